@@ -1,0 +1,30 @@
+// An answer that comes once: who asks, and what then.
+#pragma once
+#include <functional>
+#include <utility>
+
+#include "engine/base/tracked.h"
+
+namespace Engine {
+
+/// Made as {this, [this](bool yes) { … }}. Runs once, and not at all when who asked is gone. Up to 16
+/// captured bytes cost no heap.
+template <class... A>
+class Answer {
+ public:
+  Answer() = default;
+  template <class F>
+  Answer(Tracked* asker, F call) : asker(asker), call(std::move(call)) {}
+
+  explicit operator bool() const { return call && asker; }
+  void operator()(A... a) {
+    const auto once = std::exchange(call, nullptr);
+    if (once && asker) once(std::forward<A>(a)...);
+  }
+
+ private:
+  Ref<Tracked> asker;
+  std::function<void(A...)> call;
+};
+
+}  // namespace Engine

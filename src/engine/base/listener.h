@@ -1,0 +1,160 @@
+// Who is called when something happens: comparable values that never live on the heap.
+#pragma once
+#include <cstring>
+#include <utility>
+#include <vector>
+
+#include "engine/base/log.h"
+#include "engine/base/tracked.h"
+
+namespace Engine {
+
+/// Object + member function, or a free function, with at most one bound value. Two made at different times
+/// are equal when these are. One whose Tracked target is gone is dead; any other target must outlive the
+/// list.
+template <class... A>
+class Listener {
+ public:
+  using Call = void (*)(void*, std::uint64_t, A...);
+  Listener() = default;
+  Listener(void* target, const Tracked* tracked, Call call, std::uint64_t bound)
+      : target(target),
+        call(call),
+        bound(bound),
+        slot(tracked ? tracked->Slot() : 0),
+        generation(tracked ? tracked->Generation() : 1) {}
+
+  /// Empty, or its target is gone.
+  bool Dead() const { return !call || Detail::slots[slot].generation != generation; }
+  void operator()(A... a) const {
+    if (!Dead()) call(target, bound, std::forward<A>(a)...);
+  }
+  /// The object called, if it is a tracked one that still lives.
+  const Tracked* Target() const { return slot && !Dead() ? Detail::slots[slot].object : nullptr; }
+  friend bool operator==(const Listener&, const Listener&) = default;
+
+ private:
+  void* target = nullptr;
+  Call call = nullptr;
+  std::uint64_t bound = 0;
+  std::uint32_t slot = 0, generation = 1;
+};
+
+namespace Detail {
+template <class T>
+const Tracked* AsTracked(T* t) {
+  if constexpr (std::derived_from<T, Tracked>)
+    return t;
+  else
+    return nullptr;
+}
+template <class V>
+std::uint64_t Pack(const V& value) {
+  static_assert(std::is_trivially_copyable_v<V> && sizeof(V) <= 8, "a bound value has at most 8 plain bytes");
+  std::uint64_t bits = 0;
+  std::memcpy(&bits, &value, sizeof value);
+  return bits;
+}
+template <class V>
+V Unpack(std::uint64_t bits) {
+  V value;
+  std::memcpy(&value, &bits, sizeof value);
+  return value;
+}
+
+template <auto M, class Signature = decltype(M)>
+struct Maker;
+template <auto M, class C, class... A>
+struct Maker<M, void (C::*)(A...)> {
+  static void Call(void* t, std::uint64_t, A... a) { (static_cast<C*>(t)->*M)(std::forward<A>(a)...); }
+  template <class T>
+  static Listener<A...> Make(T* t) {
+    return {static_cast<C*>(t), AsTracked(t), &Call, 0};
+  }
+};
+template <auto M, class... A>
+struct Maker<M, void (*)(A...)> {
+  static void Call(void*, std::uint64_t, A... a) { M(std::forward<A>(a)...); }
+  static Listener<A...> Make() { return {nullptr, nullptr, &Call, 0}; }
+};
+
+template <auto M, class Signature = decltype(M)>
+struct BoundMaker;
+template <auto M, class C, class V, class... A>
+struct BoundMaker<M, void (C::*)(V, A...)> {
+  using Value = std::remove_cvref_t<V>;
+  static void Call(void* t, std::uint64_t bits, A... a) {
+    (static_cast<C*>(t)->*M)(Unpack<Value>(bits), std::forward<A>(a)...);
+  }
+  template <class T>
+  static Listener<A...> Make(T* t, Value value) {
+    return {static_cast<C*>(t), AsTracked(t), &Call, Pack(value)};
+  }
+};
+}  // namespace Detail
+
+template <auto M, class T>
+auto Listen(T* target) {
+  return Detail::Maker<M>::Make(target);
+}
+/// The bound value is passed first: Listen<&Shop::OnTile>(this, index).
+template <auto M, class T, class V>
+auto Listen(T* target, V bound) {
+  return Detail::BoundMaker<M>::Make(target, bound);
+}
+template <auto F>
+auto Listen() {
+  return Detail::Maker<F>::Make();
+}
+
+/// The engine's own events: oldest first, a listener added twice runs twice, one added during a call waits
+/// for the next. What a listener throws is logged and ends that listener alone.
+template <class... A>
+class Signal {
+ public:
+  Signal() = default;
+  Signal(const Signal&) = delete;
+  Signal& operator=(const Signal&) = delete;
+
+  void Add(const Listener<A...>& listener) { list.push_back(listener); }
+  /// Takes out the newest equal one.
+  void Remove(const Listener<A...>& listener) {
+    for (std::size_t i = list.size(); i-- > 0;)
+      if (list[i] == listener) return Drop(i);
+  }
+  void RemoveAll() {
+    for (std::size_t i = list.size(); i-- > 0;) Drop(i);
+  }
+  std::size_t Count() const {
+    std::size_t n = 0;
+    for (auto& l : list) n += !l.Dead();
+    return n;
+  }
+  void operator()(A... a) {
+    const Calling calling(*this);
+    const std::size_t n = list.size();
+    for (std::size_t i = 0; i < n; ++i) {
+      const auto listener = list[i];  // a copy: the array may move
+      if (!listener.Dead()) Guarded(listener.Target(), [&] { listener(a...); });
+    }
+  }
+
+ private:
+  struct Calling {
+    explicit Calling(Signal& s) : signal(s) { ++signal.depth; }
+    ~Calling() {
+      if (--signal.depth == 0) std::erase_if(signal.list, [](auto& l) { return l.Dead(); });
+    }
+    Signal& signal;
+  };
+  void Drop(std::size_t i) {
+    if (depth)
+      list[i] = {};
+    else
+      list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+  std::vector<Listener<A...>> list;
+  int depth = 0;
+};
+
+}  // namespace Engine

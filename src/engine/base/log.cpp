@@ -1,0 +1,116 @@
+#include "engine/base/log.h"
+
+#include <cstdio>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/listener.h"
+#include "engine/base/state.h"
+
+namespace Engine {
+
+namespace {
+struct Counted {
+  Stack stack;
+  std::string text;
+  int times;
+};
+struct Lines {
+  Signal<const LogLine&> onLine;
+  std::deque<LogLine> waiting;
+  std::vector<Counted> exceptions;
+  std::function<void(const LogLine&)> sink;
+  std::thread::id main = std::this_thread::get_id();
+  int held = 0;
+  bool quiet = false;
+};
+std::mutex guard;
+
+const char* Word(LogKind kind) {
+  switch (kind) {
+    case LogKind::Error: return "error: ";
+    case LogKind::Assert: return "assert: ";
+    case LogKind::Warning: return "warning: ";
+    case LogKind::Exception: return "exception: ";
+    case LogKind::Log: break;
+  }
+  return "";
+}
+
+void Put(LogLine line) {
+  // Without a running engine there is only stderr.
+  Lines* lines = State::Exists() ? &State::Part<Lines>() : nullptr;
+  std::unique_lock lock(guard);
+  if (!lines || !lines->quiet) std::fprintf(stderr, "%s%s\n", Word(line.kind), line.text.c_str());
+  if (!lines) return;
+  if (lines->sink) lines->sink(line);
+  lines->waiting.push_back(std::move(line));
+  const bool now = !lines->held && std::this_thread::get_id() == lines->main;
+  lock.unlock();
+  if (now) Log::Deliver();
+}
+}  // namespace
+
+void Log::Write(LogKind kind, std::string_view text) { Put({std::string(text), StackHere(), kind}); }
+
+void Log::Exception(const Tracked* who) {
+  std::string text = who ? who->Where() : "";
+  if (!text.empty()) text += ": ";
+  try {
+    throw;
+  } catch (const std::exception& e) {
+    text += e.what();
+  } catch (...) {
+    text += "unknown exception";
+  }
+  const Stack stack = StackOfThrow();
+  if (State::Exists()) {
+    std::lock_guard lock(guard);
+    auto& known = State::Part<Lines>().exceptions;
+    for (auto& e : known)
+      if (e.stack == stack && e.text == text) {
+        ++e.times;
+        return;
+      }
+    known.push_back({stack, text, 1});
+  }
+  Put({std::move(text), stack, LogKind::Exception});
+}
+
+int Log::Count(const LogLine& line) {
+  std::lock_guard lock(guard);
+  for (auto& e : State::Part<Lines>().exceptions)
+    if (e.stack == line.stack && e.text == line.text) return e.times;
+  return 0;
+}
+
+Signal<const LogLine&>& Log::OnLine() { return State::Part<Lines>().onLine; }
+
+void Log::Deliver() {
+  auto& lines = State::Part<Lines>();
+  if (lines.held) return;
+  Hold(true);  // what a handler logs waits
+  std::unique_lock lock(guard);
+  for (std::size_t n = lines.waiting.size(); n > 0; --n) {
+    const LogLine line = std::move(lines.waiting.front());
+    lines.waiting.pop_front();
+    lock.unlock();
+    lines.onLine(line);
+    lock.lock();
+  }
+  lock.unlock();
+  Hold(false);
+}
+
+void Log::Hold(bool hold) { State::Part<Lines>().held += hold ? 1 : -1; }
+
+void Log::SetSink(std::function<void(const LogLine&)> sink) {
+  auto& lines = State::Part<Lines>();
+  std::lock_guard lock(guard);
+  lines.sink = std::move(sink);
+}
+
+void Log::Quiet(bool quiet) { State::Part<Lines>().quiet = quiet; }
+
+}  // namespace Engine

@@ -1,0 +1,28 @@
+// Where an error came from. A stack is kept as addresses and turned into text only when somebody reads it.
+#pragma once
+#include <array>
+#include <stdexcept>
+#include <string>
+
+namespace Engine {
+
+struct Stack {
+  std::array<void*, 32> frames{};
+  int count = 0;
+  /// A line for each function, with file and line number. Takes tens of milliseconds.
+  std::string Text() const;
+  friend bool operator==(const Stack&, const Stack&) = default;
+};
+
+Stack StackHere();
+/// Of this thread's last throw: at the catch it is gone.
+const Stack& StackOfThrow();
+/// From now on SIGSEGV, SIGABRT and their like write a stack to stderr.
+void ReportCrashes();
+
+/// Holds in every build: a failed check ends one call, not the game.
+inline void Require(bool condition, const char* text) {
+  if (!condition) throw std::logic_error(text);
+}
+
+}  // namespace Engine

@@ -1,0 +1,36 @@
+#include "engine/base/state.h"
+
+#include <stdexcept>
+
+namespace Engine {
+
+State::State() : before(current) { current = this; }
+
+State::~State() {
+  while (!made.empty()) {
+    const Made last = made.back();
+    made.pop_back();
+    last.destroy(parts[last.place]);  // still found by others while it goes
+    parts[last.place] = nullptr;
+  }
+  current = before;
+}
+
+State& State::Current() {
+  if (!current) throw std::logic_error("the engine is not running: Run or TestWorld makes its state");
+  return *current;
+}
+
+std::size_t State::NextPlace() {
+  static std::size_t next = 0;
+  return next++;
+}
+
+void* State::Keep(std::size_t place, void* part, void (*destroy)(void*)) {
+  if (place >= parts.size()) parts.resize(place + 1);
+  parts[place] = part;
+  made.push_back({place, destroy});
+  return part;
+}
+
+}  // namespace Engine

@@ -1,0 +1,50 @@
+#include "engine/base/tracked.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace Engine {
+
+// Objects with static lifetime are tracked too, so the table must stand before any constructor runs and after
+// the last destructor: it starts on a constant, grows by doubling and is never freed.
+namespace Detail {
+namespace {
+constinit Slot first[64] = {{nullptr, 1}};
+}
+constinit Slot* slots = first;
+}  // namespace Detail
+
+namespace {
+constinit std::uint32_t used = 1, room = 64;
+constinit std::uint32_t freed = 0;  // head of the free slots; each keeps the next one in its object pointer
+}  // namespace
+
+Tracked::Tracked() {
+  using Detail::slots;
+  if (freed) {
+    slot = freed;
+    freed = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(slots[slot].object));
+  } else {
+    if (used == room) {
+      auto* more = new Detail::Slot[room * 2];
+      std::copy(slots, slots + used, more);
+      if (room > 64) delete[] slots;
+      slots = more;
+      room *= 2;
+    }
+    slot = used++;
+    slots[slot].generation = 1;
+  }
+  slots[slot].object = this;
+  generation = slots[slot].generation;
+}
+
+void Tracked::Retire() {
+  if (!Alive()) return;
+  auto& mine = Detail::slots[slot];
+  ++mine.generation;
+  mine.object = reinterpret_cast<Tracked*>(static_cast<std::uintptr_t>(freed));
+  freed = slot;
+}
+
+}  // namespace Engine

@@ -1,0 +1,99 @@
+// Objects that others may hold on to for longer than they live.
+#pragma once
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+#include <type_traits>
+#include <typeinfo>
+
+namespace Engine {
+
+class Tracked;
+
+namespace Detail {
+struct Slot {
+  Tracked* object;
+  std::uint32_t generation;
+};
+extern constinit Slot* slots;  // slot 0 belongs to nobody, so an empty Ref never matches
+}  // namespace Detail
+
+/// Base of scene objects, behaviours, assets and services. Main thread only.
+class Tracked {
+ public:
+  Tracked();
+  Tracked(const Tracked&) = delete;
+  Tracked& operator=(const Tracked&) = delete;
+  virtual ~Tracked() { Retire(); }
+
+  bool Alive() const { return Detail::slots[slot].generation == generation; }
+  /// From here on every Ref reads as none and every listener is skipped; the memory stays until the owner
+  /// frees it.
+  void Retire();
+  /// Who this is, for the log: object path and class.
+  virtual std::string Where() const { return {}; }
+
+  std::uint32_t Slot() const { return slot; }
+  std::uint32_t Generation() const { return generation; }
+
+ private:
+  std::uint32_t slot, generation;
+};
+
+struct MissingObject : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+/// Remembers an object that may go away. T may be an interface of a Tracked class.
+template <class T>
+class Ref {
+ public:
+  Ref() = default;
+  Ref(std::nullptr_t) {}
+  template <class U>
+  requires std::convertible_to<U*, T*> Ref(U* object) : pointer(object) {
+    if (!object) return;
+    const Tracked* tracked;
+    if constexpr (std::derived_from<U, Tracked>)
+      tracked = object;
+    else
+      tracked = dynamic_cast<const Tracked*>(object);
+    if (tracked) slot = tracked->Slot(), generation = tracked->Generation();
+  }
+  template <class U>
+  requires std::convertible_to<U*, T*> Ref(const Ref<U>& other)
+      : pointer(other.pointer), slot(other.slot), generation(other.generation) {}
+
+  T* Get() const { return Detail::slots[slot].generation == generation ? pointer : nullptr; }
+  explicit operator bool() const { return Get() != nullptr; }
+  T* operator->() const {
+    if (T* object = Get()) return object;
+    throw MissingObject(typeid(T).name());
+  }
+  T& operator*() const { return *operator->(); }
+  friend bool operator==(const Ref& a, const Ref& b) { return a.Get() == b.Get(); }
+
+  /// The object as a Tracked, none when it is gone.
+  Tracked* Object() const { return Get() ? Detail::slots[slot].object : nullptr; }
+
+  /// The same place inside another object of the same class: how copies turn their references to their own
+  /// parts.
+  Ref InCopy(const Tracked& original, Tracked& copy) const {
+    Ref turned;
+    auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);
+    turned.pointer = reinterpret_cast<T*>(reinterpret_cast<char*>(&copy) + offset);
+    turned.slot = copy.Slot();
+    turned.generation = copy.Generation();
+    return turned;
+  }
+
+ private:
+  template <class U>
+  friend class Ref;
+  T* pointer = nullptr;
+  std::uint32_t slot = 0, generation = 0;
+};
+
+}  // namespace Engine

@@ -1,0 +1,18 @@
+// Every test runs in an engine state of its own, so they may run in any order.
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include "engine/base/state.h"
+
+class FreshState : public testing::EmptyTestEventListener {
+  void OnTestStart(const testing::TestInfo&) override { state.emplace(); }
+  void OnTestEnd(const testing::TestInfo&) override { state.reset(); }
+  std::optional<Engine::State> state;
+};
+
+int main(int argc, char** argv) {
+  testing::InitGoogleTest(&argc, argv);
+  testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
+  return RUN_ALL_TESTS();
+}
