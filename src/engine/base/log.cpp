@@ -16,7 +16,20 @@ struct Counted {
   std::string text;
   int times;
 };
+std::mutex guard;
+struct Lines;
+Lines* latest = nullptr;  // for threads without a state of their own; guarded
+
 struct Lines {
+  Lines() {
+    std::lock_guard lock(guard);
+    before = std::exchange(latest, this);
+  }
+  ~Lines() {
+    std::lock_guard lock(guard);
+    latest = before;
+  }
+  Lines* before;
   Signal<const LogLine&> onLine;
   std::deque<LogLine> waiting;
   std::vector<Counted> exceptions;
@@ -25,7 +38,6 @@ struct Lines {
   int held = 0;
   bool quiet = false;
 };
-std::mutex guard;
 
 const char* Word(LogKind kind) {
   switch (kind) {
@@ -39,14 +51,14 @@ const char* Word(LogKind kind) {
 }
 
 void Put(LogLine line) {
-  // Without a running engine there is only stderr.
-  Lines* lines = State::Exists() ? &State::Part<Lines>() : nullptr;
+  if (State::Exists()) State::Part<Lines>();
   std::unique_lock lock(guard);
+  Lines* lines = latest;  // without a running engine there is only stderr
   if (!lines || !lines->quiet) std::fprintf(stderr, "%s%s\n", Word(line.kind), line.text.c_str());
   if (!lines) return;
   if (lines->sink) lines->sink(line);
   lines->waiting.push_back(std::move(line));
-  const bool now = !lines->held && std::this_thread::get_id() == lines->main;
+  const bool now = std::this_thread::get_id() == lines->main && !lines->held;
   lock.unlock();
   if (now) Log::Deliver();
 }
@@ -65,15 +77,17 @@ void Log::Exception(const Tracked* who) {
     text += "unknown exception";
   }
   const Stack stack = StackOfThrow();
-  if (State::Exists()) {
+  if (State::Exists()) State::Part<Lines>();
+  {
     std::lock_guard lock(guard);
-    auto& known = State::Part<Lines>().exceptions;
-    for (auto& e : known)
-      if (e.stack == stack && e.text == text) {
-        ++e.times;
-        return;
-      }
-    known.push_back({stack, text, 1});
+    if (latest) {
+      for (auto& e : latest->exceptions)
+        if (e.stack == stack && e.text == text) {
+          ++e.times;
+          return;
+        }
+      latest->exceptions.push_back({stack, text, 1});
+    }
   }
   Put({std::move(text), stack, LogKind::Exception});
 }
@@ -111,6 +125,10 @@ void Log::SetSink(std::function<void(const LogLine&)> sink) {
   lines.sink = std::move(sink);
 }
 
-void Log::Quiet(bool quiet) { State::Part<Lines>().quiet = quiet; }
+void Log::Quiet(bool quiet) {
+  auto& lines = State::Part<Lines>();
+  std::lock_guard lock(guard);
+  lines.quiet = quiet;
+}
 
 }  // namespace Engine

@@ -1,4 +1,5 @@
-// All engine state that changes hangs on one object, made by Run or by a test and taken down with it.
+// All engine state that changes hangs on one object, made by Run or by a test and taken down with it. It
+// belongs to the thread that made it: others have none.
 #pragma once
 #include <cstddef>
 #include <vector>
@@ -32,7 +33,7 @@ class State {
   static std::size_t NextPlace();
   void* Keep(std::size_t place, void* part, void (*destroy)(void*));
 
-  static inline constinit State* current = nullptr;
+  static inline constinit thread_local State* current = nullptr;
   State* before;
   std::vector<void*> parts;
   std::vector<Made> made;
