@@ -1,0 +1,98 @@
+#include "engine/system/crypto.h"
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+#include <memory>
+
+#include "engine/base/stack.h"
+
+namespace Engine::Crypto {
+
+namespace {
+unsigned char* Bytes(std::string& s) { return reinterpret_cast<unsigned char*>(s.data()); }
+const unsigned char* Bytes(std::string_view s) { return reinterpret_cast<const unsigned char*>(s.data()); }
+
+std::string Digest(const EVP_MD* kind, std::string_view bytes) {
+  std::string digest(static_cast<std::size_t>(EVP_MD_get_size(kind)), '\0');
+  Require(EVP_Digest(bytes.data(), bytes.size(), Bytes(digest), nullptr, kind, nullptr) == 1, "no digest");
+  return digest;
+}
+
+std::optional<std::string> Cipher(bool encrypt, std::string_view bytes, std::string_view key,
+                                  std::string_view start) {
+  Require(key.size() == 32 && start.size() == 16, "AES-256 takes a key of 32 bytes and a start block of 16");
+  const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
+                                                                               &EVP_CIPHER_CTX_free);
+  std::string result(bytes.size() + 16, '\0');
+  int length = 0, rest = 0;
+  if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(start), encrypt) ||
+      !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), static_cast<int>(bytes.size())) ||
+      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &rest))
+    return {};
+  result.resize(static_cast<std::size_t>(length + rest));
+  return result;
+}
+}  // namespace
+
+std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
+std::string Md5(std::string_view bytes) { return Digest(EVP_md5(), bytes); }
+
+std::string Hex(std::string_view bytes) {
+  std::string text;
+  text.reserve(bytes.size() * 2);
+  for (const unsigned char byte : bytes) {
+    text += "0123456789abcdef"[byte >> 4];
+    text += "0123456789abcdef"[byte & 15];
+  }
+  return text;
+}
+
+std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, std::size_t length) {
+  std::string key(length, '\0');
+  Require(PKCS5_PBKDF2_HMAC_SHA1(password.data(), static_cast<int>(password.size()), Bytes(salt),
+                                 static_cast<int>(salt.size()), rounds, static_cast<int>(length),
+                                 Bytes(key)) == 1,
+          "no key");
+  return key;
+}
+
+std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view start) {
+  auto cipher = Cipher(true, bytes, key, start);
+  Require(cipher.has_value(), "no cipher");
+  return *std::move(cipher);
+}
+
+std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view start) {
+  return Cipher(false, bytes, key, start);
+}
+
+std::string ToBase64(std::string_view bytes) {
+  std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // OpenSSL ends it with a zero
+  text.resize(
+      static_cast<std::size_t>(EVP_EncodeBlock(Bytes(text), Bytes(bytes), static_cast<int>(bytes.size()))));
+  return text;
+}
+
+std::optional<std::string> FromBase64(std::string_view text) {
+  if (text.size() % 4) return {};
+  std::string bytes(text.size() / 4 * 3, '\0');
+  if (EVP_DecodeBlock(Bytes(bytes), Bytes(text), static_cast<int>(text.size())) < 0) return {};
+  for (int pad = 0; pad < 2 && text.ends_with('='); ++pad) {
+    text.remove_suffix(1);
+    bytes.pop_back();
+  }
+  // OpenSSL also takes blanks at the ends and signs after the padding; what is exact comes back the same.
+  std::string again = ToBase64(bytes);
+  while (again.ends_with('=')) again.pop_back();
+  if (again != text) return {};
+  return bytes;
+}
+
+std::string RandomBytes(std::size_t count) {
+  std::string bytes(count, '\0');
+  Require(RAND_bytes(Bytes(bytes), static_cast<int>(count)) == 1, "no random bytes");
+  return bytes;
+}
+
+}  // namespace Engine::Crypto

@@ -1,0 +1,32 @@
+// Digests, keys and ciphers. Bytes travel in std::string.
+#pragma once
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace Engine::Crypto {
+
+/// 32 bytes.
+std::string Sha256(std::string_view bytes);
+/// 16 bytes. For what others expect in this form; it protects nothing.
+std::string Md5(std::string_view bytes);
+/// Two lower-case digits a byte.
+std::string Hex(std::string_view bytes);
+
+/// PBKDF2 with HMAC-SHA1.
+std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, std::size_t length);
+
+/// AES-256 in CBC mode with PKCS #7 padding; the key has 32 bytes, the start block 16.
+std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view start);
+/// None when the length or the padding is wrong, as with a wrong key nearly always.
+std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view start);
+
+std::string ToBase64(std::string_view bytes);
+/// None unless the text is exactly what ToBase64 gives for some bytes.
+std::optional<std::string> FromBase64(std::string_view text);
+
+/// From the system's secure source.
+std::string RandomBytes(std::size_t count);
+
+}  // namespace Engine::Crypto
