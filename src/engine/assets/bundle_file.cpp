@@ -1,0 +1,167 @@
+#include "engine/assets/bundle_file.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <tuple>
+
+namespace Engine {
+
+namespace {
+
+constexpr char magic[8] = {'P', 'u', 'f', 'f', 'l', 'e', 's', '\n'};
+constexpr std::uint32_t version = 1;
+constexpr std::size_t alignment = 64;
+
+struct Header {
+  char magic[8];
+  std::uint32_t version, entries;
+  std::uint64_t size;       // of the whole file
+  std::uint64_t namesSize;  // the names follow the records
+};
+struct Record {
+  std::uint64_t start, size;
+  std::uint32_t kind;
+  std::uint32_t path, pathLength, source, sourceLength;  // in the names
+  std::uint32_t unused;
+};
+static_assert(sizeof(Header) == 32 && sizeof(Record) == 40);
+
+std::size_t Aligned(std::size_t size) { return (size + alignment - 1) / alignment * alignment; }
+
+auto Order(std::string_view path, AssetKind kind, std::string_view source) {
+  return std::tuple(path, std::uint32_t(kind), source);
+}
+
+}  // namespace
+
+std::string_view BundleEntry::Extension() const {
+  const std::size_t point = source.rfind('.');
+  return point == source.npos ? std::string_view() : source.substr(point + 1);
+}
+
+std::unique_ptr<BundleFile> BundleFile::Open(const std::string& file, std::string* fault) {
+  std::string reason;
+  std::unique_ptr<BundleFile> bundle;
+  const int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+  struct stat info {};
+  if (handle < 0 || fstat(handle, &info) != 0) {
+    reason = std::strerror(errno);
+  } else if (info.st_size < off_t(sizeof(Header))) {
+    reason = "too short for a bundle";
+  } else {
+    void* mapped = mmap(nullptr, std::size_t(info.st_size), PROT_READ, MAP_PRIVATE, handle, 0);
+    if (mapped == MAP_FAILED) {
+      reason = std::strerror(errno);
+    } else {
+      bundle.reset(new BundleFile(static_cast<const std::byte*>(mapped), std::size_t(info.st_size)));
+      if (!bundle->ReadTable(reason)) bundle.reset();
+    }
+  }
+  if (handle >= 0) close(handle);
+  if (!bundle && fault) *fault = file + ": " + reason;
+  return bundle;
+}
+
+BundleFile::~BundleFile() { munmap(const_cast<std::byte*>(mapped), size); }
+
+bool BundleFile::ReadTable(std::string& fault) {
+  Header header;
+  std::memcpy(&header, mapped, sizeof header);
+  if (std::memcmp(header.magic, magic, sizeof magic) != 0) {
+    fault = "no bundle";
+    return false;
+  }
+  if (header.version != version) {
+    fault =
+        "a bundle of version " + std::to_string(header.version) + " instead of " + std::to_string(version);
+    return false;
+  }
+  fault = "damaged";
+  const std::size_t room = size - sizeof header;
+  const std::size_t records = std::size_t(header.entries) * sizeof(Record);
+  if (header.size != size || records > room || header.namesSize > room - records) return false;
+  const std::string_view names(reinterpret_cast<const char*>(mapped) + sizeof header + records,
+                               header.namesSize);
+  entries.reserve(header.entries);
+  for (std::uint32_t i = 0; i < header.entries; ++i) {
+    Record record;
+    std::memcpy(&record, mapped + sizeof header + i * sizeof record, sizeof record);
+    if (record.start > size || record.size > size - record.start || record.start % alignment) return false;
+    if (record.path > names.size() || record.source > names.size()) return false;
+    entries.push_back({names.substr(record.path, record.pathLength),
+                       names.substr(record.source, record.sourceLength),
+                       AssetKind(record.kind),
+                       {mapped + record.start, record.size}});
+  }
+  fault.clear();
+  return true;
+}
+
+const BundleEntry* BundleFile::Find(std::string_view path, AssetKind kind) const {
+  auto found = std::lower_bound(entries.begin(), entries.end(), Order(path, kind, {}),
+                                [](const BundleEntry& entry, const auto& wanted) {
+                                  return Order(entry.path, entry.kind, entry.source) < wanted;
+                                });
+  return found != entries.end() && found->path == path && found->kind == kind ? &*found : nullptr;
+}
+
+void BundleWriter::Add(std::string path, std::string source, AssetKind kind, Bytes data) {
+  pieces.push_back({std::move(path), std::move(source), kind, data});
+}
+
+bool BundleWriter::Write(const std::string& file) {
+  std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
+    return Order(a.path, a.kind, a.source) < Order(b.path, b.kind, b.source);
+  });
+  std::string names;
+  std::vector<Record> records;
+  for (const Piece& piece : pieces) {
+    Record record{};
+    record.size = piece.data.size();
+    record.kind = std::uint32_t(piece.kind);
+    record.path = std::uint32_t(names.size());
+    record.pathLength = std::uint32_t(piece.path.size());
+    names += piece.path;
+    record.source = std::uint32_t(names.size());
+    record.sourceLength = std::uint32_t(piece.source.size());
+    names += piece.source;
+    records.push_back(record);
+  }
+  std::size_t end = sizeof(Header) + records.size() * sizeof(Record) + names.size();
+  for (Record& record : records) {
+    record.start = Aligned(end);
+    end = record.start + record.size;
+  }
+  Header header{{}, version, std::uint32_t(records.size()), end, names.size()};
+  std::memcpy(header.magic, magic, sizeof magic);
+
+  const std::string unfinished = file + ".part";
+  std::FILE* out = std::fopen(unfinished.c_str(), "wb");
+  if (!out) return false;
+  std::size_t written = 0;
+  bool sound = true;
+  auto put = [&](const void* data, std::size_t count) {
+    sound = sound && (count == 0 || std::fwrite(data, 1, count, out) == count);
+    written += count;
+  };
+  put(&header, sizeof header);
+  put(records.data(), records.size() * sizeof(Record));
+  put(names.data(), names.size());
+  static constexpr char nothing[alignment] = {};
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    put(nothing, records[i].start - written);
+    put(pieces[i].data.data(), pieces[i].data.size());
+  }
+  sound = std::fclose(out) == 0 && sound;
+  sound = sound && std::rename(unfinished.c_str(), file.c_str()) == 0;
+  if (!sound) std::remove(unfinished.c_str());
+  return sound;
+}
+
+}  // namespace Engine

@@ -1,0 +1,59 @@
+// A font as it lies in a bundle: glyphs drawn as distances from their outline, so that one drawing serves all
+// sizes, outlines and shadows.
+#pragma once
+#include "engine/assets/bundle_file.h"
+#include "engine/base/math.h"
+
+namespace Engine {
+
+/// All lengths are parts of the font's size.
+struct PackedGlyph {
+  std::uint32_t code;                 // the character; 0 is the box for missing ones
+  std::uint32_t page;                 // number in the bundle
+  std::uint16_t x, y, width, height;  // texels on that page; 0 wide when there is nothing to draw
+  Box drawn;                          // what they cover, from the pen on the base line; y up
+  float advance;                      // from this pen to the next
+  std::uint32_t firstPair, pairs;
+};
+static_assert(sizeof(PackedGlyph) == 44);
+
+/// The next pen moves by this when the two stand side by side.
+struct PackedPair {
+  std::uint32_t next;  // character
+  float distance;
+};
+
+struct PackedFontHeader {
+  /// A texel is 1/2 on the outline, more inside; it falls to 0 this far outside and grows to 1 this far
+  /// inside.
+  float spread;
+  float ascent, descent;  // above and below the base line; both positive
+  float lineHeight;
+  float capitalHeight;  // of an H, to centre a line by
+  std::uint32_t glyphs, pairs;
+};
+
+/// Reads the font in place; it must outlive this.
+class PackedFont {
+ public:
+  PackedFont() = default;
+  /// No glyphs when the data is no font.
+  explicit PackedFont(Bytes data);
+
+  const PackedFontHeader& Header() const { return header; }
+  std::span<const PackedGlyph> Glyphs() const { return glyphs; }  // by character; the box comes first
+  /// None when the font lacks it.
+  const PackedGlyph* Find(char32_t character) const;
+  /// What the pen moves between the two, beyond the advance of the first.
+  float Distance(const PackedGlyph& first, char32_t next) const;
+
+  static std::vector<std::byte> Write(PackedFontHeader header, std::span<const PackedGlyph> glyphs,
+                                      std::span<const PackedPair> pairs);
+
+ private:
+  PackedFontHeader header{};
+  std::span<const PackedGlyph> glyphs;
+  std::span<const PackedPair> pairs;
+};
+
+}  // namespace Engine

@@ -1,0 +1,26 @@
+// A texture page as it lies in a bundle, ready to be handed to the graphics card.
+#pragma once
+#include <string>
+
+#include "engine/assets/bundle_file.h"
+
+namespace Engine {
+
+enum class PageFormat : std::uint32_t {
+  Colour = 1,    // red, green, blue, opacity: a byte each, colours multiplied by the opacity
+  Distance = 2,  // one byte: how far the outline of a glyph is, see packed_font.h
+};
+
+struct PackedPage {
+  int width = 0, height = 0;
+  PageFormat format = PageFormat::Colour;
+  Bytes pixels;  // rows from the bottom, without gaps between them
+
+  /// The pages of a bundle are numbered from 0; this is the path of one.
+  static std::string Path(int number) { return "pages/" + std::to_string(number); }
+  /// An empty page (width 0) when the data is no page.
+  static PackedPage Read(Bytes data);
+  static std::vector<std::byte> Write(const PackedPage& page);
+};
+
+}  // namespace Engine

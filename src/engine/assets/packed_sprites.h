@@ -1,0 +1,52 @@
+// The pictures of a bundle: which part of which page each one is, and how it wants to be drawn.
+#pragma once
+#include <map>
+
+#include "engine/assets/bundle_file.h"
+#include "engine/base/math.h"
+
+namespace Engine {
+
+/// Edges that keep their size when a picture is stretched.
+struct Borders {
+  float left = 0, bottom = 0, right = 0, top = 0;
+  explicit operator bool() const { return left || bottom || right || top; }
+};
+
+/// Lengths without another unit are pixels of a screen 1080 wide. Corners are lower left.
+struct PackedSprite {
+  std::uint32_t nameStart, nameLength;  // in the table's names
+  std::uint32_t page;                   // number in the bundle
+  std::uint16_t x, y, width, height;    // texels on that page
+  Vec2 size;                            // of the whole picture
+  Box drawn;                            // the part of it that the texels show; the rest is empty
+  Borders borders;                      // with any, the texels show the whole picture
+  Vec2 pivot;                           // 0,0 lower left, 1,1 upper right
+  float pixelsPerUnit;                  // how many make one unit of the world
+};
+static_assert(sizeof(PackedSprite) == 72 && alignof(PackedSprite) == 4);
+
+/// Reads the table in place; it must outlive this.
+class PackedSprites {
+ public:
+  static constexpr const char* path = "sprites";
+
+  PackedSprites() = default;
+  /// No sprites when the data is no table.
+  explicit PackedSprites(Bytes table);
+
+  std::span<const PackedSprite> All() const { return sprites; }  // by name
+  std::string_view Name(const PackedSprite& sprite) const {
+    return names.substr(sprite.nameStart, sprite.nameLength);
+  }
+  /// "ui/panel", or one layer of a picture: "ui/button#pressed". None when there is none.
+  const PackedSprite* Find(std::string_view name) const;
+
+  static std::vector<std::byte> Write(const std::map<std::string, PackedSprite>& sprites);
+
+ private:
+  std::span<const PackedSprite> sprites;
+  std::string_view names;
+};
+
+}  // namespace Engine
