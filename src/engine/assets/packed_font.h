@@ -9,7 +9,7 @@ namespace Engine {
 /// All lengths are parts of the font's size.
 struct PackedGlyph {
   std::uint32_t code;                 // the character; 0 is the box for missing ones
-  std::uint32_t page;                 // number in the bundle
+  std::uint32_t page;                 // of this font
   std::uint16_t x, y, width, height;  // texels on that page; 0 wide when there is nothing to draw
   Box drawn;                          // what they cover, from the pen on the base line; y up
   float advance;                      // from this pen to the next

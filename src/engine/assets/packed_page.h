@@ -16,8 +16,10 @@ struct PackedPage {
   PageFormat format = PageFormat::Colour;
   Bytes pixels;  // rows from the bottom, without gaps between them
 
-  /// The pages of a bundle are numbered from 0; this is the path of one.
-  static std::string Path(int number) { return "pages/" + std::to_string(number); }
+  /// Sprites and fonts number their own pages from 0; this is where one lies: "fonts/Quicksand/0".
+  static std::string Path(std::string_view owner, std::uint32_t number) {
+    return std::string(owner) + '/' + std::to_string(number);
+  }
   /// An empty page (width 0) when the data is no page.
   static PackedPage Read(Bytes data);
   static std::vector<std::byte> Write(const PackedPage& page);

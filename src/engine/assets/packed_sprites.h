@@ -16,7 +16,7 @@ struct Borders {
 /// Lengths without another unit are pixels of a screen 1080 wide. Corners are lower left.
 struct PackedSprite {
   std::uint32_t nameStart, nameLength;  // in the table's names
-  std::uint32_t page;                   // number in the bundle
+  std::uint32_t page;                   // of this table
   std::uint16_t x, y, width, height;    // texels on that page
   Vec2 size;                            // of the whole picture
   Box drawn;                            // the part of it that the texels show; the rest is empty
