@@ -1,0 +1,55 @@
+// What the engine knows of a described class: its fields and operations by name.
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "engine/describe/value_type.h"
+
+namespace Engine {
+
+struct Field {
+  std::string_view name;
+  const ValueType* type;
+  void* (*at)(void* object);
+  std::string_view key;  // in JSON; the name unless the class says otherwise
+  bool byName = false;   // an enumeration goes to JSON by its name
+};
+
+/// Takes nothing or one value of any field type.
+struct Operation {
+  std::string_view name;
+  const ValueType* argument;  // none: takes nothing
+  void (*call)(void* object, const void* argument);
+};
+
+struct ClassInfo {
+  std::string_view name, fullName;  // content uses the short one
+  const ClassInfo* base = nullptr;
+  Tracked* (*make)() = nullptr;  // none for records and abstract classes
+  bool updates = false, lateUpdates = false,
+       physicsSteps = false;  // what it overrides: others are never asked
+  int order = 0;              // below 0: before the physics steps
+  void (*changed)(void* object) =
+      nullptr;  // told after fields were written from outside: content, clips, viewer
+  std::vector<Field> fields;
+  std::vector<Operation> operations;
+  std::vector<std::string_view> own;  // references that mean a component of the same object when left out
+
+  const Field* FindField(std::string_view name) const;
+  const Operation* FindOperation(std::string_view name) const;
+  bool Is(const ClassInfo& other) const;
+};
+
+/// By its short name; none when unknown.
+ClassInfo* FindClass(std::string_view name);
+std::vector<const ClassInfo*> AllClasses();
+
+namespace Detail {
+void AddClass(ClassInfo& info);
+}
+
+/// Reads "key=value" pairs and the lines below them into the record at `to`.
+void ReadFields(void* to, const ClassInfo& info, const std::vector<Tree::Pair>& pairs,
+                const std::vector<Tree::Line>& lines, const ReadContext& context);
+
+}  // namespace Engine

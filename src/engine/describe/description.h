@@ -1,0 +1,148 @@
+// One description a class serves content text, copies, JSON, clips, bound events and the object viewer:
+//
+//   static void Describe(Engine::Description<ConfirmUI>& d) {
+//     d.Base<UIContainer>().Fields<&ConfirmUI::headlineText,
+//     &ConfirmUI::confirmButton>().Operations<&ConfirmUI::Close>();
+//   }
+//   …
+//   static const Engine::Registered<ConfirmUI> registered;          // in the .cpp
+#pragma once
+#include "engine/describe/json.h"
+
+namespace Engine {
+
+template <class T>
+class Description {
+ public:
+  explicit Description(ClassInfo& info) : info(info) {}
+
+  /// Must stand first among the bases, so that both have one address.
+  template <class B>
+  Description& Base() {
+    if (static_cast<B*>(reinterpret_cast<T*>(64)) != reinterpret_cast<B*>(64))
+      throw std::logic_error("described base must stand first: " + std::string(info.fullName));
+    const ClassInfo& base = ClassOf<B>();
+    info.base = &base;
+    info.fields = base.fields;
+    info.operations = base.operations;
+    info.own = base.own;
+    info.order = base.order;
+    info.changed = base.changed;
+    return *this;
+  }
+  /// Names come from the compiler.
+  template <auto... M>
+  Description& Fields() {
+    (AddField<M>(Detail::NameOf<M>()), ...);
+    return *this;
+  }
+  /// A field that goes by another name in content and JSON.
+  template <auto M>
+  Description& Key(std::string_view key) {
+    AddField<M>(Detail::NameOf<M>()).key = key;
+    return *this;
+  }
+  /// A value that lies deeper in the object: static Vec3& Position(SceneObject&).
+  template <auto Get>
+  Description& Part(std::string_view name) {
+    using Member = std::remove_reference_t<decltype(Get(std::declval<T&>()))>;
+    info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
+    return *this;
+  }
+  /// An enumeration that goes to JSON by name instead of number.
+  template <auto... M>
+  Description& Names() {
+    ((AddField<M>(Detail::NameOf<M>()).byName = true), ...);
+    return *this;
+  }
+  /// References that take the component of the same object when content leaves them out.
+  template <auto... M>
+  Description& Own() {
+    ((AddField<M>(Detail::NameOf<M>()), info.own.push_back(Detail::NameOf<M>())), ...);
+    return *this;
+  }
+  /// Operations take nothing or one value of any field type.
+  template <auto... M>
+  Description& Operations() {
+    (AddOperation<M>(), ...);
+    return *this;
+  }
+  /// For updates; below 0 is before the physics steps.
+  Description& Order(int order) {
+    info.order = order;
+    return *this;
+  }
+  /// Called after fields were written from outside: by content, a clip or the object viewer.
+  template <auto M>
+  Description& Changed() {
+    info.changed = [](void* object) { (Self(object)->*M)(); };
+    return *this;
+  }
+
+ private:
+  static T* Self(void* object) { return static_cast<T*>(object); }
+
+  template <auto M>
+  Field& AddField(std::string_view name) {
+    using Member = std::remove_reference_t<decltype(std::declval<T&>().*M)>;
+    const Field field{name, &TypeOf<Member>(), [](void* object) -> void* { return &(Self(object)->*M); },
+                      name};
+    for (auto& f : info.fields)
+      if (f.name == name) return f = field;
+    return info.fields.emplace_back(field);
+  }
+  template <auto M>
+  void AddOperation() {
+    Operation operation{Detail::NameOf<M>(), nullptr, nullptr};
+    Fill<M>(operation, M);
+    std::erase_if(info.operations, [&](auto& o) { return o.name == operation.name; });
+    info.operations.push_back(operation);
+  }
+  template <auto M, class R, class C>
+  static void Fill(Operation& o, R (C::*)()) {
+    o.call = [](void* object, const void*) { (Self(object)->*M)(); };
+  }
+  template <auto M, class R, class C, class A>
+  static void Fill(Operation& o, R (C::*)(A)) {
+    using Value = std::remove_cvref_t<A>;
+    o.argument = &TypeOf<Value>();
+    o.call = [](void* object, const void* value) { (Self(object)->*M)(*static_cast<const Value*>(value)); };
+  }
+  ClassInfo& info;
+};
+
+template <class T>
+ClassInfo& ClassOf() {
+  static ClassInfo info;
+  static const bool described = [] {
+    info.fullName = Detail::TypeName<T>();
+    info.name = Detail::LastName(info.fullName);
+    Description<T> d(info);
+    T::Describe(d);
+    if constexpr (std::derived_from<T, Tracked>) {
+      if constexpr (std::is_default_constructible_v<T>) info.make = []() -> Tracked* { return new T; };
+      if constexpr (requires { typename T::IsBehaviour; }) {
+        // The type changes as soon as a class overrides it; what can't be reached is a private override.
+        using None = void (T::IsBehaviour::*)();
+        info.updates = true, info.lateUpdates = true, info.physicsSteps = true;
+        if constexpr (requires { &T::Update; }) info.updates = !std::is_same_v<decltype(&T::Update), None>;
+        if constexpr (requires { &T::LateUpdate; })
+          info.lateUpdates = !std::is_same_v<decltype(&T::LateUpdate), None>;
+        if constexpr (requires { &T::PhysicsStep; })
+          info.physicsSteps = !std::is_same_v<decltype(&T::PhysicsStep), None>;
+      }
+      Detail::AddClass(info);
+    }
+    return true;
+  }();
+  (void)described;
+  return info;
+}
+
+/// One line in the class's .cpp makes it known to content.
+template <class... T>
+struct Registered {
+  Registered() { (ClassOf<T>(), ...); }
+};
+
+}  // namespace Engine

@@ -1,0 +1,58 @@
+// Signals that content can bind: OnClick=/:Close or OnClick=[/:Show(Gems) /:PlayButtonSound].
+#pragma once
+#include "engine/base/listener.h"
+#include "engine/describe/values.h"
+
+namespace Engine {
+
+/// An operation of somebody, with the argument that content gave it.
+struct BoundCall {
+  Ref<Tracked> target;
+  const Operation* operation = nullptr;
+  std::shared_ptr<const void> argument;  // none: the signal's own first value, if the operation takes one
+
+  void operator()(const void* own) const {
+    if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });
+  }
+  /// "Close", "..:ChestOpened", "/:Show(Gems)". `own` is what the signal can hand over itself, or none.
+  static void Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
+                   const ReadContext& c);
+};
+
+/// What content has bound runs first and stays when code removes its own listeners.
+template <class... A>
+class Event : public Signal<A...> {
+ public:
+  void operator()(A... a) {
+    for (std::size_t i = 0; i < bound.size(); ++i) {
+      const BoundCall call = bound[i];
+      call(First(a...));
+    }
+    Signal<A...>::operator()(a...);
+  }
+  void Read(std::string_view text, const ReadContext& c) {
+    bound.clear();
+    ForEachWord(text, [&](std::string_view word) { BoundCall::Read(bound, word, OwnType(), c); });
+  }
+  void CopyFrom(const Event& from, const CopyMap& map) {
+    bound = from.bound;
+    for (auto& call : bound) CopyValue(call.target, Ref<Tracked>(call.target), map);
+  }
+
+ private:
+  static const void* First() { return nullptr; }
+  template <class F, class... R>
+  static const void* First(const F& first, const R&...) {
+    return &first;
+  }
+  static const ValueType* OwnType() {
+    if constexpr (sizeof...(A) > 0) {
+      using F = std::remove_cvref_t<std::tuple_element_t<0, std::tuple<A...>>>;
+      if constexpr (std::is_default_constructible_v<F> && !std::is_pointer_v<F>) return &TypeOf<F>();
+    }
+    return nullptr;
+  }
+  std::vector<BoundCall> bound;
+};
+
+}  // namespace Engine

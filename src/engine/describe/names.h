@@ -1,0 +1,74 @@
+// Names that the compiler knows: of types, members and the values of enumerations.
+#pragma once
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <type_traits>
+
+namespace Engine {
+
+namespace Detail {
+// "… M = &QIV::ConfirmUI::text]" gives "text", "… T = QIV::ConfirmUI; …]" gives "QIV::ConfirmUI".
+constexpr std::string_view FullName(std::string_view s) {
+  s = s.substr(0, s.find_first_of(";]", s.find(" = ")));
+  return s.substr(s.rfind("= ") + 2);
+}
+constexpr std::string_view LastName(std::string_view s) {
+  const auto colon = s.rfind("::");
+  return colon == s.npos ? s : s.substr(colon + 2);
+}
+template <auto M>
+constexpr std::string_view NameOf() {
+  return LastName(FullName(__PRETTY_FUNCTION__));
+}
+template <class T>
+constexpr std::string_view TypeName() {
+  return FullName(__PRETTY_FUNCTION__);
+}
+}  // namespace Detail
+
+/// Lists the values of an enumeration once, and so gives their names. Stands beside the enumeration as
+///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);      declared only; found through its argument
+template <auto... V>
+class Enum {
+ public:
+  using Type = std::common_type_t<decltype(V)...>;
+  using Number = std::make_unsigned_t<std::underlying_type_t<Type>>;
+
+  /// Empty for a number that the enumeration does not list.
+  static constexpr std::string_view Name(Type value) {
+    for (auto& e : entries)
+      if (e.value == value) return e.name;
+    return {};
+  }
+  static constexpr std::optional<Type> Value(std::string_view name) {
+    for (auto& e : entries)
+      if (e.name == name) return e.value;
+    return {};
+  }
+  /// All values in ascending unsigned order.
+  static constexpr std::span<const Type> Values() { return ordered; }
+
+ private:
+  struct Entry {
+    Type value;
+    std::string_view name;
+  };
+  static constexpr std::array<Entry, sizeof...(V)> entries{{{V, Detail::NameOf<V>()}...}};
+  static constexpr std::array<Type, sizeof...(V)> ordered = [] {
+    std::array<Type, sizeof...(V)> all{V...};
+    std::sort(all.begin(), all.end(), [](Type a, Type b) { return Number(a) < Number(b); });
+    return all;
+  }();
+};
+
+template <class E>
+concept Named = std::is_enum_v<E> && requires(E e) {
+  Names(e);
+};
+template <Named E>
+using NamesOf = decltype(Names(E{}));
+
+}  // namespace Engine

@@ -1,0 +1,54 @@
+// The text form of all content: one item a line, two blanks of indent for what belongs to it, "#" for
+// remarks.
+//   head word key=value key="with blanks" key=[a b c]      a line that starts with a pair has no head
+#pragma once
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Engine {
+
+/// Says "file:line: what is wrong".
+struct ContentError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+class Tree {
+ public:
+  struct Pair {
+    std::string_view key, value;  // a plain word has an empty key
+  };
+  struct Line {
+    int number = 0;
+    std::string_view head;
+    std::vector<Pair> pairs;
+    std::vector<Line> children;
+  };
+
+  /// Throws ContentError.
+  Tree(std::string file, std::string text);
+  Tree(const Tree&) = delete;  // lines look into the text
+  Tree& operator=(const Tree&) = delete;
+
+  const std::string& File() const { return file; }
+  const std::vector<Line>& Lines() const { return lines; }
+  [[noreturn]] void Fail(int line, std::string_view what) const;
+
+ private:
+  std::string_view Value(std::string_view row, std::size_t& i, int number) const;
+  std::string file, text;
+  std::vector<Line> lines;
+};
+
+/// The items of "a b c", as a list stands between brackets.
+template <class F>
+void ForEachWord(std::string_view list, F&& call) {
+  while (!list.empty()) {
+    const auto end = std::min(list.find(' '), list.size());
+    if (end) call(list.substr(0, end));
+    list.remove_prefix(std::min(end + 1, list.size()));
+  }
+}
+
+}  // namespace Engine

@@ -1,0 +1,93 @@
+// What can stand in a described field: how such a value is read from text, copied and exchanged as JSON.
+#pragma once
+#include <memory>
+#include <nlohmann/json_fwd.hpp>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/base/tracked.h"
+#include "engine/describe/tree.h"
+
+namespace Engine {
+
+using Json = nlohmann::ordered_json;
+struct ClassInfo;
+
+struct Operation;
+
+/// Finds what a path in content means, starting at the object that the content describes.
+class IPaths {
+ public:
+  virtual ~IPaths() = default;
+  using Fits = bool (*)(Tracked*);
+  /// An object, or the component on it that fits. Throws ContentError when nothing or more than one thing
+  /// fits.
+  virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits) = 0;
+  /// Everybody on the object at the path who has the operation. Throws ContentError when nobody has.
+  virtual std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path,
+                                                                    std::string_view operation) = 0;
+};
+
+/// Where a value stands, for reports of mistakes, and from where its paths start.
+struct ReadContext {
+  const Tree& tree;
+  int line = 0;
+  IPaths* paths = nullptr;
+  [[noreturn]] void Fail(std::string_view what) const { tree.Fail(line, what); }
+};
+
+/// While a tree is copied, references to its parts turn to the copy's parts; all others stay.
+class CopyMap {
+ public:
+  void Clear() { ++round; }
+  void Add(const Tracked& from, Tracked& to) {
+    if (bySlot.size() <= from.Slot()) bySlot.resize(from.Slot() + 1);
+    bySlot[from.Slot()] = {round, &to};
+  }
+  Tracked* Find(const Tracked* from) const {
+    const bool known = from->Slot() < bySlot.size() && bySlot[from->Slot()].round == round;
+    return known ? bySlot[from->Slot()].to : nullptr;
+  }
+
+ private:
+  struct Entry {
+    std::uint32_t round = 0;
+    Tracked* to = nullptr;
+  };
+  std::vector<Entry> bySlot;
+  std::uint32_t round = 1;
+};
+
+/// One for each type of field, made by TypeOf<T>().
+struct ValueType {
+  enum class Kind {
+    Bool,
+    Number,
+    Text,
+    Enumeration,
+    Vector,
+    Colour,
+    Reference,
+    List,
+    Map,
+    Record,
+    Event,
+    Own
+  };
+  Kind kind;
+  std::string_view name;            // for messages and the object viewer
+  int floats = 0;                   // so many floats in a row, which clips can move
+  const ClassInfo* (*record)();     // the description of a record's fields
+  std::shared_ptr<void> (*make)();  // a fresh value
+  void (*read)(void* to, std::string_view text, const ReadContext&);
+  void (*readLines)(void* to, const std::vector<Tree::Line>&, const ReadContext&);
+  void (*copy)(void* to, const void* from, const CopyMap&);
+  void (*write)(const void* from, Json& to);
+  void (*take)(void* to, const Json& from);  // throws with what was expected and what came
+};
+
+template <class T>
+const ValueType& TypeOf();
+
+}  // namespace Engine

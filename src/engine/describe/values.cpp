@@ -1,0 +1,35 @@
+#include "engine/describe/values.h"
+
+namespace Engine {
+
+void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
+  std::uint32_t bits = 0;
+  auto [end, error] = std::from_chars(text.data() + !text.empty(), text.data() + text.size(), bits, 16);
+  const bool whole = error == std::errc() && end == text.data() + text.size() && text[0] == '#';
+  if (!whole || (text.size() != 7 && text.size() != 9))
+    c.Fail("colour such as #RRGGBB or #RRGGBBAA expected, not \"" + std::string(text) + '"');
+  to = text.size() == 7 ? Colour::Hex(bits) : Colour::Hex(bits >> 8, float(bits & 255) / 255);
+}
+
+void ReadCurve(Curve& to, std::string_view text, const ReadContext& c) {
+  std::vector<Curve::Key> keys;
+  ForEachWord(text, [&](std::string_view word) {
+    Curve::Key key;
+    float* parts[] = {&key.time, &key.value, &key.in, &key.out};
+    std::size_t n = 0;
+    for (std::string_view rest = word; n < 4; ++n) {
+      const auto colon = std::min(rest.find(':'), rest.size());
+      ReadValue(*parts[n], rest.substr(0, colon), c);
+      if (colon == rest.size()) break;
+      rest.remove_prefix(colon + 1);
+    }
+    if (n != 1 && n != 3)
+      c.Fail("time:value or time:value:in:out expected, not \"" + std::string(word) + '"');
+    if (!keys.empty() && key.time <= keys.back().time)
+      c.Fail("keys of a curve stand in order of their times");
+    keys.push_back(key);
+  });
+  to = Curve(std::move(keys));
+}
+
+}  // namespace Engine

@@ -1,0 +1,256 @@
+// Reading, copying and exchanging the values of described fields. Only description.h includes this.
+#pragma once
+#include <charconv>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <string>
+
+#include "engine/base/curve.h"
+#include "engine/base/math.h"
+#include "engine/describe/class_info.h"
+#include "engine/describe/names.h"
+
+namespace Engine {
+
+template <class T>
+ClassInfo& ClassOf();
+template <class T>
+class Description;
+template <class T>
+concept Described = requires(Description<T>& d) {
+  T::Describe(d);
+};
+
+/// A type of its own may read itself from a word: void Read(std::string_view, const ReadContext&).
+template <class T>
+concept ReadsItself = requires(T t, std::string_view text, const ReadContext& c) {
+  t.Read(text, c);
+};
+template <class T>
+concept ReadsLinesItself = requires(T t, const std::vector<Tree::Line>& lines, const ReadContext& c) {
+  t.ReadLines(lines, c);
+};
+template <class T>
+concept CopiesItself = requires(T t, const T& from, const CopyMap& map) {
+  t.CopyFrom(from, map);
+};
+template <class T>
+concept WritesItself = requires(T t, const T& from, Json& json) {
+  from.Write(json), t.Take(json);
+};
+
+template <class T>
+inline constexpr bool isRef = false;
+template <class T>
+inline constexpr bool isRef<Ref<T>> = true;
+template <class T>
+inline constexpr bool isList = false;
+template <class T>
+inline constexpr bool isList<std::vector<T>> = true;
+template <class T>
+inline constexpr bool isMap = false;  // in written order
+template <class K, class V>
+inline constexpr bool isMap<std::vector<std::pair<K, V>>> = true;
+template <class T>
+inline constexpr bool isOptional = false;
+template <class T>
+inline constexpr bool isOptional<std::optional<T>> = true;
+
+template <class T>
+void ReadValue(T& to, std::string_view text, const ReadContext& c);
+
+/// "0,-40": as many parts as there are places for.
+template <class... T>
+void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
+  std::size_t left = sizeof...(T);
+  auto next = [&](auto& part) {
+    const auto end = --left ? text.find(',') : text.size();
+    if (end == text.npos) c.Fail(std::to_string(sizeof...(T)) + " values with commas expected");
+    ReadValue(part, text.substr(0, end), c);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  };
+  (next(parts), ...);
+}
+
+void ReadColour(Colour& to, std::string_view text, const ReadContext& c);  // #RRGGBB, #RRGGBBAA
+void ReadCurve(Curve& to, std::string_view text, const ReadContext& c);    // 0:0 0.2:1
+
+template <class T>
+void ReadValue(T& to, std::string_view text, const ReadContext& c) {
+  auto fail = [&](std::string_view what) {
+    c.Fail(std::string(what) + " expected, not \"" + std::string(text) + '"');
+  };
+  if constexpr (std::is_same_v<T, bool>) {
+    if (text != "yes" && text != "no") fail("yes or no");
+    to = text == "yes";
+  } else if constexpr (Named<T>) {
+    const auto value = NamesOf<T>::Value(text);
+    if (!value) {
+      std::string all;
+      for (T v : NamesOf<T>::Values()) all += (all.empty() ? "" : ", ") + std::string(NamesOf<T>::Name(v));
+      fail("one of " + all);
+    }
+    to = *value;
+  } else if constexpr (std::is_arithmetic_v<T>) {
+    T number{};
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size())
+      fail(std::is_integral_v<T> ? "whole number" : "number");
+    to = number;
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    to = text;
+  } else if constexpr (std::is_same_v<T, Vec2>) {
+    ReadParts(text, c, to.x, to.y);
+  } else if constexpr (std::is_same_v<T, Vec3>) {
+    to.z = 0;
+    if (std::count(text.begin(), text.end(), ',') < 2)
+      ReadParts(text, c, to.x, to.y);
+    else
+      ReadParts(text, c, to.x, to.y, to.z);
+  } else if constexpr (std::is_same_v<T, Vec4>) {
+    ReadParts(text, c, to.x, to.y, to.z, to.w);
+  } else if constexpr (std::is_same_v<T, Colour>) {
+    ReadColour(to, text, c);
+  } else if constexpr (std::is_same_v<T, Curve>) {
+    ReadCurve(to, text, c);
+  } else if constexpr (ReadsItself<T>) {
+    to.Read(text, c);
+  } else if constexpr (isRef<T>) {
+    using Target = std::remove_reference_t<decltype(*to)>;
+    if (!c.paths) c.Fail("no object to start from");
+    if (text.empty()) return void(to = nullptr);
+    std::string_view wanted = "matching component";  // an interface has no description
+    if constexpr (Described<Target>) wanted = ClassOf<Target>().name;
+    to = dynamic_cast<Target*>(
+        c.paths->Resolve(text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }));
+  } else if constexpr (isOptional<T>) {
+    ReadValue(to.emplace(), text, c);
+  } else if constexpr (isList<T> && !isMap<T>) {
+    to.clear();
+    ForEachWord(text, [&](std::string_view word) { ReadValue(to.emplace_back(), word, c); });
+  } else {
+    fail("lines of their own");
+  }
+}
+
+template <class T>
+void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c) {
+  if constexpr (ReadsLinesItself<T>) {
+    to.ReadLines(lines, c);
+  } else if constexpr (isMap<T>) {
+    to.clear();
+    auto add = [&](std::string_view key, int line) -> auto& {
+      const ReadContext at{c.tree, line, c.paths};
+      typename T::value_type entry;
+      ReadValue(entry.first, key, at);
+      for (auto& other : to)
+        if (other.first == entry.first) at.Fail('"' + std::string(key) + "\" stands there twice");
+      return to.emplace_back(std::move(entry));
+    };
+    for (auto& line : lines) {
+      if (line.head.empty())
+        for (auto& [key, value] : line.pairs)
+          ReadValue(add(key, line.number).second, value, {c.tree, line.number, c.paths});
+      else {  // a record behind its key
+        Tree::Line rest = line;
+        rest.head = {};
+        ReadLines(add(line.head, line.number).second, {rest}, {c.tree, line.number, c.paths});
+      }
+    }
+  } else if constexpr (isList<T>) {
+    to.clear();
+    for (auto& line : lines) {
+      using Item = typename T::value_type;
+      const ReadContext at{c.tree, line.number, c.paths};
+      if (line.head != "-") at.Fail("\"-\" expected");
+      to.emplace_back();
+      if constexpr (Described<Item> && !std::derived_from<Item, Tracked>)
+        ReadFields(&to.back(), ClassOf<Item>(), line.pairs, line.children, at);
+      else
+        ReadValue(to.back(), line.pairs.empty() ? std::string_view{} : line.pairs[0].value, at);
+    }
+  } else if constexpr (Described<T> && !std::derived_from<T, Tracked>) {
+    for (auto& line : lines) {
+      if (!line.head.empty()) {
+        ReadFields(&to, ClassOf<T>(), {}, {line}, {c.tree, line.number, c.paths});
+        continue;
+      }
+      ReadFields(&to, ClassOf<T>(), line.pairs, line.children, {c.tree, line.number, c.paths});
+    }
+  } else {
+    c.Fail("this field has no lines of its own");
+  }
+}
+
+template <class T>
+void CopyValue(T& to, const T& from, const CopyMap& map) {
+  if constexpr (CopiesItself<T>) {
+    to.CopyFrom(from, map);
+  } else if constexpr (isRef<T>) {
+    to = from;
+    if (Tracked* old = from.Object())
+      if (Tracked* part = map.Find(old)) to = from.InCopy(*old, *part);
+  } else if constexpr (isMap<T>) {
+    to.resize(from.size());
+    for (std::size_t i = 0; i < from.size(); ++i) {
+      to[i].first = from[i].first;
+      CopyValue(to[i].second, from[i].second, map);
+    }
+  } else if constexpr (std::is_same_v<T, std::vector<bool>>) {
+    to = from;
+  } else if constexpr (isList<T>) {
+    to.resize(from.size());
+    for (std::size_t i = 0; i < from.size(); ++i) CopyValue(to[i], from[i], map);
+  } else if constexpr (Described<T>) {
+    for (auto& f : ClassOf<T>().fields) f.type->copy(f.at(&to), f.at(const_cast<T*>(&from)), map);
+  } else {
+    to = from;
+  }
+}
+
+template <class T>
+void WriteJson(const T& from, Json& to);
+template <class T>
+void TakeJson(T& to, const Json& from);
+
+template <class T>
+const ValueType& TypeOf() {
+  using Kind = ValueType::Kind;
+  static const ValueType type = [] {
+    ValueType t{};
+    t.kind = std::is_same_v<T, bool>          ? Kind::Bool
+             : std::is_enum_v<T>              ? Kind::Enumeration
+             : std::is_arithmetic_v<T>        ? Kind::Number
+             : std::is_same_v<T, std::string> ? Kind::Text
+             : std::is_same_v<T, Vec2> || std::is_same_v<T, Vec3> || std::is_same_v<T, Vec4> ? Kind::Vector
+             : std::is_same_v<T, Colour>                                                     ? Kind::Colour
+             : isRef<T>                                                                      ? Kind::Reference
+             : isMap<T>                                                                      ? Kind::Map
+             : isList<T>                                                                     ? Kind::List
+             : Described<T>                                                                  ? Kind::Record
+                                                                                             : Kind::Own;
+    t.name = Detail::LastName(Detail::TypeName<T>());
+    if constexpr (std::is_same_v<T, float>) t.floats = 1;
+    if constexpr (std::is_same_v<T, Vec2> || std::is_same_v<T, Vec3> || std::is_same_v<T, Vec4> ||
+                  std::is_same_v<T, Colour>)
+      t.floats = sizeof(T) / sizeof(float);
+    if constexpr (Described<T>) t.record = []() -> const ClassInfo* { return &ClassOf<T>(); };
+    if constexpr (std::is_default_constructible_v<T>)
+      t.make = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };
+    t.read = [](void* to, std::string_view text, const ReadContext& c) {
+      ReadValue(*static_cast<T*>(to), text, c);
+    };
+    t.readLines = [](void* to, const std::vector<Tree::Line>& lines, const ReadContext& c) {
+      ReadLines(*static_cast<T*>(to), lines, c);
+    };
+    t.copy = [](void* to, const void* from, const CopyMap& map) {
+      CopyValue(*static_cast<T*>(to), *static_cast<const T*>(from), map);
+    };
+    t.write = [](const void* from, Json& to) { WriteJson(*static_cast<const T*>(from), to); };
+    t.take = [](void* to, const Json& from) { TakeJson(*static_cast<T*>(to), from); };
+    return t;
+  }();
+  return type;
+}
+
+}  // namespace Engine

@@ -1,0 +1,32 @@
+// The time that the game lives in.
+#pragma once
+#include <cstdint>
+
+namespace Engine {
+
+/// Advanced by the application or a test, read by everybody.
+class Frame {
+ public:
+  static std::uint32_t Number();
+  /// Seconds of game time since the start; follows the time scale and stands still in the background.
+  static double Time();
+  /// Length of this frame, scaled; inside a physics step the length of that step.
+  static float Delta();
+  static float UnscaledDelta();
+  static float TimeScale();
+  static void SetTimeScale(float scale);
+
+  /// Step 2 of the frame.
+  static void Advance(double seconds);
+  /// While it lives, Delta() is that of one physics step.
+  class Fixed {
+   public:
+    explicit Fixed(float step);
+    ~Fixed();
+
+   private:
+    float outer;
+  };
+};
+
+}  // namespace Engine

@@ -1,0 +1,52 @@
+#include "engine/scene/layers.h"
+
+#include <array>
+#include <string>
+
+#include "engine/base/state.h"
+
+namespace Engine {
+
+namespace {
+struct Table {
+  std::array<std::string, Layers::count> names;
+  std::array<std::uint32_t, Layers::count> meets;
+  Table() {
+    meets.fill(~0u);
+    names[0] = "Default";
+    names[5] = "UI";
+  }
+};
+Table& All() { return State::Part<Table>(); }
+}  // namespace
+
+void Layer::Read(std::string_view name, const ReadContext& c) {
+  const int found = Layers::Number(name);
+  if (found < 0) c.Fail("no layer \"" + std::string(name) + '"');
+  number = found;
+}
+
+int Layers::Number(std::string_view name) {
+  auto& names = All().names;
+  for (int i = 0; i < count; ++i)
+    if (!name.empty() && names[i] == name) return i;
+  return -1;
+}
+std::string_view Layers::Name(int number) { return All().names[number]; }
+void Layers::SetName(int number, std::string_view name) { All().names[number] = name; }
+
+std::uint32_t Layers::Mask(std::initializer_list<std::string_view> names) {
+  std::uint32_t mask = 0;
+  for (auto name : names)
+    if (const int n = Number(name); n >= 0) mask |= 1u << n;
+  return mask;
+}
+
+void Layers::SetMeets(int a, int b, bool meet) {
+  auto& meets = All().meets;
+  for (auto [x, y] : {std::pair{a, b}, std::pair{b, a}})
+    meets[x] = meet ? meets[x] | 1u << y : meets[x] & ~(1u << y);
+}
+std::uint32_t Layers::Meets(int layer) { return All().meets[layer]; }
+
+}  // namespace Engine

@@ -1,0 +1,30 @@
+// Layers 0 to 31 of scene objects: what a camera shows and what meets what.
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+#include "engine/describe/value_type.h"
+
+namespace Engine {
+
+struct Layer {
+  int number = 0;
+  void Read(std::string_view name, const ReadContext& c);
+  friend bool operator==(Layer, Layer) = default;
+};
+
+class Layers {
+ public:
+  static constexpr int count = 32;
+  /// -1 when unknown.
+  static int Number(std::string_view name);
+  static std::string_view Name(int number);
+  static void SetName(int number, std::string_view name);
+  /// A mask of several names.
+  static std::uint32_t Mask(std::initializer_list<std::string_view> names);
+  /// Bodies and colliders of these layers react to each other; by default all do.
+  static void SetMeets(int a, int b, bool meet);
+  static std::uint32_t Meets(int layer);
+};
+
+}  // namespace Engine

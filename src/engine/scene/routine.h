@@ -1,0 +1,177 @@
+// Routines: member functions that may wait, run by one runner and owned by a host object.
+//
+//   Routine Gate::Wait(float seconds) {
+//     co_await Seconds(seconds);                        // game time
+//     co_await Until([this] { return answer; });        // asked at once, then once a frame
+//     co_await Ended(StartRoutine(Show()));             // another routine
+//     co_await EndOfFrame();
+//   }
+#pragma once
+#include <concepts>
+#include <coroutine>
+#include <cstddef>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "engine/base/tracked.h"
+
+namespace Engine {
+
+/// A value: may be copied, kept and stopped after the routine has ended.
+struct RoutineHandle {
+  std::uint32_t index = 0, number = 0;
+  friend bool operator==(const RoutineHandle&, const RoutineHandle&) = default;
+};
+
+/// What a routine function returns; does nothing until a host starts it.
+class [[nodiscard]] Routine {
+ public:
+  struct promise_type {
+    std::uint32_t own = 0, ownGeneration = 1;  // the object whose member function this is
+    template <class... A>
+    promise_type(A&&... a) {  // beside a default constructor g++ 12 would take that one
+      Belong(a...);
+    }
+    void Belong() {}
+    template <class F, class... A>
+    void Belong(F& first, A&...) {
+      if constexpr (std::derived_from<std::remove_cvref_t<F>, Tracked>)
+        own = first.Slot(), ownGeneration = first.Generation();
+    }
+    Routine get_return_object() { return Routine(std::coroutine_handle<promise_type>::from_promise(*this)); }
+    std::suspend_always initial_suspend() noexcept { return {}; }
+    std::suspend_always final_suspend() noexcept { return {}; }
+    void return_void() {}
+    void unhandled_exception();
+    bool Orphaned() const { return Detail::slots[own].generation != ownGeneration; }
+    static void* operator new(std::size_t size);
+    static void operator delete(void* p, std::size_t size);
+  };
+  Routine(Routine&& other) noexcept : frame(std::exchange(other.frame, {})) {}
+  ~Routine() {
+    if (frame) frame.destroy();
+  }
+  std::coroutine_handle<promise_type> Release() { return std::exchange(frame, {}); }
+
+ private:
+  explicit Routine(std::coroutine_handle<promise_type> frame) : frame(frame) {}
+  std::coroutine_handle<promise_type> frame;
+};
+
+namespace Detail {
+// What a routine may take along: values. A reference or a view would point at what the caller has long
+// dropped.
+template <class T>
+concept Kept = std::same_as<T, std::string> ||
+    (!std::is_reference_v<T> && !std::convertible_to<T, std::string_view>);
+template <class... A>
+constexpr bool mayBeRoutine = (Kept<A> && ...);
+template <class F, class... A>
+constexpr bool mayBeRoutine<F&, A...> = requires {
+  sizeof(F);
+  requires std::derived_from<F, Tracked>;
+}
+&&(Kept<A>&&...);
+}  // namespace Detail
+
+}  // namespace Engine
+
+template <class... A>
+struct std::coroutine_traits<Engine::Routine, A...> {
+  static_assert(Engine::Detail::mayBeRoutine<A...>,
+                "a routine is a member function of a Tracked class or a static one, no lambda, and takes its "
+                "arguments by value");
+  using promise_type = Engine::Routine::promise_type;
+};
+
+namespace Engine {
+
+/// Runs the routines, in the order in which they were started.
+class Routines {
+ public:
+  static Routines& Running();
+
+  /// The first step runs inside this call, up to the first wait.
+  RoutineHandle Start(const Tracked& host, Routine&& routine);
+  /// Ended or stopped before: nothing. A routine that stops itself goes on to its next wait and ends there.
+  void Stop(RoutineHandle handle);
+  void StopAll(const Tracked& host);
+  /// The object is going: with it end its member functions, whoever hosts them.
+  void Forget(const Tracked& object);
+  bool IsRunning(RoutineHandle handle) const { return Find(handle) != nullptr; }
+  std::size_t Count() const { return entries.size() - freeEntries.size() - 1; }
+
+  /// After the updates, and once more after drawing for those that wait for the end of the frame.
+  void Step(bool endOfFrame);
+
+  enum class Wait : std::uint8_t { Frame, EndOfFrame, Time, Condition, Other };
+  struct Entry {
+    std::coroutine_handle<Routine::promise_type> frame;
+    std::uint32_t host = 0, hostGeneration = 0, number = 0;
+    Wait wait = Wait::Frame;
+    bool running = false, stop = false, awaited = false;
+    std::uint32_t since = 0;  // a wait never ends in the frame in which it began
+    double until = 0;
+    bool (*test)(void*) = nullptr;
+    void* condition = nullptr;
+    RoutineHandle other;  // the routine this one waits for
+    bool Orphaned() const {
+      return Detail::slots[host].generation != hostGeneration || frame.promise().Orphaned();
+    }
+  };
+  /// The one whose step is running, for the awaitables below.
+  Entry& Current() { return entries[current]; }
+  Entry* Find(RoutineHandle handle) const;
+
+ private:
+  void Resume(std::uint32_t index);
+  void End(std::uint32_t index);
+  void Free(std::uint32_t index, bool stopped);
+
+  std::vector<Entry> entries = std::vector<Entry>(1);
+  std::vector<std::uint32_t> freeEntries;
+  std::vector<RoutineHandle> order;
+  std::uint32_t current = 0, lastNumber = 0;
+};
+
+struct Await {
+  Routines::Wait wait;
+  double until = 0;
+  RoutineHandle other{};
+  bool await_ready() const noexcept { return false; }
+  void await_suspend(std::coroutine_handle<>) const;
+  void await_resume() const noexcept {}
+};
+inline Await NextFrame() { return {Routines::Wait::Frame}; }
+inline Await EndOfFrame() { return {Routines::Wait::EndOfFrame}; }
+/// Of game time.
+Await Seconds(float seconds);
+
+struct AwaitRoutine : Await {
+  bool await_ready() const noexcept { return !Routines::Running().IsRunning(other); }
+};
+/// Goes on in the moment in which the other one ends; if that is stopped, this one ends too.
+inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Other, 0, handle}}; }
+
+/// The condition lives in the waiting frame, not on the heap.
+template <class F>
+struct AwaitCondition {
+  F condition;
+  bool await_ready() { return condition(); }
+  void await_suspend(std::coroutine_handle<> frame) {
+    Await{Routines::Wait::Condition}.await_suspend(frame);
+    auto& entry = Routines::Running().Current();
+    entry.condition = this;
+    entry.test = [](void* self) -> bool { return static_cast<AwaitCondition*>(self)->condition(); };
+  }
+  void await_resume() const noexcept {}
+};
+template <class F>
+AwaitCondition<F> Until(F condition) {
+  return {std::move(condition)};
+}
+
+}  // namespace Engine

@@ -1,0 +1,169 @@
+#include "engine/scene/scene_object.h"
+
+#include "engine/scene/world.h"
+
+namespace Engine {
+
+void SceneObject::Describe(Description<SceneObject>& d) {
+  d.Fields<&SceneObject::name, &SceneObject::tag, &SceneObject::layer>()
+      .Part<&Transform::OwnPosition>("pos")
+      .Part<&Transform::OwnAngles>("turn")
+      .Part<&Transform::OwnScale>("scale")
+      .Changed<&SceneObject::PlaceChanged>();
+}
+
+void SceneObject::PlaceChanged() { transform.SetLocalAngles(transform.angles); }
+
+SceneObject::~SceneObject() {
+  Retire();
+  // Children and behaviours may still look at each other while they go: all references end first.
+  for (auto& b : behaviours) b->Retire();
+}
+
+void SceneObject::SetLayerWithAllBelow(int value) {
+  SetLayer(value);
+  for (auto& c : children) c->SetLayerWithAllBelow(value);
+}
+
+void SceneObject::SetActive(bool value) {
+  if (activeSelf == value) return;
+  activeSelf = value;
+  RefreshActive();
+}
+
+void SceneObject::RefreshActive() {
+  const bool above = !doomed && (parent ? parent->active : scene != nullptr);
+  if ((above && activeSelf) == active) return;
+  auto& changed = World::Current().changed;
+  const std::size_t from = changed.size();
+  CollectChanges(above);
+  const std::size_t to = changed.size();
+  for (std::size_t i = from; i < to; ++i)
+    if (Behaviour* b = changed[i].Get(); b && b->object->active && !b->created) {
+      b->created = true;
+      Guarded(b, [&] { b->Created(); });
+    }
+  for (std::size_t i = from; i < to; ++i)
+    if (Behaviour* b = changed[i].Get()) b->Refresh();
+  changed.resize(from);
+}
+
+void SceneObject::CollectChanges(bool parentActive) {
+  const bool now = parentActive && activeSelf;
+  if (now == active) return;
+  active = now;
+  auto& changed = World::Current().changed;
+  for (auto& b : behaviours) changed.push_back(b.get());
+  for (auto& c : children) c->CollectChanges(now);
+}
+
+Scene* SceneObject::Scene() const {
+  const SceneObject* o = this;
+  while (o->parent) o = o->parent;
+  return o->scene;
+}
+
+std::vector<std::unique_ptr<SceneObject>>& SceneObject::Siblings() {
+  Require(parent || scene, "the root of a template has no siblings");
+  return parent ? parent->children : scene->roots;
+}
+
+void SceneObject::SetParent(SceneObject* to, bool keepWorld) {
+  if (to == parent) return;
+  Require(!to || (to != this && !to->IsBelow(*this)), "an object can't hang below itself");
+  const Mat4 pose = keepWorld ? transform.ToWorld() : Mat4(1);
+  const Quat rotation = transform.Rotation();
+  const Vec3 size = transform.Scale();
+  auto& from = Siblings();
+  const auto mine = std::find_if(from.begin(), from.end(), [this](auto& o) { return o.get() == this; });
+  auto self = std::move(*mine);
+  from.erase(mine);
+  parent = to;
+  scene = to ? nullptr : &World::Current().ActiveScene();
+  Siblings().push_back(std::move(self));
+  transform.MarkHung();
+  if (keepWorld) {
+    transform.SetPosition(Vec3(pose[3]));
+    transform.SetRotation(rotation);
+    const Vec3 above = to ? to->transform.Scale() : Vec3(1);
+    for (int i = 0; i < 3; ++i)
+      if (above[i] != 0) transform.scale[i] = size[i] / above[i];
+    transform.MarkMoved();
+  }
+  RefreshActive();
+}
+
+std::size_t SceneObject::Index() const {
+  auto& all = const_cast<SceneObject*>(this)->Siblings();
+  return static_cast<std::size_t>(
+      std::find_if(all.begin(), all.end(), [this](auto& o) { return o.get() == this; }) - all.begin());
+}
+
+void SceneObject::SetIndex(std::size_t index) {
+  auto& all = Siblings();
+  const auto from = all.begin() + static_cast<std::ptrdiff_t>(Index());
+  const auto to = all.begin() + static_cast<std::ptrdiff_t>(std::min(index, all.size() - 1));
+  if (from < to)
+    std::rotate(from, from + 1, to + 1);
+  else
+    std::rotate(to, from, from + 1);
+}
+
+void SceneObject::SetLast() { SetIndex(Siblings().size()); }
+
+SceneObject& SceneObject::Root() {
+  SceneObject* o = this;
+  while (o->parent) o = o->parent;
+  return *o;
+}
+
+bool SceneObject::IsBelow(const SceneObject& other) const {
+  for (const SceneObject* o = parent; o; o = o->parent)
+    if (o == &other) return true;
+  return false;
+}
+
+Behaviour& SceneObject::Add(const ClassInfo& info) {
+  Require(info.make != nullptr, "this class can't be put on an object");
+  auto owned = std::unique_ptr<Behaviour>(static_cast<Behaviour*>(info.make()));
+  Behaviour& b = *owned;
+  b.info = &info;
+  b.object = this;
+  behaviours.push_back(std::move(owned));
+  if (active) {
+    b.created = true;
+    Guarded(&b, [&] { b.Created(); });
+    if (b.Alive()) b.Refresh();
+  }
+  return b;
+}
+
+SceneObject* SceneObject::Child(std::string_view wanted) const {
+  for (auto& c : children)
+    if (c->Alive() && c->name == wanted) return c.get();
+  return nullptr;
+}
+
+SceneObject* SceneObject::Walk(std::string_view& path) {
+  SceneObject* o = this;
+  if (path.starts_with('/')) {
+    o = &Root();
+    path.remove_prefix(1);
+  }
+  while (!path.empty()) {
+    const auto end = std::min(path.find('/'), path.size());
+    const auto step = path.substr(0, end);
+    SceneObject* next = step == "." ? o : step == ".." ? o->parent : o->Child(step);
+    if (!next) break;
+    o = next;
+    path.remove_prefix(std::min(end + 1, path.size()));
+  }
+  return o;
+}
+
+SceneObject* SceneObject::Find(std::string_view path) {
+  SceneObject* found = Walk(path);
+  return path.empty() ? found : nullptr;
+}
+
+}  // namespace Engine

@@ -1,0 +1,71 @@
+#include "engine/scene/template.h"
+
+#include "engine/base/state.h"
+#include "engine/scene/world.h"
+
+namespace Engine {
+
+/// Makes all parts first, then copies their fields, so that references find what they mean.
+class Copier {
+ public:
+  std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
+    map.Clear();
+    parts.clear();
+    auto copy = Clone(original);
+    for (const auto& part : parts) {
+      for (auto& f : part.info->fields) f.type->copy(f.at(part.to), f.at(part.from), map);
+      if (part.info->changed) part.info->changed(part.to);
+    }
+    return copy;
+  }
+
+ private:
+  struct Part {
+    const ClassInfo* info;
+    void *from, *to;
+  };
+  std::unique_ptr<SceneObject> Clone(const SceneObject& from) {
+    auto o = std::make_unique<SceneObject>();
+    o->activeSelf = from.activeSelf;
+    Note(ClassOf<SceneObject>(), from, *o);
+    o->behaviours.reserve(from.behaviours.size());
+    for (auto& b : from.behaviours)
+      if (b->Alive()) Note(b->Class(), *b, o->Add(b->Class()));
+    o->children.reserve(from.children.size());
+    for (auto& c : from.children) {
+      if (!c->Alive()) continue;
+      auto child = Clone(*c);
+      child->parent = o.get();
+      o->children.push_back(std::move(child));
+    }
+    return o;
+  }
+  void Note(const ClassInfo& info, const Tracked& from, Tracked& to) {
+    map.Add(from, to);
+    parts.push_back({&info, const_cast<Tracked*>(&from), &to});
+  }
+  CopyMap map;
+  std::vector<Part> parts;
+};
+
+std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
+  return State::Part<Copier>().Copy(original);
+}
+
+SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
+  auto copy = Copy(original);
+  if (placing.asleep) copy->SetActive(false);
+  SceneObject* o = copy.get();
+  // In its place before anything of it runs.
+  if (placing.position) {
+    const Vec3 at = *placing.position;
+    o->GetTransform().SetLocalPosition(placing.parent ? placing.parent->GetTransform().PointToLocal(at) : at);
+  }
+  if (placing.rotation) {
+    const Quat above = placing.parent ? placing.parent->GetTransform().Rotation() : Quat(1, 0, 0, 0);
+    o->GetTransform().SetLocalRotation(glm::inverse(above) * *placing.rotation);
+  }
+  return World::Current().Place(std::move(copy), placing.parent);
+}
+
+}  // namespace Engine

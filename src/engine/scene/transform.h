@@ -1,0 +1,89 @@
+// Where an object is: position, rotation and size, in its parent and in the world.
+#pragma once
+#include "engine/base/math.h"
+
+namespace Engine {
+
+class SceneObject;
+
+/// Whoever places objects by a rule of its own (a layout) brings them up to date before anybody reads.
+class ILayout {
+ public:
+  virtual ~ILayout() = default;
+  virtual void Settle() = 0;
+};
+
+/// Always current when read. Setting a world value keeps it only until the parent moves.
+class Transform {
+ public:
+  explicit Transform(SceneObject& object) : object(object) {}
+  Transform(const Transform&) = delete;
+  Transform& operator=(const Transform&) = delete;
+
+  SceneObject& Object() const { return object; }
+
+  Vec3 LocalPosition() const { return Settled().position; }
+  void SetLocalPosition(Vec3 value);
+  Quat LocalRotation() const { return rotation; }
+  void SetLocalRotation(Quat value);
+  /// In degrees, turned about z, then x, then y; as they were set.
+  Vec3 LocalAngles() const { return angles; }
+  void SetLocalAngles(Vec3 degrees);
+  Vec3 LocalScale() const { return scale; }
+  void SetLocalScale(Vec3 value);
+  void SetLocalScale(float value) { SetLocalScale(Vec3(value)); }
+
+  Vec3 Position() const { return Vec3(ToWorld()[3]); }
+  void SetPosition(Vec3 value);
+  Quat Rotation() const;
+  void SetRotation(Quat value);
+  Vec3 Angles() const { return ToEuler(Rotation()); }
+  void SetAngles(Vec3 degrees) { SetRotation(FromEuler(degrees)); }
+  /// Only exact while no turned parent is scaled unevenly.
+  Vec3 Scale() const;
+
+  void Move(Vec3 by) { SetPosition(Position() + by); }
+  void LookAt(Vec3 point, Vec3 up = {0, 1, 0});
+  Vec3 Right() const { return Rotation() * Vec3(1, 0, 0); }
+  Vec3 Up() const { return Rotation() * Vec3(0, 1, 0); }
+  Vec3 Forward() const { return Rotation() * Vec3(0, 0, 1); }
+
+  const Mat4& ToWorld() const;
+  Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
+  Vec3 PointToLocal(Vec3 world) const;
+
+  /// Set by the layout that places this object; `settle` is asked before every reading.
+  void SetLayout(ILayout* layout) { this->layout = layout; }
+  /// From the layout: places the object without asking the layout again.
+  void Place(Vec3 localPosition);
+  /// Something above has moved.
+  void MarkMoved();
+  /// Hangs below another parent now, so that everything below is out of date, whatever it was marked before.
+  void MarkHung() {
+    moved = false;
+    MarkMoved();
+  }
+  /// Changes whenever the object or something above it has moved.
+  std::uint32_t Version() const { return version; }
+
+ private:
+  friend class SceneObject;
+  static Vec3& OwnPosition(SceneObject& o);
+  static Vec3& OwnAngles(SceneObject& o);
+  static Vec3& OwnScale(SceneObject& o);
+  const Transform* Parent() const;
+  const Transform& Settled() const {
+    if (layout) layout->Settle();
+    return *this;
+  }
+
+  SceneObject& object;
+  Vec3 position{0}, angles{0}, scale{1};
+  Quat rotation{1, 0, 0, 0};
+  ILayout* layout = nullptr;
+  std::uint32_t version = 0;
+  mutable bool moved = true;  // the matrix is out of date here and in everything below
+  mutable Mat4 toWorld{1};
+};
+
+}  // namespace Engine

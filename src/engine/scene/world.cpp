@@ -1,0 +1,207 @@
+#include "engine/scene/world.h"
+
+#include "engine/base/state.h"
+#include "engine/scene/frame.h"
+
+namespace Engine {
+
+World& World::Current() { return State::Part<World>(); }
+
+World::World() {
+  // Others that live in the state end after the world: made first, gone last.
+  Routines::Running();
+  Frame::Number();
+  Layers::Meets(0);
+  forever = &AddScene("Forever");
+  active = &AddScene("Main");
+}
+
+World::~World() {
+  while (!scenes.empty()) {
+    for (std::size_t i = 0; i < scenes.back()->roots.size(); ++i) Destroy(scenes.back()->roots[i].get());
+    Bury();
+    scenes.pop_back();
+  }
+}
+
+Scene& World::AddScene(std::string name) {
+  return *scenes.emplace_back(std::make_unique<Scene>(std::move(name)));
+}
+
+void World::RemoveScene(Scene& scene) {
+  Require(&scene != forever, "this scene stays for ever");
+  for (std::size_t i = 0; i < scene.roots.size(); ++i) Destroy(scene.roots[i].get());
+  scene.Retire();
+  if (active == &scene)
+    for (auto& s : scenes)
+      if (s->Alive()) active = s.get();
+}
+
+void World::KeepForever(SceneObject& object) {
+  if (object.parent || object.scene == forever || !object.scene) return;
+  auto& from = object.scene->roots;
+  const auto mine = std::find_if(from.begin(), from.end(), [&](auto& o) { return o.get() == &object; });
+  forever->roots.push_back(std::move(*mine));
+  from.erase(mine);
+  object.scene = forever;
+}
+
+SceneObject& World::Make(std::string name, SceneObject* parent) {
+  return Place(std::make_unique<SceneObject>(std::move(name)), parent);
+}
+
+SceneObject& World::Place(std::unique_ptr<SceneObject> owned, SceneObject* parent) {
+  SceneObject& object = *owned;
+  object.parent = parent;
+  object.scene = parent ? nullptr : active;
+  (parent ? parent->children : active->roots).push_back(std::move(owned));
+  object.transform.MarkHung();
+  object.RefreshActive();
+  return object;
+}
+
+SceneObject* World::FindByTag(std::string_view tag) const {
+  SceneObject* found = nullptr;
+  Visit(false, [&](const SceneObject& o) {
+    if (o.Tag() == tag) found = const_cast<SceneObject*>(&o);
+    return !found;
+  });
+  return found;
+}
+
+SceneObject* World::FindByName(std::string_view name) const {
+  SceneObject* found = nullptr;
+  Visit(false, [&](const SceneObject& o) {
+    if (o.Name() == name) found = const_cast<SceneObject*>(&o);
+    return !found;
+  });
+  return found;
+}
+
+// Nothing is updated or drawn that has not started.
+void World::StartPending() {
+  for (std::size_t i = 0; i < starting.size(); ++i) {
+    Behaviour* b = starting[i].Get();
+    if (!b || !b->on || b->started) continue;
+    b->started = true;
+    Guarded(b, [&] { b->Started(); });
+    if (!b->Alive()) continue;
+    if (b->info->updates) Insert(running, *b);
+    if (b->info->lateUpdates) Insert(runningLate, *b);
+    if (b->info->physicsSteps) Insert(stepping, *b);
+  }
+  starting.clear();
+}
+
+// By class order, then by the time of starting.
+void World::Insert(List& list, Behaviour& b) {
+  auto at = list.end();
+  while (at != list.begin() && *(at - 1) && (*(at - 1))->info->order > b.info->order) --at;
+  list.insert(at, &b);
+}
+
+void World::Run(List& list, void (Behaviour::*call)(), bool early) {
+  const std::size_t n = list.size();
+  for (std::size_t i = 0; i < n; ++i) {
+    Behaviour* b = list[i].Get();
+    if (b && b->on && (b->info->order < 0) == early) Guarded(b, [&] { (b->*call)(); });
+  }
+}
+
+void World::EarlyUpdates() {
+  StartPending();
+  Run(running, &Behaviour::Update, true);
+}
+void World::PhysicsSteps() {
+  Run(stepping, &Behaviour::PhysicsStep, true);
+  Run(stepping, &Behaviour::PhysicsStep, false);
+}
+void World::Updates() {
+  StartPending();
+  Run(running, &Behaviour::Update, false);
+}
+
+void World::DelayedCalls() {
+  const std::size_t n = calls.size();  // made during the calls: next frame
+  for (std::size_t i = 0; i < n; ++i) {
+    const DelayedCall call = calls[i];
+    if (!call.owner || call.due > Frame::Time()) continue;
+    if (call.every > 0)
+      calls[i].due += double(call.every);
+    else
+      calls[i].owner = nullptr;
+    Guarded(call.owner.Get(), [&] { call.call(); });
+  }
+  std::erase_if(calls, [](auto& c) { return !c.owner; });
+}
+
+void World::LateUpdates() {
+  StartPending();
+  Run(runningLate, &Behaviour::LateUpdate, true);
+  Run(runningLate, &Behaviour::LateUpdate, false);
+}
+
+void World::Bury() {
+  for (std::size_t i = 0; i < dyingBehaviours.size(); ++i) {
+    Behaviour* gone = dyingBehaviours[i];
+    std::erase_if(gone->object->behaviours, [gone](auto& b) { return b.get() == gone; });
+  }
+  dyingBehaviours.clear();
+  for (std::size_t i = 0; i < dyingObjects.size(); ++i) {
+    SceneObject* gone = dyingObjects[i];
+    std::erase_if(gone->Siblings(), [gone](auto& o) { return o.get() == gone; });
+  }
+  dyingObjects.clear();
+  std::erase_if(scenes, [](auto& s) { return !s->Alive() && s->roots.empty(); });
+  for (List* list : {&running, &runningLate, &stepping}) std::erase_if(*list, [](auto& b) { return !b; });
+}
+
+void World::Farewell(SceneObject& object) {  // by index: a callback may add something
+  for (std::size_t i = 0; i < object.behaviours.size(); ++i)
+    if (Behaviour* b = object.behaviours[i].get(); b->Alive() && std::exchange(b->created, false))
+      Guarded(b, [&] { b->Destroyed(); });
+  for (std::size_t i = 0; i < object.children.size(); ++i) Farewell(*object.children[i]);
+}
+
+void World::Doom(Behaviour& b) {
+  Routines::Running().Forget(b);
+  b.Retire();
+}
+
+void World::Doom(SceneObject& object) {
+  object.doomed = true;
+  object.Retire();
+  for (auto& b : object.behaviours) Doom(*b);
+  for (auto& c : object.children) Doom(*c);
+}
+
+void World::End(SceneObject* object) {
+  if (!object || object->doomed || !object->Alive()) return;
+  Require(object->Scene(), "only objects in a scene can be destroyed");
+  object->doomed = true;
+  object->RefreshActive();
+  Farewell(*object);
+  if (!object->Alive()) return;  // a callback has destroyed what this stood in
+  Doom(*object);
+  Current().dyingObjects.push_back(object);
+}
+
+void World::End(Behaviour* b) {
+  if (!b || !b->Alive() || b->object->doomed) return;
+  const bool wasCreated = b->created;
+  if (b->on) {
+    b->on = false;
+    Guarded(b, [&] { b->Disabled(); });
+  }
+  if (!b->Alive()) return;
+  b->created = false;
+  if (wasCreated) Guarded(b, [&] { b->Destroyed(); });
+  if (!b->Alive()) return;
+  Doom(*b);
+  Current().dyingBehaviours.push_back(b);
+}
+
+void Destroy(SceneObject* object) { World::End(object); }
+void Destroy(Behaviour* behaviour) { World::End(behaviour); }
+
+}  // namespace Engine

@@ -1,0 +1,100 @@
+// Everything that runs: the loaded scenes, the update lists, delayed calls, and who is about to go.
+#pragma once
+#include <optional>
+
+#include "engine/scene/scene_object.h"
+
+namespace Engine {
+
+class Scene : public Tracked {
+ public:
+  explicit Scene(std::string name) : name(std::move(name)) {}
+  const std::string& Name() const { return name; }
+  const std::vector<std::unique_ptr<SceneObject>>& Roots() const { return roots; }
+  std::string Where() const override { return name; }
+
+ private:
+  friend class World;
+  friend class SceneObject;
+  std::string name;
+  std::vector<std::unique_ptr<SceneObject>> roots;
+};
+
+class World {
+ public:
+  static World& Current();
+  World();
+  ~World();
+
+  /// New root objects go here.
+  Scene& ActiveScene() { return *active; }
+  void SetActiveScene(Scene& scene) { active = &scene; }
+  const std::vector<std::unique_ptr<Scene>>& Scenes() const { return scenes; }
+  /// An empty scene; the loaded ones come from scenes.h.
+  Scene& AddScene(std::string name);
+  /// Destroys its objects and then the scene.
+  void RemoveScene(Scene& scene);
+  /// Lets a root object outlive scene changes; on others it does nothing.
+  void KeepForever(SceneObject& object);
+
+  /// A new empty object.
+  SceneObject& Make(std::string name, SceneObject* parent = nullptr);
+  /// Takes an object tree into the world; it becomes active unless its flag says otherwise.
+  SceneObject& Place(std::unique_ptr<SceneObject> object, SceneObject* parent = nullptr);
+
+  /// Active objects of all loaded scenes, in the order of the hierarchy.
+  SceneObject* FindByTag(std::string_view tag) const;
+  SceneObject* FindByName(std::string_view name) const;
+  template <class T>
+  T* Find(bool inactiveToo = false) const {
+    T* found = nullptr;
+    Visit(inactiveToo, [&](const SceneObject& o) { return (found = o.Get<T>()) == nullptr; });
+    return found;
+  }
+  template <class F>
+  void Visit(bool inactiveToo, F&& call) const {
+    for (std::size_t s = 0; s < scenes.size(); ++s)
+      for (std::size_t i = 0; i < scenes[s]->roots.size(); ++i)
+        if (!scenes[s]->roots[i]->Visit(inactiveToo, call)) return;
+  }
+
+  // The steps of a frame, in this order.
+  void EarlyUpdates();  // classes with an order below 0
+  void PhysicsSteps();  // the callbacks before one step of the physics
+  void Updates();
+  void DelayedCalls();
+  void LateUpdates();
+  void Bury();  // frees the memory of what was destroyed
+
+ private:
+  friend class Behaviour;
+  friend class SceneObject;
+  friend void Destroy(SceneObject*);
+  friend void Destroy(Behaviour*);
+  struct DelayedCall {
+    Ref<Behaviour> owner;
+    Listener<> call;
+    double due;
+    float every;
+  };
+  using List = std::vector<Ref<Behaviour>>;
+
+  void StartPending();
+  static void Insert(List& list, Behaviour& behaviour);
+  static void Run(List& list, void (Behaviour::*call)(), bool early);
+  static void End(SceneObject* object);
+  static void End(Behaviour* behaviour);
+  static void Farewell(SceneObject& object);
+  static void Doom(SceneObject& object);
+  static void Doom(Behaviour& behaviour);
+
+  std::vector<std::unique_ptr<Scene>> scenes;
+  Scene *active = nullptr, *forever = nullptr;
+  List running, runningLate, stepping, starting;
+  List changed;  // scratch of SceneObject::RefreshActive
+  std::vector<DelayedCall> calls;
+  std::vector<SceneObject*> dyingObjects;
+  std::vector<Behaviour*> dyingBehaviours;
+};
+
+}  // namespace Engine

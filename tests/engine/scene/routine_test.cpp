@@ -1,0 +1,184 @@
+#include "engine/scene/routine.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/log.h"
+#include "engine/base/memory.h"
+#include "engine/scene/frame.h"
+
+namespace Engine {
+namespace {
+
+std::string out;
+struct Guard {
+  char c;
+  ~Guard() { out += c; }
+};
+
+struct Host : Tracked {
+  RoutineHandle mine;
+  bool open = false;
+  int count = 0;
+  RoutineHandle Start(Routine r) { return Routines::Running().Start(*this, std::move(r)); }
+  Routine Steps() {
+    out += 'a';
+    co_await NextFrame();
+    out += 'b';
+    co_await Seconds(0.5f);
+    out += 'c';
+    co_await EndOfFrame();
+    out += 'd';
+  }
+  Routine NoWait() {
+    out += 'n';
+    co_return;
+  }
+  Routine StopsItselfEarly() {
+    Guard g{'g'};
+    Routines::Running().StopAll(*this);
+    out += 's';
+    co_await NextFrame();
+    out += '!';
+  }
+  Routine StopsItselfLate() {
+    Guard g{'g'};
+    co_await NextFrame();
+    Routines::Running().Stop(mine);
+    out += 's';
+    co_await NextFrame();
+    out += '!';
+  }
+  Routine KillsHost() {
+    Guard g{'g'};
+    co_await NextFrame();
+    Retire();
+    out += 'k';
+    co_await NextFrame();
+    out += '!';
+  }
+  Routine Throws() {
+    co_await NextFrame();
+    throw std::runtime_error("inside");
+  }
+  Routine Waits(RoutineHandle h) {
+    co_await Ended(h);
+    out += 'w';
+  }
+  Routine Child() {
+    out += '1';
+    co_await NextFrame();
+    out += '2';
+  }
+  Routine Parent() {
+    co_await Ended(Start(Child()));
+    out += '3';
+    co_await Ended(Start(NoWait()));
+    out += '4';
+  }
+  Routine Condition() {
+    co_await Until([this] { return open; });
+    out += 'o';
+  }
+  Routine Again(float pause, std::string name) {
+    co_await Seconds(pause);
+    ++count;
+    if (!open) Start(Again(pause, name));
+  }
+  Routine Forever() {
+    for (;;) {
+      ++count;
+      co_await NextFrame();
+    }
+  }
+  static Routine Outlives(Ref<Host> host, std::string name) {
+    co_await NextFrame();
+    out += host ? name : "gone";
+  }
+};
+
+class RoutinesTest : public testing::Test {
+ protected:
+  void SetUp() override { out.clear(); }
+  void Frame(double dt = 0.1) {
+    Engine::Frame::Advance(dt);
+    out += '|';
+    routines.Step(false);
+    out += ',';
+    routines.Step(true);
+  }
+  std::string Said() { return std::exchange(out, {}); }
+  Routines& routines = Routines::Running();
+  std::unique_ptr<Host> h = std::make_unique<Host>();
+};
+
+TEST_F(RoutinesTest, WaitForFramesTimeAndConditions) {
+  h->Start(h->Steps());
+  EXPECT_EQ(Said(), "a") << "the first step runs inside the call";
+  Frame();
+  EXPECT_EQ(Said(), "|b,");
+  Frame(0.4), Frame(0.2);
+  EXPECT_EQ(Said(), "|,|c,d");
+  const auto done = h->Start(h->NoWait());
+  EXPECT_FALSE(routines.IsRunning(done));
+  routines.Stop(done);
+  Said();
+  h->Start(h->Condition());
+  Frame();
+  h->open = true;
+  Frame();
+  EXPECT_EQ(Said(), "|,|o,");
+}
+
+TEST_F(RoutinesTest, MayStopThemselvesAndEachOther) {
+  h->Start(h->StopsItselfEarly());
+  EXPECT_EQ(Said(), "sg") << "it goes on to its next wait and ends there";
+  h->mine = h->Start(h->StopsItselfLate());
+  Frame(), routines.Stop(h->mine);
+  EXPECT_EQ(Said(), "|sg,");
+  h->mine = h->Start(h->Child());
+  h->Start(h->Waits(h->mine));
+  Frame();
+  EXPECT_EQ(Said(), "1|2w,") << "who waits goes on in the same moment";
+  h->mine = h->Start(h->Child());
+  h->Start(h->Waits(h->mine));
+  routines.Stop(h->mine);
+  Frame();
+  EXPECT_EQ(Said(), "1|,");
+  EXPECT_EQ(routines.Count(), 0u) << "nobody waits for ever";
+  h->Start(h->Parent());
+  Frame();
+  EXPECT_EQ(Said(), "1|23n4,");
+  Log::Quiet(true);
+  h->Start(h->Throws());
+  Frame();
+  EXPECT_EQ(routines.Count(), 0u);
+}
+
+TEST_F(RoutinesTest, EndWithTheirHostAndTheirOwnObject) {
+  auto guest = std::make_unique<Host>();
+  h->Start(guest->Child());
+  h->Start(guest->StopsItselfLate());
+  h->Start(Host::Outlives(guest.get(), "x"));
+  routines.Forget(*guest);
+  EXPECT_EQ(Said(), "1g");
+  guest.reset();
+  Frame();
+  EXPECT_EQ(Said(), "|gone,");
+  h->Start(h->KillsHost());
+  h->Start(h->Forever());
+  Frame(), Frame();
+  EXPECT_EQ(Said(), "|k,g|,");
+  EXPECT_EQ(routines.Count(), 0u);
+}
+
+TEST_F(RoutinesTest, RestartWithoutAllocating) {
+  for (int i = 0; i < 100; ++i) h->Start(h->Again(0.05f, "short"));
+  for (int i = 0; i < 100; ++i) Frame(), out.clear();
+  const auto before = Memory::Allocations();
+  for (int i = 0; i < 1000; ++i) Frame(), out.clear();
+  EXPECT_EQ(Memory::Allocations(), before);
+  EXPECT_GT(h->count, 100000);
+}
+
+}  // namespace
+}  // namespace Engine
