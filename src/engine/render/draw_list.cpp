@@ -1,0 +1,263 @@
+#include "engine/render/draw_list.h"
+
+#include "engine/base/stack.h"
+#include "engine/render/mesh.h"
+
+namespace Engine {
+
+namespace {
+
+constexpr std::uint32_t none = ~0u;
+constexpr std::size_t reach = 24;  // so many calls back an item looks for its like
+
+std::uint64_t Biased(std::int64_t value, int bits) {
+  const std::int64_t half = std::int64_t(1) << (bits - 1);
+  return static_cast<std::uint64_t>(std::clamp(value, -half, half - 1) + half);
+}
+
+/// Smaller keys are drawn first.
+std::uint64_t KeyOf(const Sorting& s) {
+  const auto far =
+      Biased(static_cast<std::int64_t>(std::round(std::clamp(s.distance, -1e6f, 1e6f) * 1024)), 32);
+  return Biased(s.layer, 12) << 52 | Biased(s.order, 20) << 32 | (0xffffffffu - far);
+}
+
+Vertex Between(const Vertex& a, const Vertex& b, float part) {
+  auto byte = [part](std::uint8_t x, std::uint8_t y) {
+    return static_cast<std::uint8_t>(Lerp(x, y, part) + 0.5f);
+  };
+  auto colour = [&](Rgba x, Rgba y) {
+    return Rgba{byte(x.r, y.r), byte(x.g, y.g), byte(x.b, y.b), byte(x.a, y.a)};
+  };
+  return {Lerp(a.at, b.at, part), Lerp(a.uv, b.uv, part), colour(a.colour, b.colour),
+          Lerp(a.uv2, b.uv2, part), colour(a.edge, b.edge)};
+}
+
+float Side(const Vec4& plane, Vec3 point) { return glm::dot(Vec3(plane), point) + plane.w; }
+
+/// A triangle cut by four planes has at most seven corners.
+struct Polygon {
+  Vertex corners[8];
+  int count = 0;
+  void Add(const Vertex& v) { corners[count++] = v; }
+};
+
+void CutBy(const Vec4& plane, const Polygon& from, Polygon& to) {
+  to.count = 0;
+  for (int i = 0; i < from.count; ++i) {
+    const Vertex &a = from.corners[i], &b = from.corners[(i + 1) % from.count];
+    const float before = Side(plane, a.at), after = Side(plane, b.at);
+    if (before >= 0) to.Add(a);
+    if ((before >= 0) != (after >= 0)) to.Add(Between(a, b, before / (before - after)));
+  }
+}
+
+}  // namespace
+
+Crop Crop::Around(const Box& r, const Mat4& toWorld) {
+  auto world = [&](float x, float y) { return Vec3(toWorld * Vec4(x, y, 0, 1)); };
+  const Vec3 corner = world(r.left, r.bottom), across = world(r.Right(), r.bottom) - corner,
+             up = world(r.left, r.Top()) - corner;
+  auto plane = [](Vec3 inward, Vec3 through) { return Vec4(inward, -glm::dot(inward, through)); };
+  return {
+      {plane(across, corner), plane(-across, corner + across), plane(up, corner), plane(-up, corner + up)}};
+}
+
+void DrawList::Cover::Add(int left, int bottom, int right, int top) {
+  const std::uint32_t row = (~0u >> (cells - 1 - right)) & (~0u << left);
+  for (int y = bottom; y <= top; ++y) rows[y] |= row;
+}
+void DrawList::Cover::Add(const Cover& other) {
+  for (int y = 0; y < cells; ++y) rows[y] |= other.rows[y];
+}
+bool DrawList::Cover::Touches(const Cover& other) const {
+  std::uint32_t common = 0;
+  for (int y = 0; y < cells; ++y) common |= rows[y] & other.rows[y];
+  return common != 0;
+}
+
+void DrawList::Begin(const Engine::View& view, const Camera* camera) {
+  this->view = view;
+  this->camera = camera;
+  holes = 0;
+  vertices.clear();
+  given.clear();
+  indices.clear();
+  items.clear();
+  order.clear();
+  groups.clear();
+  solids.clear();
+  calls.clear();
+}
+
+std::uint8_t DrawList::NewHole() {
+  Require(holes < 255, "more than 255 canvases with holes in one picture");
+  return ++holes;
+}
+
+DrawList::Item& DrawList::New(const DrawItem& look) {
+  Item& item = items.emplace_back();
+  item.call.look = look;
+  item.call.first = static_cast<std::uint32_t>(given.size());
+  item.firstCorner = static_cast<std::uint32_t>(vertices.size());
+  item.corners = 0;
+  item.next = none;
+  return item;
+}
+
+Vertex* DrawList::Triangles(const DrawItem& look, int corners, std::span<const std::uint16_t> list) {
+  Item& item = New(look);
+  item.corners = static_cast<std::uint32_t>(corners);
+  item.call.count = static_cast<std::uint32_t>(list.size());
+  for (const auto index : list) given.push_back(item.firstCorner + index);
+  vertices.resize(vertices.size() + item.corners);
+  return vertices.data() + item.firstCorner;
+}
+
+Vertex* DrawList::Quads(const DrawItem& look, int count) {
+  Item& item = New(look);
+  item.corners = static_cast<std::uint32_t>(count) * 4;
+  item.call.count = static_cast<std::uint32_t>(count) * 6;
+  for (std::uint32_t corner = item.firstCorner, end = corner + item.corners; corner < end; corner += 4)
+    for (const std::uint32_t i : {0, 2, 1, 2, 3, 1}) given.push_back(corner + i);
+  vertices.resize(vertices.size() + item.corners);
+  return vertices.data() + item.firstCorner;
+}
+
+void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint) {
+  Item& item = New(look);
+  item.call.mesh = &mesh;
+  item.call.part = part;
+  item.call.toWorld = toWorld;
+  item.call.tint = Multiplied(tint);
+}
+
+/// Leaves of the item what its crop shows.
+void DrawList::Cut(Item& item) {
+  const Crop& crop = *item.call.look.crop;
+  bool inside = true;
+  for (std::uint32_t i = item.firstCorner; i < item.firstCorner + item.corners; ++i)
+    for (const Vec4& plane : crop.planes) inside = inside && Side(plane, vertices[i].at) >= 0;
+  if (inside) return;
+
+  const std::uint32_t from = item.call.first, to = from + item.call.count;
+  item.call.first = static_cast<std::uint32_t>(given.size());
+  item.firstCorner = static_cast<std::uint32_t>(vertices.size());
+  Polygon now, next;
+  for (std::uint32_t i = from; i < to; i += 3) {
+    now.count = 0;
+    for (std::uint32_t k = 0; k < 3; ++k) now.Add(vertices[given[i + k]]);
+    for (const Vec4& plane : crop.planes) {
+      CutBy(plane, now, next);
+      std::swap(now, next);
+    }
+    const auto first = static_cast<std::uint32_t>(vertices.size());
+    vertices.insert(vertices.end(), now.corners, now.corners + now.count);
+    for (int k = 2; k < now.count; ++k)
+      for (const int corner : {0, k - 1, k}) given.push_back(first + static_cast<std::uint32_t>(corner));
+  }
+  item.call.count = static_cast<std::uint32_t>(given.size()) - item.call.first;
+  item.corners = static_cast<std::uint32_t>(vertices.size()) - item.firstCorner;
+}
+
+/// False when it lies beside the picture.
+bool DrawList::CoverOf(const Item& item, Cover& cover) {
+  constexpr int most = Cover::cells - 1;
+  bool behind = false;
+  auto cell = [&](Vec3 at) {
+    const Vec4 p = view.matrix * Vec4(at, 1);
+    behind = behind || p.w <= 0;
+    auto place = [&p](float c) {
+      return static_cast<int>(std::floor(std::clamp((c / p.w + 1) / 2, -1.f, 2.f) * Cover::cells));
+    };
+    return Cell{place(p.x), place(p.y)};
+  };
+  auto add = [&](const Cell& a, const Cell& b, const Cell& c) {
+    const int left = std::min({a.x, b.x, c.x}), right = std::max({a.x, b.x, c.x});
+    const int bottom = std::min({a.y, b.y, c.y}), top = std::max({a.y, b.y, c.y});
+    if (right < 0 || left > most || top < 0 || bottom > most) return false;
+    cover.Add(std::max(left, 0), std::max(bottom, 0), std::min(right, most), std::min(top, most));
+    return true;
+  };
+  cells.clear();
+  bool seen = false;
+  if (const Mesh* mesh = item.call.mesh) {
+    Cell least{most + 1, most + 1}, greatest{-1, -1};
+    for (int i = 0; i < 8; ++i) {
+      const Vec3 corner(i & 1 ? mesh->Greatest().x : mesh->Least().x,
+                        i & 2 ? mesh->Greatest().y : mesh->Least().y,
+                        i & 4 ? mesh->Greatest().z : mesh->Least().z);
+      const Cell c = cell(Vec3(item.call.toWorld * Vec4(corner, 1)));
+      least = {std::min(least.x, c.x), std::min(least.y, c.y)};
+      greatest = {std::max(greatest.x, c.x), std::max(greatest.y, c.y)};
+    }
+    seen = add(least, greatest, greatest);
+  } else {
+    for (std::uint32_t i = 0; i < item.corners; ++i) cells.push_back(cell(vertices[item.firstCorner + i].at));
+    for (std::uint32_t i = item.call.first, end = i + item.call.count; i < end; i += 3)
+      seen |= add(cells[given[i] - item.firstCorner], cells[given[i + 1] - item.firstCorner],
+                  cells[given[i + 2] - item.firstCorner]);
+  }
+  if (behind) cover.Add(0, 0, most, most);
+  return seen || behind;
+}
+
+/// Into the newest call of its kind, unless something that came in between touches it.
+void DrawList::Join(std::uint32_t number, const Cover& cover) {
+  const Call& call = items[number].call;
+  if (!call.mesh && !call.look.own) {
+    for (std::size_t i = groups.size(), end = groups.size() - std::min(groups.size(), reach); i > end; --i) {
+      Group& group = groups[i - 1];
+      const Call& other = items[group.first].call;
+      if (!other.mesh && !other.look.own && other.look.material == call.look.material &&
+          other.look.page == call.look.page && other.look.hole == call.look.hole &&
+          other.look.holeNumber == call.look.holeNumber) {
+        group.cover.Add(cover);
+        items[group.last].next = number;
+        group.last = number;
+        return;
+      }
+      if (group.cover.Touches(cover)) break;
+    }
+  }
+  groups.push_back({cover, number, number});
+}
+
+void DrawList::Finish() {
+  for (std::uint32_t i = 0; i < items.size(); ++i) {
+    const DrawItem& look = items[i].call.look;
+    // Near solids first: what they hide need not be coloured.
+    const bool solid = look.material && look.material->solid;
+    const std::uint64_t key = KeyOf(look.sorting);
+    order.push_back({solid ? ~key & 0xffffffffu : key, look.sorting.place, i});
+  }
+  std::sort(order.begin(), order.end(), [](const Place& a, const Place& b) {
+    return a.key != b.key ? a.key < b.key : a.place != b.place ? a.place < b.place : a.item < b.item;
+  });
+  for (const Place& place : order) {
+    Item& item = items[place.item];
+    if (item.call.look.crop && !item.call.mesh) Cut(item);
+    Cover cover;
+    if (!CoverOf(item, cover)) continue;
+    if (item.call.look.material && item.call.look.material->solid)
+      solids.push_back(item.call);
+    else
+      Join(place.item, cover);
+  }
+  for (Call& solid : solids) {
+    const auto first = static_cast<std::uint32_t>(indices.size());
+    indices.insert(indices.end(), given.begin() + solid.first, given.begin() + solid.first + solid.count);
+    solid.first = first;
+  }
+  for (const Group& group : groups) {
+    Call& call = calls.emplace_back(items[group.first].call);
+    call.first = static_cast<std::uint32_t>(indices.size());
+    for (std::uint32_t i = group.first; i != none; i = items[i].next) {
+      const Call& part = items[i].call;
+      indices.insert(indices.end(), given.begin() + part.first, given.begin() + part.first + part.count);
+    }
+    call.count = static_cast<std::uint32_t>(indices.size()) - call.first;
+  }
+}
+
+}  // namespace Engine

@@ -1,0 +1,72 @@
+#include "engine/render/graphics.h"
+
+#include <GLES3/gl3.h>
+#include <SDL2/SDL.h>
+
+#include "engine/base/state.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/screen.h"
+
+namespace Engine {
+
+void Graphics::AskForContext() {
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_RED_SIZE, 8);
+  SDL_GL_SetAttribute(SDL_GL_GREEN_SIZE, 8);
+  SDL_GL_SetAttribute(SDL_GL_BLUE_SIZE, 8);
+  SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, 0);  // else some desktops shine through
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+  SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
+}
+
+Graphics::Graphics() {
+  static std::uint32_t made = 0;
+  context = ++made;
+}
+Graphics::~Graphics() { context = 0; }
+
+Graphics::Work& Graphics::Done() { return State::Part<Work>(); }
+
+Bitmap Graphics::ReadScreen() {
+  Bitmap picture(Screen::Width(), Screen::Height());
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  glReadPixels(0, 0, picture.width, picture.height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels.data());
+  for (Rgba& pixel : picture.pixels) pixel.a = 255;
+  return picture;
+}
+
+struct OffscreenGraphics::Window {
+  SDL_Window* window = nullptr;
+  SDL_GLContext context = nullptr;
+
+  Window(int width, int height) {
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail();
+    Graphics::AskForContext();
+    window = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL);
+    if (window) context = SDL_GL_CreateContext(window);
+    if (!context) Fail();
+  }
+  ~Window() { Close(); }
+  void Close() {
+    if (context) SDL_GL_DeleteContext(context);
+    if (window) SDL_DestroyWindow(window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  }
+  [[noreturn]] void Fail() {
+    const std::string why = SDL_GetError();
+    Close();
+    throw std::runtime_error("no OpenGL ES 3.0 without a display: " + why);
+  }
+};
+
+OffscreenGraphics::OffscreenGraphics(int width, int height)
+    : window(std::make_unique<Window>(width, height)), graphics(std::make_unique<Graphics>()) {
+  Screen::SetSize(width, height);
+}
+OffscreenGraphics::~OffscreenGraphics() = default;
+
+}  // namespace Engine

@@ -1,0 +1,69 @@
+// A shader with its values: how things look.
+#pragma once
+#include <vector>
+
+#include "engine/render/shader.h"
+#include "engine/render/texture.h"
+
+namespace Engine {
+
+/// A picture as a shader sees it: a texture, or one part of a page.
+struct TexturePart {
+  Ref<Texture> texture;
+  Box part{0, 0, 1, 1};   // the whole picture, as parts of the texture
+  Box drawn{0, 0, 1, 1};  // what of it is there; the rest was empty and trimmed off
+};
+
+/// Numbers, vectors and colours by the id of their name.
+class Properties {
+ public:
+  void Set(int id, float value) { Set(id, Vec4(value, 0, 0, 0)); }
+  void Set(int id, int value) { Set(id, static_cast<float>(value)); }
+  void Set(int id, Colour c) { Set(id, Vec4(c.r, c.g, c.b, c.a)); }
+  void Set(int id, Vec4 value);
+  /// None when it was not set.
+  const Vec4* Find(int id) const;
+  bool Empty() const { return values.empty(); }
+  void Clear() { values.clear(); }
+
+ private:
+  std::vector<std::pair<int, Vec4>> values;
+};
+
+class Material : public Tracked {
+ public:
+  explicit Material(const Shader* shader);
+
+  /// One number per name for the whole run, also for unknown names.
+  static int Id(std::string_view name) { return Shader::Id(name); }
+
+  const Shader& GetShader() const { return *shader; }
+  bool Has(int id) const { return Property(id) != nullptr; }
+
+  /// What the material lacks reads as 0, and setting it does nothing.
+  float Number(int id) const { return Vector(id).x; }
+  int Whole(int id) const { return static_cast<int>(Vector(id).x); }
+  Colour GetColour(int id) const;
+  Vec4 Vector(int id) const;
+  template <class T>
+  void Set(int id, T value) {
+    if (Has(id)) values.Set(id, value);
+  }
+
+  const TexturePart* Picture(int id) const;
+  void SetPicture(int id, TexturePart picture);
+  /// The picture is repeated `tiling` times, and starts at `offset`.
+  void SetTiling(int id, Vec2 tiling, Vec2 offset);
+
+  /// Covers all behind it and writes depth. Others are drawn after these, in one sorted order.
+  bool solid = false;
+  enum class Sides { Both, Front, Back } sides = Sides::Both;
+
+ private:
+  const Shader::Property* Property(int id) const;
+  const Shader* shader;
+  Properties values;
+  std::vector<std::pair<int, TexturePart>> pictures;
+};
+
+}  // namespace Engine

@@ -1,0 +1,89 @@
+#include "engine/render/mesh.h"
+
+#include <GLES3/gl3.h>
+
+#include "engine/base/stack.h"
+#include "engine/render/vertex_array.h"
+
+namespace Engine {
+
+Mesh::~Mesh() {
+  const GLuint buffers[] = {cornerBuffer.Name(), indexBuffer.Name()}, name = array.Name();
+  if (!name) return;
+  glDeleteVertexArrays(1, &name);
+  glDeleteBuffers(2, buffers);
+}
+
+void Mesh::SetCorners(std::span<const Vec3> corners) {
+  vertices.resize(corners.size());
+  least = greatest = corners.empty() ? Vec3(0) : corners[0];
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    vertices[i].at = corners[i];
+    least = glm::min(least, corners[i]);
+    greatest = glm::max(greatest, corners[i]);
+  }
+  stale = true;
+}
+
+void Mesh::SetUv(int channel, std::span<const Vec2> uv) {
+  Require(uv.size() == vertices.size(), "a mesh needs a value for every corner");
+  for (std::size_t i = 0; i < uv.size(); ++i) (channel ? vertices[i].uv2 : vertices[i].uv) = uv[i];
+  stale = true;
+}
+
+void Mesh::SetColours(std::span<const Colour> colours) {
+  Require(colours.size() == vertices.size(), "a mesh needs a value for every corner");
+  for (std::size_t i = 0; i < colours.size(); ++i) vertices[i].colour = Multiplied(colours[i]);
+  stale = true;
+}
+
+void Mesh::SetTriangles(std::span<const int> corners, int part) {
+  if (static_cast<std::size_t>(part) >= parts.size()) parts.resize(static_cast<std::size_t>(part) + 1);
+  for (const int corner : corners)
+    Require(corner >= 0 && corner < Corners(), "a triangle names a corner that isn't there");
+  parts[static_cast<std::size_t>(part)].assign(corners.begin(), corners.end());
+  stale = true;
+}
+
+void Mesh::Clear() {
+  vertices.clear();
+  for (auto& part : parts) part.clear();
+  stale = true;
+}
+
+void Mesh::Upload() const {
+  GLuint buffers[] = {cornerBuffer.Name(), indexBuffer.Name()};
+  if (!array) {
+    glGenBuffers(2, buffers);
+    cornerBuffer.Set(buffers[0]);
+    indexBuffer.Set(buffers[1]);
+    array.Set(MakeVertexArray(buffers[0], buffers[1]));
+  }
+  glBindVertexArray(array.Name());
+  glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
+  const GLenum use = dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size() * sizeof(Vertex)), vertices.data(),
+               use);
+  std::size_t size = 0;
+  for (auto& part : parts) size += part.size() * sizeof(std::uint32_t);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), nullptr, use);
+  GLintptr at = 0;
+  for (auto& part : parts) {
+    const auto length = static_cast<GLsizeiptr>(part.size() * sizeof(std::uint32_t));
+    glBufferSubData(GL_ELEMENT_ARRAY_BUFFER, at, length, part.data());
+    at += length;
+  }
+  stale = false;
+}
+
+void Mesh::Draw(int part) const {
+  if (part >= Parts()) return;
+  if (stale || !array) Upload();
+  glBindVertexArray(array.Name());
+  std::size_t first = 0;
+  for (int i = 0; i < part; ++i) first += parts[static_cast<std::size_t>(i)].size();
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(parts[static_cast<std::size_t>(part)].size()),
+                 GL_UNSIGNED_INT, reinterpret_cast<const void*>(first * sizeof(std::uint32_t)));
+}
+
+}  // namespace Engine

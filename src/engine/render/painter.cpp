@@ -1,0 +1,152 @@
+#include "engine/render/painter.h"
+
+#include <GLES3/gl3.h>
+
+#include "engine/base/state.h"
+#include "engine/render/mesh.h"
+#include "engine/render/vertex_array.h"
+
+namespace Engine {
+
+namespace {
+
+const int mainTexture = Material::Id("_MainTex");
+
+struct Tools {
+  OnCard array, corners, indices;
+  Texture white{Bitmap(2, 2)};
+  Material plain{Shader::Find("sprite")};
+
+  ~Tools() {
+    const GLuint buffers[] = {corners.Name(), indices.Name()}, name = array.Name();
+    if (!name) return;
+    glDeleteVertexArrays(1, &name);
+    glDeleteBuffers(2, buffers);
+  }
+};
+
+void Upload(Tools& tools, const DrawList& list) {
+  GLuint buffers[] = {tools.corners.Name(), tools.indices.Name()};
+  if (!tools.array) {
+    glGenBuffers(2, buffers);
+    tools.corners.Set(buffers[0]);
+    tools.indices.Set(buffers[1]);
+    tools.array.Set(MakeVertexArray(buffers[0], buffers[1]));
+  }
+  glBindVertexArray(tools.array.Name());
+  glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Vertices().size_bytes()), list.Vertices().data(),
+               GL_STREAM_DRAW);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Indices().size_bytes()),
+               list.Indices().data(), GL_STREAM_DRAW);
+}
+
+void SetNumbers(const Shader::Property& property, int spot, const Vec4& v) {
+  if (property.kind == Shader::Property::Whole) return glUniform1i(spot, static_cast<int>(v.x));
+  switch (property.parts) {
+    case 1: return glUniform1f(spot, v.x);
+    case 2: return glUniform2f(spot, v.x, v.y);
+    case 3: return glUniform3f(spot, v.x, v.y, v.z);
+    default: return glUniform4f(spot, v.x, v.y, v.z, v.w);
+  }
+}
+
+void SetPicture(const Shader::Program::Spot& spot, GLuint unit, const Texture& texture,
+                const TexturePart& where) {
+  glActiveTexture(GL_TEXTURE0 + unit);
+  glBindTexture(GL_TEXTURE_2D, texture.Name());
+  glUniform1i(spot.value, static_cast<GLint>(unit));
+  if (spot.part < 0) return;
+  // Half a texel inside, so that no neighbour on the page shines through.
+  const float x = 0.5f / float(texture.Width()), y = 0.5f / float(texture.Height());
+  const Box &part = where.part, &drawn = where.drawn;
+  glUniform4f(spot.part, part.left, part.bottom, part.width, part.height);
+  glUniform4f(spot.limits, drawn.left + x, drawn.bottom + y, drawn.Right() - x, drawn.Top() - y);
+}
+
+void SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
+                   Tools& tools) {
+  const auto& properties = material.GetShader().Properties();
+  GLuint unit = 0;
+  for (std::size_t i = 0; i < properties.size(); ++i) {
+    const auto& property = properties[i];
+    const auto& spot = program.spots[i];
+    if (spot.value < 0) continue;
+    if (property.kind == Shader::Property::Picture) {
+      const TexturePart* picture = material.Picture(property.id);
+      if (look.page && property.id == mainTexture)
+        SetPicture(spot, unit++, *look.page, {});
+      else if (picture && picture->texture)
+        SetPicture(spot, unit++, *picture->texture, *picture);
+      else
+        SetPicture(spot, unit++, tools.white, {});
+    } else {
+      const Vec4* own = look.own ? look.own->Find(property.id) : nullptr;
+      SetNumbers(property, spot.value, own ? *own : material.Vector(property.id));
+    }
+  }
+}
+
+void SetHole(const DrawItem& look) {
+  const bool cut = look.hole == Hole::Cut;
+  glColorMask(!cut, !cut, !cut, !cut);
+  if (look.hole == Hole::None) return glDisable(GL_STENCIL_TEST);
+  glEnable(GL_STENCIL_TEST);
+  glStencilFunc(cut ? GL_ALWAYS : GL_NOTEQUAL, look.holeNumber, 0xff);
+  glStencilOp(GL_KEEP, GL_KEEP, cut ? GL_REPLACE : GL_KEEP);
+}
+
+void SetSides(Material::Sides sides) {
+  if (sides == Material::Sides::Both) return glDisable(GL_CULL_FACE);
+  glEnable(GL_CULL_FACE);
+  glCullFace(sides == Material::Sides::Front ? GL_BACK : GL_FRONT);
+}
+
+void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
+  const Material& material = call.look.material ? *call.look.material : tools.plain;
+  const auto* program = material.GetShader().Ready(call.look.hole == Hole::Cut);
+  if (!program) return;
+  glUseProgram(program->card.Name());
+  glUniformMatrix4fv(program->view, 1, GL_FALSE, &list.View().matrix[0][0]);
+  glUniformMatrix4fv(program->place, 1, GL_FALSE, &call.toWorld[0][0]);
+  const Rgba t = call.tint;
+  glUniform4f(program->tint, t.r / 255.f, t.g / 255.f, t.b / 255.f, t.a / 255.f);
+  glUniform2f(program->screen, float(list.View().width), float(list.View().height));
+  glUniform1f(program->time, list.View().time);
+  SetProperties(call.look, material, *program, tools);
+  SetHole(call.look);
+  SetSides(material.sides);
+
+  auto& work = Graphics::Done();
+  ++work.calls;
+  if (call.mesh) {
+    call.mesh->Draw(call.part);
+    return;
+  }
+  work.triangles += static_cast<int>(call.count / 3);
+  glBindVertexArray(tools.array.Name());
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.count), GL_UNSIGNED_INT,
+                 reinterpret_cast<const void*>(call.first * sizeof(std::uint32_t)));
+}
+
+}  // namespace
+
+void Paint(const DrawList& list) {
+  auto& tools = State::Part<Tools>();
+  Upload(tools, list);
+  glFrontFace(GL_CW);
+  glEnable(GL_DEPTH_TEST);
+  glDepthFunc(GL_LEQUAL);
+  glDepthMask(GL_TRUE);
+  glDisable(GL_BLEND);
+  for (auto& call : list.Solids()) Draw(call, list, tools);
+  glDepthMask(GL_FALSE);
+  glEnable(GL_BLEND);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  for (auto& call : list.Calls()) Draw(call, list, tools);
+  glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+  glDisable(GL_STENCIL_TEST);
+  glDisable(GL_CULL_FACE);
+}
+
+}  // namespace Engine

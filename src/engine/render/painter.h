@@ -1,0 +1,10 @@
+// Puts a finished list on the card.
+#pragma once
+#include "engine/render/draw_list.h"
+
+namespace Engine {
+
+/// Into the current target. Only while drawing.
+void Paint(const DrawList& list);
+
+}  // namespace Engine

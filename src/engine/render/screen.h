@@ -1,0 +1,21 @@
+// The picture that the player looks at.
+#pragma once
+#include "engine/base/listener.h"
+#include "engine/base/math.h"
+
+namespace Engine {
+
+/// In pixels. Without drawing it counts as 1080 x 1920, so projections work there too.
+class Screen {
+ public:
+  static int Width();
+  static int Height();
+  /// Width by height.
+  static float Aspect() { return static_cast<float>(Width()) / static_cast<float>(Height()); }
+  /// From the window.
+  static void SetSize(int width, int height);
+  /// The window has another size, or the phone was turned.
+  static Signal<>& OnResized();
+};
+
+}  // namespace Engine

@@ -1,0 +1,170 @@
+#include "engine/render/shader.h"
+
+#include <GLES3/gl3.h>
+
+#include <charconv>
+#include <map>
+#include <stdexcept>
+
+#include "engine/base/state.h"
+#include "engine/render/shader_text.h"
+
+namespace Engine {
+
+namespace {
+
+std::string_view NextWord(std::string_view& line) {
+  line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
+  const auto end = std::min(line.find_first_of(" \t;="), line.size());
+  const auto word = line.substr(0, end);
+  line.remove_prefix(end);
+  return word;
+}
+
+/// "= 1,0.5;" gives two numbers.
+Vec4 ReadValue(std::string_view text, int parts, int line) {
+  Vec4 value{0};
+  const auto equals = text.find('=');
+  if (equals == text.npos) return value;
+  text.remove_prefix(equals + 1);
+  for (int i = 0; i < parts; ++i) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t,"), text.size()));
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value[i]);
+    if (error != std::errc())
+      throw std::runtime_error("line " + std::to_string(line) + ": " + std::to_string(parts) +
+                               " numbers expected");
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+  }
+  return value;
+}
+
+GLuint CompileStage(GLenum stage, const std::string& text, std::string& faults) {
+  const GLuint shader = glCreateShader(stage);
+  const char* source = text.c_str();
+  glShaderSource(shader, 1, &source, nullptr);
+  glCompileShader(shader);
+  GLint fine = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &fine);
+  if (!fine) {
+    char report[2000] = "";
+    glGetShaderInfoLog(shader, sizeof report, nullptr, report);
+    faults += report;
+  }
+  return shader;
+}
+
+struct OwnShaders {
+  std::map<std::string, Shader, std::less<>> all;
+};
+
+}  // namespace
+
+int Shader::Id(std::string_view name) {
+  // Behaviours keep these numbers in constants, so they outlive every engine state.
+  static std::map<std::string, int, std::less<>> ids;
+  const auto known = ids.find(name);
+  return known != ids.end() ? known->second : ids.emplace(name, static_cast<int>(ids.size())).first->second;
+}
+
+Shader::Shader(std::string_view source) {
+  std::string pictures;
+  int number = 0;
+  while (!source.empty()) {
+    ++number;
+    const auto end = std::min(source.find('\n'), source.size());
+    std::string_view line = source.substr(0, end), rest = line;
+    source.remove_prefix(std::min(end + 1, source.size()));
+    if (NextWord(rest) != "uniform") {
+      text.append(line) += '\n';
+      continue;
+    }
+    const std::string type(NextWord(rest)), name(NextWord(rest));
+    Property p{name, Id(name), Property::Vector, 0, {}};
+    if (type == "float") p.kind = Property::Number, p.parts = 1;
+    if (type == "int") p.kind = Property::Whole, p.parts = 1;
+    if (type == "vec2" || type == "vec3" || type == "vec4") p.parts = type[3] - '0';
+    if (type == "sampler2D") p.kind = Property::Picture;
+    if (name.empty() || (!p.parts && p.kind != Property::Picture))
+      throw std::runtime_error("line " + std::to_string(number) +
+                               ": a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
+    p.value = ReadValue(rest, p.parts, number);
+    properties.push_back(p);
+    text += "uniform " + type + ' ' + name + ';';
+    if (p.kind == Property::Picture) {
+      properties.push_back({name + "_ST", Id(name + "_ST"), Property::Vector, 4, {1, 1, 0, 0}});
+      text += " uniform vec4 " + name + "_ST, " + name + "_Part, " + name + "_Limits; vec4 " +
+              name.substr(1) + "(vec2 uv) { return Part(" + name + ", uv, " + name + "_ST, " + name +
+              "_Part, " + name + "_Limits); }";
+    }
+    text += '\n';
+  }
+}
+
+Shader::~Shader() {
+  for (auto* program : {&plain, &cutting})
+    if (const GLuint name = program->card.Name()) glDeleteProgram(name);
+}
+
+const Shader* Shader::Find(std::string_view name) {
+  auto& all = State::Part<OwnShaders>().all;
+  const auto known = all.find(name);
+  if (known != all.end()) return &known->second;
+  for (auto& [own, text] : ShaderText::own)
+    if (own == name) return &all.try_emplace(std::string(name), text).first->second;
+  return nullptr;
+}
+
+std::string Shader::Compile(Program& program, bool cut) const {
+  using namespace ShaderText;
+  std::string faults;
+  const std::string head(common);
+  const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, head + std::string(vertex), faults),
+                           CompileStage(GL_FRAGMENT_SHADER,
+                                        head + std::string(fragment) + std::string(picture) + "#line 1\n" +
+                                            text + std::string(cut ? ShaderText::cut : whole),
+                                        faults)};
+  const GLuint name = glCreateProgram();
+  for (const GLuint stage : stages) {
+    glAttachShader(name, stage);
+    glDeleteShader(stage);  // once the program goes
+  }
+  GLint fine = 0;
+  if (faults.empty()) {
+    glLinkProgram(name);
+    glGetProgramiv(name, GL_LINK_STATUS, &fine);
+  }
+  if (!fine) {
+    char report[2000] = "";
+    if (faults.empty()) glGetProgramInfoLog(name, sizeof report, nullptr, report);
+    glDeleteProgram(name);
+    return faults.empty() ? std::string("it can't be linked: ") + report : faults;
+  }
+  program.card.Set(name);
+  program.spots.clear();
+  auto at = [name](const std::string& uniform) { return glGetUniformLocation(name, uniform.c_str()); };
+  program.view = at("view"), program.place = at("place"), program.tint = at("tint");
+  program.screen = at("screen"), program.time = at("time");
+  for (auto& p : properties)
+    program.spots.push_back({at(p.name), at(p.name + "_Part"), at(p.name + "_Limits")});
+  return {};
+}
+
+const Shader::Program* Shader::Ready(bool cut) const {
+  Program& program = cut ? cutting : plain;
+  if (program.card) return &program;
+  if (reported) return nullptr;
+  const std::string faults = Compile(program, cut);
+  if (faults.empty()) return &program;
+  reported = true;
+  Log::Error("a shader can't be used: " + faults);
+  return nullptr;
+}
+
+std::string Shader::Faults() const {
+  Program tried;
+  const std::string faults = Compile(tried, false);
+  if (faults.empty()) glDeleteProgram(tried.card.Name());
+  return faults;
+}
+
+}  // namespace Engine

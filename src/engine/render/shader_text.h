@@ -1,0 +1,100 @@
+// What the engine puts before every shader, and the shaders of its own.
+#pragma once
+#include <string_view>
+#include <utility>
+
+namespace Engine::ShaderText {
+
+inline constexpr std::string_view common = R"(#version 300 es
+precision highp float;
+precision highp int;
+uniform mat4 view, place;
+uniform vec4 tint;
+uniform vec2 screen;
+uniform float time;
+)";
+
+inline constexpr std::string_view vertex = R"(
+layout(location = 0) in vec3 cornerAt;
+layout(location = 1) in vec2 cornerUv;
+layout(location = 2) in vec4 cornerColour;
+layout(location = 3) in vec2 cornerUv2;
+layout(location = 4) in vec4 cornerEdge;
+out vec3 at;
+out vec2 uv, uv2;
+out vec4 colour, edge;
+void main() {
+  vec4 world = place * vec4(cornerAt, 1);
+  at = world.xyz;
+  uv = cornerUv;
+  uv2 = cornerUv2;
+  colour = cornerColour * tint;
+  edge = cornerEdge;
+  gl_Position = view * world;
+}
+)";
+
+inline constexpr std::string_view fragment = R"(
+in vec3 at;
+in vec2 uv, uv2;
+in vec4 colour, edge;
+out vec4 shaded;
+vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
+)";
+
+// Repeats a part of a page. What was trimmed off around it is clear.
+inline constexpr std::string_view picture = R"(
+vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
+  vec2 wanted = part.xy + fract(uv * tiling.xy + tiling.zw) * part.zw;
+  vec2 there = clamp(wanted, limits.xy, limits.zw);
+  vec2 beside = abs(wanted - there) * vec2(textureSize(page, 0));
+  return texture(page, there) * step(max(beside.x, beside.y), 0.51);
+}
+)";
+
+inline constexpr std::string_view whole = R"(
+void main() { shaded = Shade(); }
+)";
+inline constexpr std::string_view cut = R"(
+void main() {
+  shaded = Shade();
+  if (shaded.a < 0.5) discard;
+}
+)";
+
+inline constexpr std::pair<std::string_view, std::string_view> own[] = {
+    // Corners that come in one sorted list know their place on the page.
+    {"sprite", R"(
+uniform sampler2D _MainTex;
+vec4 Shade() { return texture(_MainTex, uv) * colour; }
+)"},
+    // uv2: how much fatter the letter is, and how wide its edge, both as differences on the page.
+    {"text", R"(
+uniform sampler2D _MainTex;
+vec4 Shade() {
+  float inside = texture(_MainTex, uv).r - 0.5 + uv2.x;
+  float pixel = max(length(vec2(dFdx(inside), dFdy(inside))) * 0.75, 0.002);
+  float letter = clamp(inside / pixel + 0.5, 0.0, 1.0);
+  float all = clamp((inside + uv2.y) / pixel + 0.5, 0.0, 1.0);
+  return mix(edge, colour, letter) * all;
+}
+)"},
+    // The corners' colours tell how far along the line they are, so they don't show.
+    {"line", R"(
+uniform sampler2D _MainTex;
+uniform vec4 _Color = 1,1,1,1;
+uniform float _FadeLine = 0;
+vec4 Shade() { return MainTex(uv) * Multiplied(_Color) * tint * (1.0 - _FadeLine * uv2.y); }
+)"},
+    {"mesh", R"(
+uniform sampler2D _MainTex;
+vec4 Shade() { return MainTex(uv) * colour; }
+)"},
+    {"tinted", R"(
+uniform sampler2D _MainTex;
+uniform vec4 _TintColor = 1,1,1,1;
+vec4 Shade() { return MainTex(uv) * colour * Multiplied(_TintColor); }
+)"},
+};
+
+}  // namespace Engine::ShaderText

@@ -1,0 +1,60 @@
+#include "engine/render/texture.h"
+
+#include <GLES3/gl3.h>
+
+namespace Engine {
+
+namespace {
+/// Colours of a bitmap stand alone; the card wants them multiplied by the opacity.
+std::vector<Rgba> MultiplyAll(std::vector<Rgba> pixels) {
+  for (Rgba& p : pixels) {
+    if (p.a == 255) continue;
+    auto by = [a = p.a](std::uint8_t c) { return static_cast<std::uint8_t>((c * a + 127) / 255); };
+    p = {by(p.r), by(p.g), by(p.b), p.a};
+  }
+  return pixels;
+}
+}  // namespace
+
+Texture::Texture(int width, int height, Format format, const std::byte* pixels)
+    : width(width), height(height), format(format), borrowed(pixels) {}
+
+Texture::Texture(Bitmap pixels) : width(pixels.width), height(pixels.height), bitmap(std::move(pixels)) {}
+
+Texture::~Texture() {
+  if (const GLuint name = card.Name()) glDeleteTextures(1, &name);
+}
+
+void Texture::SetPixels(Bitmap pixels) {
+  bitmap = std::move(pixels);
+  width = bitmap.width;
+  height = bitmap.height;
+  stale = true;
+}
+
+std::uint32_t Texture::Name() const {
+  if (!Graphics::Drawing() || (card && !stale)) return card.Name();
+  GLuint name = card.Name();
+  if (!name) {
+    glGenTextures(1, &name);
+    card.Set(name);
+  }
+  stale = false;
+  glBindTexture(GL_TEXTURE_2D, name);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  if (format == Format::Distance) {
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, width, height, 0, GL_RED, GL_UNSIGNED_BYTE, borrowed);
+  } else if (bitmap.pixels.empty()) {
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, borrowed);
+  } else {
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                 MultiplyAll(bitmap.pixels).data());
+  }
+  return name;
+}
+
+}  // namespace Engine

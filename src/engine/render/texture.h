@@ -1,0 +1,43 @@
+// A picture on the graphics card: a page of a bundle, a bitmap, or what a camera draws into.
+#pragma once
+#include "engine/base/tracked.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/graphics.h"
+
+namespace Engine {
+
+class Texture : public Tracked {
+ public:
+  enum class Format : std::uint8_t {
+    Colour,    // multiplied by the opacity
+    Distance,  // one byte: how far the outline of a glyph is
+  };
+  /// The pixels are borrowed and stay where they are: rows from the bottom, without gaps.
+  Texture(int width, int height, Format format, const std::byte* pixels);
+  explicit Texture(Bitmap pixels);
+  ~Texture() override;
+
+  int Width() const { return width; }
+  int Height() const { return height; }
+
+  /// Of a texture that was made of a bitmap; empty for others.
+  const Bitmap& Pixels() const { return bitmap; }
+  /// Takes the place of all pixels, also with another size.
+  void SetPixels(Bitmap pixels);
+
+  /// On the card. It is put there when somebody first asks.
+  std::uint32_t Name() const;
+
+ private:
+  friend class RenderTarget;
+  Texture(int width, int height) : width(width), height(height) {}
+
+  int width, height;
+  Format format = Format::Colour;
+  const std::byte* borrowed = nullptr;
+  Bitmap bitmap;
+  mutable OnCard card;
+  mutable bool stale = false;  // the card has older pixels
+};
+
+}  // namespace Engine

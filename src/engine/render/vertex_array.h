@@ -1,0 +1,10 @@
+// Tells the card how a Vertex is built.
+#pragma once
+#include <cstdint>
+
+namespace Engine {
+
+/// A new vertex array over these buffers, bound.
+std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices);
+
+}  // namespace Engine

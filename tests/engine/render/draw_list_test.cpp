@@ -1,0 +1,162 @@
+#include "engine/render/draw_list.h"
+
+#include <gtest/gtest.h>
+
+#include <GLES3/gl3.h>
+
+#include "engine/base/memory.h"
+#include "engine/render/mesh.h"
+#include "engine/render/painter.h"
+
+namespace Engine {
+namespace {
+
+constexpr int width = 100, height = 200;
+
+/// Pictures in units of pixels, so that every number here can be found in the picture.
+struct Page {
+  DrawList list;
+  Page() { Begin(); }
+  void Begin() { list.Begin(View::Pixels(width, height), nullptr); }
+  void Add(Box box, Colour colour, DrawItem look = {}, float z = 0) {
+    Vertex* v = list.Quads(look, 1);
+    for (int i = 0; i < 4; ++i)
+      v[i] = {{i & 1 ? box.Right() : box.left, i & 2 ? box.Top() : box.bottom, z},
+              {float(i & 1), float(i >> 1)},
+              Multiplied(colour)};
+  }
+  Bitmap Draw() {
+    list.Finish();
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    Paint(list);
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    return Graphics::ReadScreen();
+  }
+};
+
+TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
+  Page page;
+  Texture a(Bitmap(2, 2)), b(Bitmap(2, 2));
+  // Ten buttons with a label each: two calls, though pictures and labels take turns.
+  for (int i = 0; i < 10; ++i) {
+    page.Add({0, float(i) * 20, 80, 13}, {}, {.page = &a});
+    page.Add({10, float(i) * 20 + 4, 50, 6}, {}, {.page = &b});
+  }
+  page.list.Finish();
+  EXPECT_EQ(page.list.Calls().size(), 2u);
+  EXPECT_EQ(page.list.Calls()[0].count, 60u);
+
+  page.Begin();  // each lies over the one before
+  for (int i = 0; i < 6; ++i) page.Add({0, 0, 50, 50}, {}, {.page = i % 2 ? &a : &b});
+  page.list.Finish();
+  EXPECT_EQ(page.list.Calls().size(), 6u);
+
+  page.Begin();  // what nobody can see costs nothing
+  page.Add({width + 1, 0, 50, 50}, {});
+  page.list.Finish();
+  EXPECT_EQ(page.list.Calls().size(), 0u);
+}
+
+TEST(DrawList, AllocatesNothingOnceItHasRoom) {
+  Page page;
+  auto picture = [&] {
+    page.Begin();
+    const Crop crop = Crop::Around({5, 5, 30, 300}, Mat4(1));
+    for (int i = 0; i < 300; ++i)
+      page.Add({float(i % 10) * 9, float(i), 12, 12}, {}, {.crop = i % 3 ? nullptr : &crop});
+    page.list.Finish();
+  };
+  picture();
+  const auto before = Memory::Allocations();
+  picture();
+  EXPECT_EQ(Memory::Allocations(), before);
+}
+
+TEST(Painter, DrawsInOneOrder) {
+  OffscreenGraphics graphics(width, height);
+  Page page;
+  const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
+  const Box all{0, 0, 100, 100};
+  // The last one of each is seen.
+  page.Add(all, green, {.sorting = {.layer = 1, .order = -5}});
+  page.Add(all, red, {.sorting = {.layer = 0, .order = 900}});
+  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
+  page.Begin();
+  page.Add(all, green, {.sorting = {.order = 1, .distance = 90}});
+  page.Add(all, red, {.sorting = {.order = 0, .distance = 3}});
+  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
+  page.Begin();
+  page.Add(all, green, {.sorting = {.distance = 3, .place = 1}});
+  page.Add(all, red, {.sorting = {.distance = 3.5f, .place = 7}});
+  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
+  page.Begin();
+  page.Add(all, green, {.sorting = {.distance = 3, .place = 7}});
+  page.Add(all, red, {.sorting = {.distance = 3.0001f, .place = 1}});
+  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
+  page.Begin();  // and half a blue in front, and light on top
+  page.Add(all, green);
+  page.Add(all, blue.WithAlpha(0.5f));
+  Vertex* v = page.list.Quads({}, 1);
+  for (int i = 0; i < 4; ++i)
+    v[i] = {{i & 1 ? 50 : 0, i & 2 ? 50 : 0, 0}, {}, Multiplied({1, 0, 0, 0.5f}, 1)};
+  const Bitmap picture = page.Draw();
+  EXPECT_NEAR(picture.At(60, 60).g, 127, 1);
+  EXPECT_NEAR(picture.At(60, 60).b, 128, 1);
+  EXPECT_NEAR(picture.At(5, 5).r, 128, 1);
+  EXPECT_NEAR(picture.At(5, 5).g, 127, 1);
+}
+
+TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
+  OffscreenGraphics graphics(width, height);
+  Page page;
+  const Colour red{1, 0, 0}, green{0, 1, 0}, black{0, 0, 0}, white;
+  Material solid(Shader::Find("mesh"));
+  solid.solid = true;
+  Mesh mesh;
+  const Vec3 corners[] = {{40, 0, -5}, {60, 0, -5}, {40, 200, -5}, {60, 200, -5}};
+  const int triangles[] = {0, 2, 1, 2, 3, 1};
+  mesh.SetCorners(corners);
+  mesh.SetTriangles(triangles);
+  page.list.Add({.material = &solid}, mesh, 0, Mat4(1), red);
+  page.Add({0, 0, 100, 200}, green);  // the screen below the model
+  const std::uint8_t hole = page.list.NewHole();
+  const Sorting above{.order = 10};
+  page.Add({10, 150, 20, 20}, white, {.sorting = above, .hole = Hole::Cut, .holeNumber = hole}, -10);
+  page.Add({0, 100, 100, 100}, black, {.sorting = above, .hole = Hole::Spare, .holeNumber = hole}, -10);
+  page.Add({0, 100, 5, 100}, white, {.sorting = above}, -10);
+  const Bitmap picture = page.Draw();
+  EXPECT_EQ(picture.At(5, 5), ToBytes(green));
+  EXPECT_EQ(picture.At(50, 50), ToBytes(red)) << "the model stands before its own screen";
+  EXPECT_EQ(picture.At(50, 150), ToBytes(black)) << "and behind the next one";
+  EXPECT_EQ(picture.At(20, 160), ToBytes(green)) << "the hole shows the lower screen";
+  EXPECT_EQ(picture.At(2, 160), ToBytes(white));
+}
+
+TEST(Painter, CropsAndRepeatsPictures) {
+  OffscreenGraphics graphics(width, height);
+  Page page;
+  const Crop crop = Crop::Around({10, 10, 30, 30}, Mat4(1));
+  page.Add({0, 0, 100, 20}, {}, {.crop = &crop});
+  Bitmap picture = page.Draw();
+  EXPECT_EQ(picture.At(11, 11), Rgba{});
+  EXPECT_EQ(picture.At(39, 19), Rgba{});
+  EXPECT_EQ(picture.At(41, 15), (Rgba{0, 0, 0}));
+  EXPECT_EQ(picture.At(15, 8), (Rgba{0, 0, 0}));
+
+  // The right half of a texture, twice: half of it is red.
+  Bitmap bands(8, 1, {0, 0, 255});
+  for (int x = 4; x < 8; ++x) bands.At(x, 0) = x < 6 ? Rgba{255, 0, 0} : Rgba{0, 255, 0};
+  Texture texture(bands);
+  Material line(Shader::Find("line"));
+  line.SetPicture(Material::Id("_MainTex"), {&texture, {0.5f, 0, 0.5f, 1}, {0.5f, 0, 0.5f, 1}});
+  line.SetTiling(Material::Id("_MainTex"), {2, 1}, {0, 0});
+  page.Begin();
+  page.Add({0, 0, 100, 100}, {}, {.material = &line});
+  picture = page.Draw();
+  for (const int x : {10, 60}) EXPECT_EQ(picture.At(x, 50), (Rgba{255, 0, 0})) << x;
+  for (const int x : {40, 90}) EXPECT_EQ(picture.At(x, 50), (Rgba{0, 255, 0})) << x;
+}
+
+}  // namespace
+}  // namespace Engine
