@@ -35,6 +35,7 @@ class Behaviour : public Tracked {
   void SetEnabled(bool value);
   bool IsEnabled() const { return enabled; }
   bool ActiveAndEnabled() const { return on; }
+  bool HasStarted() const { return started; }
 
   /// On the same object; T may be an interface.
   template <class T>

@@ -26,6 +26,15 @@ void Layer::Read(std::string_view name, const ReadContext& c) {
   number = found;
 }
 
+void LayerMask::Read(std::string_view names, const ReadContext& c) {
+  bits = 0;
+  ForEachWord(names, [&](std::string_view name) {
+    Layer layer;
+    layer.Read(name, c);
+    bits |= 1u << layer.number;
+  });
+}
+
 int Layers::Number(std::string_view name) {
   auto& names = All().names;
   for (int i = 0; i < count; ++i)

@@ -13,6 +13,14 @@ struct Layer {
   friend bool operator==(Layer, Layer) = default;
 };
 
+/// Several layers: "[Default UI]" in content.
+struct LayerMask {
+  std::uint32_t bits = ~0u;
+  bool Has(int layer) const { return bits >> layer & 1; }
+  void Read(std::string_view names, const ReadContext& c);
+  friend bool operator==(LayerMask, LayerMask) = default;
+};
+
 class Layers {
  public:
   static constexpr int count = 32;

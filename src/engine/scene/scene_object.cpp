@@ -81,6 +81,7 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorld) {
   parent = to;
   scene = to ? nullptr : &World::Current().ActiveScene();
   Siblings().push_back(std::move(self));
+  World::Current().ordered = false;
   transform.MarkHung();
   if (keepWorld) {
     transform.SetPosition(Vec3(pose[3]));
@@ -107,6 +108,7 @@ void SceneObject::SetIndex(std::size_t index) {
     std::rotate(from, from + 1, to + 1);
   else
     std::rotate(to, from, from + 1);
+  World::Current().ordered = false;
 }
 
 void SceneObject::SetLast() { SetIndex(Siblings().size()); }
@@ -121,6 +123,11 @@ bool SceneObject::IsBelow(const SceneObject& other) const {
   for (const SceneObject* o = parent; o; o = o->parent)
     if (o == &other) return true;
   return false;
+}
+
+std::uint32_t SceneObject::PlaceInOrder() const {
+  World::Current().Order();
+  return place;
 }
 
 Behaviour& SceneObject::Add(const ClassInfo& info) {

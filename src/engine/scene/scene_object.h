@@ -46,6 +46,9 @@ class SceneObject : public Tracked {
   std::size_t Index() const;
   SceneObject& Root();
   bool IsBelow(const SceneObject& other) const;
+  /// Counts all objects of the world as the hierarchy lists them, parents before their children. Good until
+  /// an object comes or moves in the hierarchy.
+  std::uint32_t PlaceInOrder() const;
 
   const std::vector<std::unique_ptr<Behaviour>>& Behaviours() const { return behaviours; }
   Behaviour& Add(const ClassInfo& info);
@@ -117,6 +120,7 @@ class SceneObject : public Tracked {
   Transform transform;
   SceneObject* parent = nullptr;
   Engine::Scene* scene = nullptr;  // of a root; none in a template
+  mutable std::uint32_t place = 0;
   std::vector<std::unique_ptr<SceneObject>> children;
   std::vector<std::unique_ptr<Behaviour>> behaviours;
   bool activeSelf = true, active = false, doomed = false;

@@ -44,6 +44,16 @@ void World::KeepForever(SceneObject& object) {
   forever->roots.push_back(std::move(*mine));
   from.erase(mine);
   object.scene = forever;
+  ordered = false;
+}
+
+void World::Order() {
+  if (std::exchange(ordered, true)) return;
+  std::uint32_t next = 0;
+  Visit(true, [&next](const SceneObject& object) {
+    object.place = next++;
+    return true;
+  });
 }
 
 SceneObject& World::Make(std::string name, SceneObject* parent) {
@@ -55,6 +65,7 @@ SceneObject& World::Place(std::unique_ptr<SceneObject> owned, SceneObject* paren
   object.parent = parent;
   object.scene = parent ? nullptr : active;
   (parent ? parent->children : active->roots).push_back(std::move(owned));
+  ordered = false;
   object.transform.MarkHung();
   object.RefreshActive();
   return object;

@@ -80,6 +80,7 @@ class World {
   using List = std::vector<Ref<Behaviour>>;
 
   void StartPending();
+  void Order();  // numbers all objects when the hierarchy has changed
   static void Insert(List& list, Behaviour& behaviour);
   static void Run(List& list, void (Behaviour::*call)(), bool early);
   static void End(SceneObject* object);
@@ -95,6 +96,7 @@ class World {
   std::vector<DelayedCall> calls;
   std::vector<SceneObject*> dyingObjects;
   std::vector<Behaviour*> dyingBehaviours;
+  bool ordered = false;
 };
 
 }  // namespace Engine

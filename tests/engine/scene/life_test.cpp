@@ -173,5 +173,22 @@ TEST_F(Life, PlacesFollowTheirParents) {
   EXPECT_NEAR(c.GetTransform().Up().y, 1, 1e-5);
 }
 
+TEST_F(Life, PlacesFollowTheHierarchy) {
+  SceneObject &a = world.Make("a"), &b = world.Make("b");
+  SceneObject &a1 = world.Make("a1", &a), &a2 = world.Make("a2", &a);
+  auto order = [&] {
+    std::vector<SceneObject*> all{&a, &b, &a1, &a2};
+    std::sort(all.begin(), all.end(), [](auto* x, auto* y) { return x->PlaceInOrder() < y->PlaceInOrder(); });
+    std::string names;
+    for (auto* o : all) names += o->Name() + ' ';
+    return names;
+  };
+  EXPECT_EQ(order(), "a a1 a2 b ");
+  a1.SetLast();
+  EXPECT_EQ(order(), "a a2 a1 b ");
+  a2.SetParent(&b);
+  EXPECT_EQ(order(), "a a1 b a2 ");
+}
+
 }  // namespace
 }  // namespace Engine

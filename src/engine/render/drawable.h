@@ -1,0 +1,25 @@
+// Whoever shows something: renderers, particles, canvases.
+#pragma once
+#include "engine/render/draw_list.h"
+#include "engine/scene/behaviour.h"
+
+namespace Engine {
+
+/// Asked by every camera that sees its layer, once it has started. Who overrides Enabled or Disabled calls
+/// these too.
+class Drawable : public Behaviour {
+ public:
+  static void Describe(Description<Drawable>& d) { d.Base<Behaviour>(); }
+  void Enabled() override;
+  void Disabled() override;
+
+  /// The camera is none for what lies over the finished picture.
+  virtual bool SeenBy(const Camera* camera) const;
+  virtual void Draw(DrawList& list) = 0;
+
+ private:
+  friend class Stage;
+  std::size_t number = 0;  // on the stage
+};
+
+}  // namespace Engine

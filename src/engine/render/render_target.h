@@ -1,0 +1,39 @@
+// A picture that cameras draw into instead of the screen.
+#pragma once
+#include "engine/render/texture.h"
+
+namespace Engine {
+
+class RenderTarget : public Tracked {
+ public:
+  /// Any depth buffer comes with the stencil that holes in canvases need; 0 bits: none.
+  RenderTarget(int width, int height, int depthBits = 24);
+  ~RenderTarget() override;
+
+  int Width() const { return picture.Width(); }
+  int Height() const { return picture.Height(); }
+  /// To show it elsewhere.
+  Texture& Picture() { return picture; }
+  /// What was drawn, without opacity. Beside the picture, and without drawing, all is black.
+  Bitmap Read(int left, int bottom, int width, int height) const;
+
+  /// From here on the card draws into this; into the screen when there is none.
+  static void Bind(const RenderTarget* target);
+
+  /// Lent for a moment: kept ready for who asks next.
+  struct GiveBack {
+    void operator()(RenderTarget* target) const;
+  };
+  using Lent = std::unique_ptr<RenderTarget, GiveBack>;
+  static Lent Lend(int width, int height, int depthBits = 24);
+  /// Frees those that nobody has asked for in a while; once a frame.
+  static void Tidy();
+
+ private:
+  void MakeReady() const;
+  Texture picture;
+  bool deep;
+  mutable OnCard frame, depth;
+};
+
+}  // namespace Engine

@@ -1,0 +1,82 @@
+#include "engine/render/stage.h"
+
+#include <GLES3/gl3.h>
+
+#include "engine/base/state.h"
+#include "engine/render/camera.h"
+#include "engine/render/painter.h"
+#include "engine/render/screen.h"
+
+namespace Engine {
+
+void Drawable::Enabled() { Stage::Current().Add(*this); }
+void Drawable::Disabled() { Stage::Current().Remove(*this); }
+bool Drawable::SeenBy(const Camera* camera) const { return camera && camera->Shows().Has(Object().Layer()); }
+
+Stage& Stage::Current() { return State::Part<Stage>(); }
+const std::vector<Camera*>& Stage::Cameras() { return Current().cameras; }
+
+void Stage::Add(Drawable& drawable) {
+  drawable.number = drawables.size();
+  drawables.push_back(&drawable);
+}
+
+void Stage::Remove(Drawable& drawable) {
+  // While the whole state goes, the world may end after the stage.
+  if (drawable.number >= drawables.size() || drawables[drawable.number] != &drawable) return;
+  drawables[drawable.number] = drawables.back();
+  drawables[drawable.number]->number = drawable.number;
+  drawables.pop_back();
+}
+
+void Stage::Draw(const View& view, const Camera* camera) {
+  Require(!drawing, "a camera can't draw while another one does");
+  drawing = true;
+  list.Begin(view, camera);
+  for (std::size_t i = 0; i < drawables.size(); ++i) {
+    Drawable& drawable = *drawables[i];
+    if (drawable.HasStarted() && drawable.SeenBy(camera)) Guarded(&drawable, [&] { drawable.Draw(list); });
+  }
+  list.Finish();
+  Paint(list);
+  drawing = false;
+}
+
+void Stage::Draw(Camera& camera) {
+  RenderTarget::Bind(camera.Target());
+  const Colour c = camera.background;
+  glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
+  glDepthMask(GL_TRUE);
+  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // holes are counted anew in every picture
+  if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
+  if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
+  glClear(cleared);
+  Draw(camera.View(), &camera);
+}
+
+void Stage::DrawFrame() {
+  if (!Graphics::Drawing()) return;
+  Log::Hold(true);  // who listens to the log may not change what is being drawn
+  Stage& stage = Current();
+  Graphics::Done() = {};
+  if (stage.cameras.empty()) {
+    RenderTarget::Bind(nullptr);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+  }
+  auto& ordered = stage.ordered;
+  ordered.assign(stage.cameras.begin(), stage.cameras.end());
+  std::sort(ordered.begin(), ordered.end(), [](const Camera* a, const Camera* b) {
+    if (a->Depth() != b->Depth()) return a->Depth() < b->Depth();
+    return a->Object().PlaceInOrder() < b->Object().PlaceInOrder();
+  });
+  for (Camera* camera : ordered) stage.Draw(*camera);
+  RenderTarget::Bind(nullptr);
+  glDepthMask(GL_TRUE);
+  glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+  stage.Draw(View::Pixels(Screen::Width(), Screen::Height()), nullptr);
+  RenderTarget::Tidy();
+  Log::Hold(false);
+}
+
+}  // namespace Engine

@@ -1,0 +1,29 @@
+// Everything that can be seen, and the cameras that look at it.
+#pragma once
+#include "engine/render/drawable.h"
+
+namespace Engine {
+
+class Stage {
+ public:
+  /// Step 13 of the frame: every camera by its depth, then what lies over the finished picture.
+  static void DrawFrame();
+
+  static const std::vector<Camera*>& Cameras();
+
+ private:
+  friend class Drawable;
+  friend class Camera;
+  static Stage& Current();
+  void Add(Drawable& drawable);
+  void Remove(Drawable& drawable);
+  void Draw(Camera& camera);
+  void Draw(const View& view, const Camera* camera);
+
+  std::vector<Drawable*> drawables;
+  std::vector<Camera*> cameras, ordered;
+  DrawList list;
+  bool drawing = false;
+};
+
+}  // namespace Engine

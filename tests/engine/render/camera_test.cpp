@@ -1,0 +1,113 @@
+#include "engine/render/camera.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/render/screen.h"
+#include "engine/render/stage.h"
+#include "engine/scene/world.h"
+
+namespace Engine {
+namespace {
+
+void ExpectNear(Vec3 got, Vec3 wanted, float by = 0.01f) {
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(got[i], wanted[i], by) << "part " << i;
+}
+
+Camera& MakeCamera(Vec3 position, Vec3 angles = {0, 0, 0}) {
+  SceneObject& object = World::Current().Make("Camera");
+  object.GetTransform().SetPosition(position);
+  object.GetTransform().SetAngles(angles);
+  return object.Add<Camera>();
+}
+
+TEST(Camera, ProjectsWithoutAWindow) {
+  Camera& flat = MakeCamera({0, 0, -10});
+  flat.SetHalfHeight(9.6f);
+  ExpectNear(flat.WorldToScreen({0, 0, 0}), {540, 960, 10});
+  ExpectNear(flat.WorldToScreen({5.4f, -9.6f, 5}), {1080, 0, 15});
+  ExpectNear(flat.WorldToViewport({-2.7f, 4.8f, 0}), {0.25f, 0.75f, 10});
+
+  Camera& deep = MakeCamera({0, 0, -10}, {0, 90, 0});  // looks along +x
+  deep.SetFieldOfView(90);
+  ExpectNear(deep.WorldToScreen({10, 0, -10}), {540, 960, 10});
+  ExpectNear(deep.WorldToScreen({10, 10, -10}), {540, 1920, 10});
+  ExpectNear(deep.WorldToScreen({10, 0, -10 - 5.625f}), {1080, 960, 10});
+  const Ray ray = deep.RayThrough({1080, 1920});
+  ExpectNear(ray.direction, glm::normalize(Vec3(1, 1, -0.5625f)));
+
+  for (Camera* camera : {&flat, &deep})
+    for (const Vec3 point : {Vec3(3, 700, 2), Vec3(1000, -50, 30)})
+      ExpectNear(camera->WorldToScreen(camera->ScreenToWorld(point)), point, 0.1f);
+}
+
+TEST(Camera, TheMainOneIsTheActiveOneWithTheTag) {
+  Camera &first = MakeCamera({}), &second = MakeCamera({});
+  EXPECT_EQ(Camera::Main(), nullptr);
+  first.Object().SetTag(Camera::mainTag);
+  EXPECT_EQ(Camera::Main(), &first);
+  second.Object().SetTag(Camera::mainTag);
+  first.Object().SetActive(false);
+  EXPECT_EQ(Camera::Main(), &second);
+  second.SetEnabled(false);
+  EXPECT_EQ(Camera::Main(), nullptr);
+}
+
+struct Plate : Drawable {
+  static void Describe(Description<Plate>& d) { d.Base<Drawable>(); }
+  Colour colour;
+  float size = 100;
+  bool overlay = false;
+  bool SeenBy(const Camera* camera) const override { return overlay ? !camera : Drawable::SeenBy(camera); }
+  void Draw(DrawList& list) override {
+    const Vec3 at = GetTransform().Position();
+    Vertex* v =
+        list.Quads({.sorting = {.distance = list.View().Distance(at), .place = Object().PlaceInOrder()}}, 1);
+    for (int i = 0; i < 4; ++i)
+      v[i] = {at + Vec3(i & 1 ? size : -size, i & 2 ? size : -size, 0), {}, Multiplied(colour)};
+  }
+};
+Plate& MakePlate(Colour colour, float size, Vec3 at = {0, 0, 0}) {
+  SceneObject& object = World::Current().Make("Plate");
+  object.GetTransform().SetPosition(at);
+  Plate& plate = object.Add<Plate>();
+  plate.colour = colour, plate.size = size;
+  return plate;
+}
+
+TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
+  OffscreenGraphics graphics(100, 100);
+  const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
+  Camera &above = MakeCamera({0, 0, -10}), &below = MakeCamera({0, 0, -10});
+  above.SetDepth(1);
+  above.SetClears(Camera::Clear::Depth);
+  above.SetShows({1u << 5});
+  below.SetClears(Camera::Clear::ColourAndDepth, blue);
+  below.SetShows({1u});
+  MakePlate(red, 2).Object().SetLayer(5);
+  MakePlate(green, 3);
+  Plate& overlay = MakePlate({}, 10, {5, 5, 0});
+  overlay.overlay = true;
+  auto picture = [] {
+    Stage::DrawFrame();
+    return Graphics::ReadScreen();
+  };
+  EXPECT_EQ(picture().At(50, 50), ToBytes(blue)) << "nothing is drawn before it has started";
+  World::Current().Updates();
+  const Bitmap seen = picture();
+  EXPECT_EQ(seen.At(50, 50), ToBytes(red));
+  EXPECT_EQ(seen.At(50, 75), ToBytes(green));
+  EXPECT_EQ(seen.At(50, 95), ToBytes(blue));
+  EXPECT_EQ(seen.At(5, 5), Rgba{});
+
+  // At once, into a picture of its own: the overlay and the other camera are no part of it.
+  RenderTarget target(50, 100);
+  above.SetTarget(&target);
+  above.Render();
+  const Bitmap read = target.Read(-10, 0, 60, 100);
+  EXPECT_EQ(read.At(35, 50), ToBytes(red));
+  EXPECT_EQ(read.At(12, 2), (Rgba{0, 0, 0}));
+  EXPECT_EQ(read.At(2, 50), (Rgba{0, 0, 0})) << "beside the picture";
+}
+
+}  // namespace
+}  // namespace Engine
