@@ -68,11 +68,21 @@ std::unique_ptr<BundleFile> BundleFile::Open(const std::string& file, std::strin
   return bundle;
 }
 
-BundleFile::~BundleFile() { munmap(const_cast<std::byte*>(mapped), size); }
+std::unique_ptr<BundleFile> BundleFile::Open(std::vector<std::byte> packed) {
+  if (packed.size() < sizeof(Header)) return nullptr;
+  std::unique_ptr<BundleFile> bundle(new BundleFile(packed.data(), packed.size()));
+  bundle->packed = std::move(packed);
+  std::string fault;
+  return bundle->ReadTable(fault) ? std::move(bundle) : nullptr;
+}
+
+BundleFile::~BundleFile() {
+  if (packed.empty()) munmap(const_cast<std::byte*>(start), size);
+}
 
 bool BundleFile::ReadTable(std::string& fault) {
   Header header;
-  std::memcpy(&header, mapped, sizeof header);
+  std::memcpy(&header, start, sizeof header);
   if (std::memcmp(header.magic, magic, sizeof magic) != 0) {
     fault = "no bundle";
     return false;
@@ -86,18 +96,18 @@ bool BundleFile::ReadTable(std::string& fault) {
   const std::size_t room = size - sizeof header;
   const std::size_t records = std::size_t(header.entries) * sizeof(Record);
   if (header.size != size || records > room || header.namesSize > room - records) return false;
-  const std::string_view names(reinterpret_cast<const char*>(mapped) + sizeof header + records,
+  const std::string_view names(reinterpret_cast<const char*>(start) + sizeof header + records,
                                header.namesSize);
   entries.reserve(header.entries);
   for (std::uint32_t i = 0; i < header.entries; ++i) {
     Record record;
-    std::memcpy(&record, mapped + sizeof header + i * sizeof record, sizeof record);
+    std::memcpy(&record, start + sizeof header + i * sizeof record, sizeof record);
     if (record.start > size || record.size > size - record.start || record.start % alignment) return false;
     if (record.path > names.size() || record.source > names.size()) return false;
     entries.push_back({names.substr(record.path, record.pathLength),
                        names.substr(record.source, record.sourceLength),
                        AssetKind(record.kind),
-                       {mapped + record.start, record.size}});
+                       {start + record.start, record.size}});
   }
   fault.clear();
   return true;
@@ -115,7 +125,7 @@ void BundleWriter::Add(std::string path, std::string source, AssetKind kind, Byt
   pieces.push_back({std::move(path), std::move(source), kind, data});
 }
 
-bool BundleWriter::Write(const std::string& file) {
+std::vector<std::byte> BundleWriter::Pack() {
   std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
     return Order(a.path, a.kind, a.source) < Order(b.path, b.kind, b.source);
   });
@@ -141,23 +151,24 @@ bool BundleWriter::Write(const std::string& file) {
   Header header{{}, version, std::uint32_t(records.size()), end, names.size()};
   std::memcpy(header.magic, magic, sizeof magic);
 
+  std::vector<std::byte> packed(end);
+  auto put = [&packed](std::size_t at, const void* data, std::size_t count) {
+    if (count) std::memcpy(packed.data() + at, data, count);
+  };
+  put(0, &header, sizeof header);
+  put(sizeof header, records.data(), records.size() * sizeof(Record));
+  put(sizeof header + records.size() * sizeof(Record), names.data(), names.size());
+  for (std::size_t i = 0; i < pieces.size(); ++i)
+    put(records[i].start, pieces[i].data.data(), pieces[i].data.size());
+  return packed;
+}
+
+bool BundleWriter::Write(const std::string& file) {
+  const std::vector<std::byte> packed = Pack();
   const std::string unfinished = file + ".part";
   std::FILE* out = std::fopen(unfinished.c_str(), "wb");
   if (!out) return false;
-  std::size_t written = 0;
-  bool sound = true;
-  auto put = [&](const void* data, std::size_t count) {
-    sound = sound && (count == 0 || std::fwrite(data, 1, count, out) == count);
-    written += count;
-  };
-  put(&header, sizeof header);
-  put(records.data(), records.size() * sizeof(Record));
-  put(names.data(), names.size());
-  static constexpr char nothing[alignment] = {};
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    put(nothing, records[i].start - written);
-    put(pieces[i].data.data(), pieces[i].data.size());
-  }
+  bool sound = std::fwrite(packed.data(), 1, packed.size(), out) == packed.size();
   sound = std::fclose(out) == 0 && sound;
   sound = sound && std::rename(unfinished.c_str(), file.c_str()) == 0;
   if (!sound) std::remove(unfinished.c_str());

@@ -38,6 +38,8 @@ class BundleFile {
  public:
   /// None when the file is missing, damaged or of another version; `fault` says which.
   static std::unique_ptr<BundleFile> Open(const std::string& file, std::string* fault = nullptr);
+  /// One that was never a file: what a writer has packed.
+  static std::unique_ptr<BundleFile> Open(std::vector<std::byte> packed);
   ~BundleFile();
   BundleFile(const BundleFile&) = delete;
   BundleFile& operator=(const BundleFile&) = delete;
@@ -48,11 +50,12 @@ class BundleFile {
   const BundleEntry* Find(std::string_view path, AssetKind kind) const;
 
  private:
-  BundleFile(const std::byte* mapped, std::size_t size) : mapped(mapped), size(size) {}
+  BundleFile(const std::byte* start, std::size_t size) : start(start), size(size) {}
   bool ReadTable(std::string& fault);
 
-  const std::byte* mapped;
+  const std::byte* start;
   std::size_t size;
+  std::vector<std::byte> packed;  // empty when the file is mapped
   std::vector<BundleEntry> entries;
 };
 
@@ -61,6 +64,7 @@ class BundleWriter {
  public:
   /// The data is borrowed until Write.
   void Add(std::string path, std::string source, AssetKind kind, Bytes data);
+  std::vector<std::byte> Pack();
   /// False when the disk refuses; then no new file is there.
   bool Write(const std::string& file);
 

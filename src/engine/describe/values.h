@@ -162,6 +162,11 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
     for (auto& line : lines) {
       using Item = typename T::value_type;
       const ReadContext at{c.tree, line.number, c.paths};
+      if constexpr (ReadsLinesItself<Item>)
+        if (line.head.starts_with('+')) {  // objects of several classes
+          to.emplace_back().ReadLines({line}, at);
+          continue;
+        }
       if (line.head != "-") at.Fail("\"-\" expected");
       to.emplace_back();
       if constexpr (Described<Item> && !std::derived_from<Item, Tracked>)

@@ -1,0 +1,69 @@
+#include "engine/assets/asset.h"
+
+#include "engine/assets/bundle.h"
+
+namespace Engine {
+
+static const Registered<Resource> registered;
+
+Resource::Resource() {
+  static int last = 0;
+  number = ++last;
+}
+
+Resource::~Resource() {
+  if (home) home->Forget(*this);
+}
+
+void Resource::ReadLine(const Tree::Line& line, const ReadContext& context) {
+  ReadFields(this, *info, line.pairs, line.children, context);
+}
+
+Resource& Detail::ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& context) {
+  const int number = lines.empty() ? context.line : lines[0].number;
+  if (lines.size() != 1 || !lines[0].head.starts_with('+')) context.tree.Fail(number, "one +Class expected");
+  return *Resource::FromLine(lines[0], context.tree).release();
+}
+
+std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree& tree) {
+  const std::string_view wanted = line.head.substr(1);
+  const ClassInfo* info = FindClass(wanted);
+  if (!info || !info->make || !info->Is(ClassOf<Resource>()))
+    tree.Fail(line.number, "no asset class \"" + std::string(wanted) + '"');
+  std::unique_ptr<Resource> asset(static_cast<Resource*>(info->make()));
+  asset->info = info;
+  asset->name = wanted;
+  asset->ReadLine(line, {tree, line.number, nullptr});
+  try {
+    asset->AfterRead();
+  } catch (const ContentError&) {
+    throw;
+  } catch (const std::exception& e) {
+    tree.Fail(line.number, e.what());
+  }
+  return asset;
+}
+
+std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view path) {
+  const BundleEntry* entry = bundle.Text(path);
+  if (!entry) return nullptr;
+  const Tree tree(std::string(entry->source), std::string(entry->Text()));
+  if (tree.Lines().empty() || !tree.Lines()[0].head.starts_with('+')) return nullptr;  // objects
+  if (tree.Lines().size() > 1) tree.Fail(tree.Lines()[1].number, "a file holds one asset");
+  return Resource::FromLine(tree.Lines()[0], tree);
+}
+
+Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
+  if (Resource* found = FindAsset(path, maker)) return *found;
+  context.Fail("nothing at \"" + std::string(path) + '"');
+}
+
+void Detail::WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context) {
+  context.Fail(came.Where() + " is no " + std::string(wanted));
+}
+
+void Detail::LogWrongAsset(const Resource& came, std::string_view wanted) {
+  Log::Error(came.Where() + " is no " + std::string(wanted));
+}
+
+}  // namespace Engine

@@ -1,0 +1,111 @@
+#include "engine/assets/bundle.h"
+
+#include "engine/base/state.h"
+
+namespace Engine {
+
+namespace {
+struct Opened {
+  std::vector<std::shared_ptr<Bundle>> bundles;
+  std::vector<std::pair<std::string, Detail::AssetMaker>> inWork;
+  ~Opened() {
+    while (!bundles.empty()) Assets::Remove(*bundles.back());
+  }
+};
+Opened& All() { return State::Part<Opened>(); }
+}  // namespace
+
+Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file)
+    : name(std::move(name)), file(std::move(file)) {}
+
+const BundleEntry* Bundle::Text(std::string_view path, std::string_view extension) const {
+  const auto& entries = file->Entries();
+  const BundleEntry* entry = file->Find(path, AssetKind::Text);
+  for (; entry && entry != entries.data() + entries.size(); ++entry) {
+    if (entry->path != path || entry->kind != AssetKind::Text) break;
+    if (entry->Extension() == extension) return entry;
+  }
+  return nullptr;
+}
+
+Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
+  for (auto [at, end] = loaded.equal_range(path); at != end; ++at)
+    if (at->second.maker == maker) {
+      at->second.held = at->second.asset;
+      return at->second.asset;
+    }
+  auto& inWork = All().inWork;
+  for (auto& [otherPath, otherMaker] : inWork)
+    if (otherPath == path && otherMaker == maker) throw ContentError(std::string(path) + " needs itself");
+  struct Work {
+    Work(std::string_view path, Detail::AssetMaker maker) { All().inWork.emplace_back(path, maker); }
+    ~Work() { All().inWork.pop_back(); }
+  } work(path, maker);
+  std::unique_ptr<Resource> made = maker(*this, path);
+  if (!made) return nullptr;
+  made->path = path;
+  made->name = path.substr(path.rfind('/') + 1);
+  made->home = shared_from_this();
+  Asset<Resource> held = made.release();
+  return loaded.emplace(path, Loaded{maker, held.Get(), held})->second.asset;
+}
+
+void Bundle::Forget(const Resource& asset) {
+  for (auto [at, end] = loaded.equal_range(asset.path); at != end; ++at)
+    if (at->second.asset == &asset) return void(loaded.erase(at));
+}
+
+void Bundle::DropHolds(const Resource* only) {
+  std::vector<Asset<Resource>> dropped;  // what goes may take others along
+  for (auto& [path, entry] : loaded)
+    if (!only || entry.asset == only) dropped.push_back(std::move(entry.held));
+}
+
+const std::vector<std::shared_ptr<Bundle>>& Assets::Bundles() { return All().bundles; }
+
+Bundle& Assets::Add(std::string name, std::unique_ptr<BundleFile> file) {
+  return *All().bundles.emplace_back(std::make_shared<Bundle>(std::move(name), std::move(file)));
+}
+
+Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
+  BundleWriter writer;
+  for (auto& [source, text] : files)
+    writer.Add(source.substr(0, source.rfind('.')), source, AssetKind::Text,
+               std::as_bytes(std::span(text.data(), text.size())));
+  Bundle& bundle = Add("text", BundleFile::Open(writer.Pack()));
+  auto& all = All().bundles;
+  std::rotate(all.begin(), all.end() - 1, all.end());
+  return bundle;
+}
+
+void Assets::Remove(Bundle& bundle) {
+  const auto keep = bundle.shared_from_this();
+  std::erase(All().bundles, keep);
+  bundle.DropHolds();
+}
+
+void Assets::Unload(const Resource* asset) {
+  if (asset && asset->home) std::shared_ptr(asset->home)->DropHolds(asset);
+}
+
+// One that goes may have been the last user of others, also in other bundles.
+void Assets::Trim() {
+  for (bool again = true; std::exchange(again, false);)
+    for (std::size_t i = 0; i < All().bundles.size(); ++i) again |= All().bundles[i]->Trim();
+}
+
+bool Bundle::Trim() {
+  std::vector<Asset<Resource>> unused;
+  for (auto& [path, entry] : loaded)
+    if (entry.held && entry.asset->users == 1) unused.push_back(std::move(entry.held));
+  return !unused.empty();
+}
+
+Resource* Detail::FindAsset(std::string_view path, AssetMaker maker) {
+  if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return nullptr;
+  for (std::size_t i = 0; i < All().bundles.size(); ++i)
+    if (Resource* found = All().bundles[i]->Find(path, maker)) return found;
+  return nullptr;
+}
+
+}  // namespace Engine

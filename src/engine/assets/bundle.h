@@ -1,0 +1,60 @@
+// Open bundles and the assets that have come out of them.
+#pragma once
+#include <map>
+
+#include "engine/assets/asset.h"
+#include "engine/assets/bundle_file.h"
+
+namespace Engine {
+
+/// Lives until it is closed and its last asset has gone.
+class Bundle : public std::enable_shared_from_this<Bundle> {
+ public:
+  Bundle(std::string name, std::unique_ptr<BundleFile> file);
+
+  const std::string& Name() const { return name; }
+  const BundleFile& File() const { return *file; }
+  /// The text file at the path: Text("Localization/terms", "csv"). None when there is none.
+  const BundleEntry* Text(std::string_view path, std::string_view extension = "tree") const;
+
+  /// As Engine::Load, from this bundle alone.
+  template <class T>
+  Asset<T> Load(std::string_view path) {
+    return dynamic_cast<T*>(Find(path, Detail::MakerOf<T>()));
+  }
+  Resource* Find(std::string_view path, Detail::AssetMaker maker);
+
+ private:
+  friend class Assets;
+  friend class Resource;
+  struct Loaded {
+    Detail::AssetMaker maker;
+    Resource* asset;
+    Asset<Resource> held;  // the loader's own hold
+  };
+  void Forget(const Resource& asset);
+  void DropHolds(const Resource* only = nullptr);
+  bool Trim();
+
+  std::string name;
+  std::unique_ptr<BundleFile> file;
+  std::multimap<std::string, Loaded, std::less<>> loaded;
+};
+
+class Assets {
+ public:
+  /// Bundles opened first are asked first.
+  static const std::vector<std::shared_ptr<Bundle>>& Bundles();
+  static Bundle& Add(std::string name, std::unique_ptr<BundleFile> file);
+  /// Content that developers and tests write on the spot. It is asked before all bundles.
+  static Bundle& AddText(const std::map<std::string, std::string>& files);
+  /// Nothing new comes out of it; what is in use stays.
+  static void Remove(Bundle& bundle);
+
+  /// Drops the loader's hold: the asset goes when nobody else uses it.
+  static void Unload(const Resource* asset);
+  /// Frees whatever nobody uses.
+  static void Trim();
+};
+
+}  // namespace Engine
