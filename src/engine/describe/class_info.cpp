@@ -69,13 +69,10 @@ void ReadFields(void* to, const ClassInfo& info, const std::vector<Tree::Pair>& 
       continue;
     }
     const Field& f = field(line.head, line.number);
-    if (line.pairs.empty()) {
+    if (line.pairs.empty())
       f.type->readLines(f.at(to), line.children, at);
-    } else {  // pairs behind the field's name
-      Tree::Line rest = line;
-      rest.head = {};
-      f.type->readLines(f.at(to), {rest}, at);
-    }
+    else  // pairs behind the field's name
+      f.type->readLines(f.at(to), {{line.number, {}, line.pairs, line.children}}, at);
   }
 }
 

@@ -11,8 +11,10 @@ struct Field {
   std::string_view name;
   const ValueType* type;
   void* (*at)(void* object);
-  std::string_view key;  // in JSON; the name unless the class says otherwise
-  bool byName = false;   // an enumeration goes to JSON by its name
+  std::string_view key;                              // in JSON; the name unless the class says otherwise
+  void (*write)(const void* from, Json&) = nullptr;  // in place of the type's own form
+
+  void Write(void* object, Json& to) const { (write ? write : type->write)(at(object), to); }
 };
 
 /// Takes nothing or one value of any field type.
@@ -20,6 +22,13 @@ struct Operation {
   std::string_view name;
   const ValueType* argument;  // none: takes nothing
   void (*call)(void* object, const void* argument);
+};
+
+/// A reference that means a component of the same object when content leaves it out.
+struct OwnReference {
+  std::string_view name;
+  /// True when it points somewhere now; takes the candidate if that fits.
+  bool (*take)(void* object, Tracked* candidate);
 };
 
 struct ClassInfo {
@@ -33,7 +42,8 @@ struct ClassInfo {
       nullptr;  // told after fields were written from outside: content, clips, viewer
   std::vector<Field> fields;
   std::vector<Operation> operations;
-  std::vector<std::string_view> own;  // references that mean a component of the same object when left out
+  Field value{};  // a record whose bare value this is; no type: it has none
+  std::vector<OwnReference> own;
 
   const Field* FindField(std::string_view name) const;
   const Operation* FindOperation(std::string_view name) const;

@@ -52,13 +52,22 @@ class Description {
   /// An enumeration that goes to JSON by name instead of number.
   template <auto... M>
   Description& Names() {
-    ((AddField<M>(Detail::NameOf<M>()).byName = true), ...);
+    ((AddField<M>(Detail::NameOf<M>()).write =
+          [](const void* from, Json& to) { WriteNames(*static_cast<const MemberType<M>*>(from), to); }),
+     ...);
+    return *this;
+  }
+  /// A bare value stands for the whole record, in content and JSON.
+  template <auto M>
+  Description& Value() {
+    info.value = AddField<M>(Detail::NameOf<M>());
     return *this;
   }
   /// References that take the component of the same object when content leaves them out.
   template <auto... M>
   Description& Own() {
-    ((AddField<M>(Detail::NameOf<M>()), info.own.push_back(Detail::NameOf<M>())), ...);
+    (AddField<M>(Detail::NameOf<M>()), ...);
+    (info.own.push_back({Detail::NameOf<M>(), &TakeOwn<M>}), ...);
     return *this;
   }
   /// Operations take nothing or one value of any field type.
@@ -80,13 +89,20 @@ class Description {
   }
 
  private:
+  template <auto M>
+  using MemberType = std::remove_reference_t<decltype(std::declval<T&>().*M)>;
   static T* Self(void* object) { return static_cast<T*>(object); }
 
   template <auto M>
+  static bool TakeOwn(void* object, Tracked* candidate) {
+    auto& reference = Self(object)->*M;
+    if (!reference) reference = dynamic_cast<std::remove_reference_t<decltype(*reference)>*>(candidate);
+    return bool(reference);
+  }
+  template <auto M>
   Field& AddField(std::string_view name) {
-    using Member = std::remove_reference_t<decltype(std::declval<T&>().*M)>;
-    const Field field{name, &TypeOf<Member>(), [](void* object) -> void* { return &(Self(object)->*M); },
-                      name};
+    const Field field{name, &TypeOf<MemberType<M>>(),
+                      [](void* object) -> void* { return &(Self(object)->*M); }, name};
     for (auto& f : info.fields)
       if (f.name == name) return f = field;
     return info.fields.emplace_back(field);

@@ -1,29 +1,116 @@
 #include "engine/describe/json.h"
 
-#include <stdexcept>
+#include <nlohmann/json.hpp>
 
 namespace Engine {
 
+namespace {
+// What a fault deeper inside says gets the way to it: "items: 2: price: a number expected, not …".
+template <class F>
+void At(std::string_view place, F&& call) {
+  try {
+    call();
+  } catch (const std::exception& e) {
+    throw std::runtime_error(std::string(place) + ": " + e.what());
+  }
+}
+}  // namespace
+
 void WriteFields(const void* from, const ClassInfo& info, Json& to) {
+  void* record = const_cast<void*>(from);
+  if (info.value.type) return info.value.Write(record, to);
   to = Json::object();
-  for (auto& f : info.fields) f.type->write(f.at(const_cast<void*>(from)), to[std::string(f.key)]);
+  for (auto& f : info.fields) f.Write(record, to[std::string(f.key)]);
 }
 
 void TakeFields(void* to, const ClassInfo& info, const Json& from) {
+  if (info.value.type && !from.is_object()) return info.value.type->take(info.value.at(to), from);
   if (!from.is_object()) WrongJson("an object", from);
-  for (auto& f : info.fields) {
-    const auto found = from.find(f.key);
-    if (found == from.end()) continue;
-    try {
-      f.type->take(f.at(to), *found);
-    } catch (const std::exception& e) {
-      throw std::runtime_error(std::string(f.key) + ": " + e.what());
-    }
-  }
+  for (auto& f : info.fields)
+    if (const auto found = from.find(f.key); found != from.end())
+      At(f.key, [&] { f.type->take(f.at(to), *found); });
 }
 
 void WrongJson(std::string_view expected, const Json& came) {
-  throw std::runtime_error(std::string(expected) + " expected, not " + came.dump().substr(0, 60));
+  throw std::runtime_error(std::string(expected) + " expected, not " +
+                           came.dump(-1, ' ', false, Json::error_handler_t::replace).substr(0, 60));
 }
+
+namespace Detail {
+
+void PutNull(Json& to) { to = nullptr; }
+void PutBool(Json& to, bool value) { to = value; }
+void PutWhole(Json& to, std::int64_t value) { to = value; }
+void PutWhole(Json& to, std::uint64_t value) { to = value; }
+void PutNumber(Json& to, double value) { to = value; }
+// As short as it can be: 0.1 and not 0.10000000149011612.
+void PutNumber(Json& to, float value) {
+  char text[32];
+  const char* end = std::to_chars(text, text + sizeof text, value).ptr;
+  double exact = double(value);
+  std::from_chars(text, end, exact);
+  to = exact;
+}
+void PutText(Json& to, std::string_view value) { to = value; }
+void PutList(Json& to) { to = Json::array(); }
+Json& AddItem(Json& list) { return list.emplace_back(); }
+void PutObject(Json& to) { to = Json::object(); }
+Json& AddMember(Json& object, std::string_view key) { return object[std::string(key)]; }
+
+bool IsNull(const Json& from) { return from.is_null(); }
+bool IsText(const Json& from) { return from.is_string(); }
+bool TakeBool(const Json& from) {
+  if (!from.is_boolean()) WrongJson("true or false", from);
+  return from.get<bool>();
+}
+
+namespace {
+template <class Wide>
+Wide InRange(const Json& from, Wide least, Wide greatest) {
+  if (!from.is_number_integer()) WrongJson("a whole number", from);
+  const bool fits = from.is_number_unsigned() ? from.get<std::uint64_t>() <= std::uint64_t(greatest)
+                                              : least < 0 && from.get<std::int64_t>() >= std::int64_t(least);
+  if (!fits) WrongJson("a number from " + std::to_string(least) + " to " + std::to_string(greatest), from);
+  return from.get<Wide>();
+}
+}  // namespace
+std::int64_t TakeWhole(const Json& from, std::int64_t least, std::int64_t greatest) {
+  return InRange(from, least, greatest);
+}
+std::uint64_t TakeWhole(const Json& from, std::uint64_t least, std::uint64_t greatest) {
+  return InRange(from, least, greatest);
+}
+double TakeNumber(const Json& from) {
+  if (!from.is_number()) WrongJson("a number", from);
+  return from.get<double>();
+}
+const std::string& TakeText(const Json& from) {
+  static const std::string none;
+  if (from.is_null()) return none;
+  if (!from.is_string()) WrongJson("text", from);
+  return from.get_ref<const std::string&>();
+}
+void ForEachItem(const Json& from, void (*call)(void* to, const Json& value), void* to) {
+  if (from.is_null()) return;
+  if (!from.is_array()) WrongJson("a list", from);
+  for (std::size_t i = 0; i < from.size(); ++i) At(std::to_string(i), [&] { call(to, from[i]); });
+}
+void ForEachMember(const Json& from, void (*call)(void* to, const std::string& key, const Json& value),
+                   void* to) {
+  if (from.is_null()) return;
+  if (!from.is_object()) WrongJson("an object", from);
+  for (auto& [key, value] : from.items()) At(key, [&] { call(to, key, value); });
+}
+
+std::string ToJsonText(const void* from, const ValueType& type) {
+  Json json;
+  type.write(from, json);
+  return json.dump(-1, ' ', false, Json::error_handler_t::replace);
+}
+void FromJsonText(void* to, const ValueType& type, std::string_view text) {
+  type.take(to, Json::parse(text));
+}
+
+}  // namespace Detail
 
 }  // namespace Engine

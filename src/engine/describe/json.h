@@ -1,5 +1,8 @@
 // Records as JSON: keys are the field names in described order, absent keys keep what the constructor set,
 // unknown ones are ignored. A fault throws with what was expected and what came.
+//
+// Nearly every file sees this header, so it keeps the JSON library out of it: who works with Json himself
+// includes <nlohmann/json.hpp>.
 #pragma once
 #include "engine/describe/values.h"
 
@@ -9,36 +12,85 @@ void WriteFields(const void* from, const ClassInfo& info, Json& to);
 void TakeFields(void* to, const ClassInfo& info, const Json& from);
 [[noreturn]] void WrongJson(std::string_view expected, const Json& came);
 
+namespace Detail {
+void PutNull(Json& to);
+void PutBool(Json& to, bool value);
+void PutWhole(Json& to, std::int64_t value);
+void PutWhole(Json& to, std::uint64_t value);
+void PutNumber(Json& to, float value);
+void PutNumber(Json& to, double value);
+void PutText(Json& to, std::string_view value);
+void PutList(Json& to);
+Json& AddItem(Json& list);
+void PutObject(Json& to);
+Json& AddMember(Json& object, std::string_view key);
+
+bool IsNull(const Json& from);
+bool IsText(const Json& from);
+bool TakeBool(const Json& from);
+std::int64_t TakeWhole(const Json& from, std::int64_t least, std::int64_t greatest);
+std::uint64_t TakeWhole(const Json& from, std::uint64_t least, std::uint64_t greatest);
+double TakeNumber(const Json& from);
+const std::string& TakeText(const Json& from);  // null is empty text
+// Null has none.
+void ForEachItem(const Json& from, void (*call)(void* to, const Json& value), void* to);
+void ForEachMember(const Json& from, void (*call)(void* to, const std::string& key, const Json& value),
+                   void* to);
+
+std::string ToJsonText(const void* from, const ValueType& type);
+void FromJsonText(void* to, const ValueType& type, std::string_view text);
+
+template <class K>
+std::string KeyText(const K& key) {
+  if constexpr (std::is_same_v<K, std::string>)
+    return key;
+  else if constexpr (Named<K>)
+    return std::string(NamesOf<K>::Name(key));
+  else
+    return std::to_string(key);
+}
+template <class K>
+K KeyFromText(const std::string& text) {
+  if constexpr (std::is_same_v<K, std::string>) return text;
+  K key{};
+  if constexpr (Named<K>) {
+    const auto value = NamesOf<K>::Value(text);
+    if (!value) throw std::runtime_error("unknown key \"" + text + '"');
+    key = *value;
+  } else if constexpr (std::is_integral_v<K>) {
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), key);
+    if (error != std::errc() || end != text.data() + text.size())
+      throw std::runtime_error("whole number expected as key, not \"" + text + '"');
+  }
+  return key;
+}
+}  // namespace Detail
+
 template <class T>
 void WriteJson(const T& from, Json& to) {
   if constexpr (WritesItself<T>) {
     from.Write(to);
+  } else if constexpr (StoredAsOther<T>) {
+    WriteJson(from.Save(), to);
   } else if constexpr (isOptional<T>) {
-    if (from)
-      WriteJson(*from, to);
-    else
-      to = nullptr;
+    from ? WriteJson(*from, to) : Detail::PutNull(to);
+  } else if constexpr (std::is_same_v<T, bool>) {
+    Detail::PutBool(to, from);
   } else if constexpr (std::is_enum_v<T>) {
-    to = static_cast<std::underlying_type_t<T>>(from);
-  } else if constexpr (std::is_arithmetic_v<T> || std::is_same_v<T, std::string>) {
-    to = from;
+    WriteJson(static_cast<std::underlying_type_t<T>>(from), to);
+  } else if constexpr (std::is_integral_v<T>) {
+    Detail::PutWhole(to, std::conditional_t<std::is_signed_v<T>, std::int64_t, std::uint64_t>(from));
+  } else if constexpr (std::is_floating_point_v<T>) {
+    Detail::PutNumber(to, from);
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    Detail::PutText(to, from);
   } else if constexpr (isMap<T>) {
-    to = Json::object();
-    for (auto& [key, value] : from) {
-      std::string name;
-      if constexpr (std::is_same_v<std::remove_cvref_t<decltype(key)>, std::string>)
-        name = key;
-      else if constexpr (Named<std::remove_cvref_t<decltype(key)>>)
-        name = NamesOf<std::remove_cvref_t<decltype(key)>>::Name(key);
-      else if constexpr (std::is_arithmetic_v<std::remove_cvref_t<decltype(key)>>)
-        name = std::to_string(key);
-      WriteJson(value, to[name]);
-    }
+    Detail::PutObject(to);
+    for (auto& [key, value] : from) WriteJson(value, Detail::AddMember(to, Detail::KeyText(key)));
   } else if constexpr (isList<T>) {
-    to = Json::array();
-    for (const auto& item : from)
-      WriteJson(static_cast<const typename T::value_type&>(item), to.emplace_back());
-  } else if constexpr (Described<T> && !std::derived_from<T, Tracked>) {
+    Detail::PutList(to);
+    for (const typename T::value_type& item : from) WriteJson(item, Detail::AddItem(to));
+  } else if constexpr (IsRecord<T>) {
     if constexpr (requires(T t) { t.BeforeWrite(); }) const_cast<T&>(from).BeforeWrite();
     WriteFields(&from, ClassOf<T>(), to);
   } else {
@@ -46,61 +98,73 @@ void WriteJson(const T& from, Json& to) {
   }
 }
 
+/// An enumeration, or a list of one, by its names.
+template <class T>
+void WriteNames(const T& from, Json& to) {
+  if constexpr (isList<T>) {
+    Detail::PutList(to);
+    for (auto& item : from) WriteNames(item, Detail::AddItem(to));
+  } else {
+    static_assert(Named<T>, "an enumeration needs its names beside it");
+    const std::string_view name = NamesOf<T>::Name(from);
+    name.empty() ? WriteJson(from, to) : Detail::PutText(to, name);
+  }
+}
+
 template <class T>
 void TakeJson(T& to, const Json& from) {
   if constexpr (WritesItself<T>) {
     to.Take(from);
+  } else if constexpr (StoredAsOther<T>) {
+    typename T::Stored stored;
+    TakeJson(stored, from);
+    to.Load(std::move(stored));
   } else if constexpr (isOptional<T>) {
-    if (from.is_null())
-      to.reset();
-    else
-      TakeJson(to.emplace(), from);
+    Detail::IsNull(from) ? to.reset() : TakeJson(to.emplace(), from);
   } else if constexpr (std::is_same_v<T, bool>) {
-    if (!from.is_boolean()) WrongJson("true or false", from);
-    to = from.get<bool>();
+    to = Detail::TakeBool(from);
   } else if constexpr (std::is_enum_v<T>) {
     if constexpr (Named<T>)
-      if (from.is_string()) {
-        const auto value = NamesOf<T>::Value(from.get_ref<const std::string&>());
+      if (Detail::IsText(from)) {
+        const auto value = NamesOf<T>::Value(Detail::TakeText(from));
         if (!value) WrongJson("a known name", from);
         to = *value;
         return;
       }
-    if (!from.is_number_integer()) WrongJson("a whole number", from);
-    to = static_cast<T>(from.get<std::underlying_type_t<T>>());
+    std::underlying_type_t<T> number;
+    TakeJson(number, from);
+    to = static_cast<T>(number);
   } else if constexpr (std::is_integral_v<T>) {
-    if (!from.is_number_integer()) WrongJson("a whole number", from);
-    to = from.get<T>();
+    using Wide = std::conditional_t<std::is_signed_v<T>, std::int64_t, std::uint64_t>;
+    using Limits = std::numeric_limits<T>;
+    to = static_cast<T>(Detail::TakeWhole(from, Wide(Limits::min()), Wide(Limits::max())));
   } else if constexpr (std::is_floating_point_v<T>) {
-    if (!from.is_number()) WrongJson("a number", from);
-    to = from.get<T>();
+    to = static_cast<T>(Detail::TakeNumber(from));
   } else if constexpr (std::is_same_v<T, std::string>) {
-    if (from.is_null()) return to.clear();
-    if (!from.is_string()) WrongJson("text", from);
-    to = from.get<std::string>();
+    to = Detail::TakeText(from);
   } else if constexpr (isMap<T>) {
-    if (!from.is_object()) WrongJson("an object", from);
-    to.clear();
-    for (auto& [name, value] : from.items()) {
-      typename T::value_type entry;
-      using Key = decltype(entry.first);
-      if constexpr (std::is_same_v<Key, std::string>)
-        entry.first = name;
-      else
-        TakeJson(entry.first, Named<Key> ? Json(name) : Json::parse(name));
-      TakeJson(entry.second, value);
-      to.push_back(std::move(entry));
-    }
+    T read;
+    Detail::ForEachMember(
+        from,
+        [](void* map, const std::string& key, const Json& value) {
+          auto& entry = static_cast<T*>(map)->emplace_back();
+          entry.first = Detail::KeyFromText<decltype(entry.first)>(key);
+          TakeJson(entry.second, value);
+        },
+        &read);
+    to = std::move(read);
   } else if constexpr (isList<T>) {
-    if (from.is_null()) return to.clear();
-    if (!from.is_array()) WrongJson("a list", from);
-    to.clear();
-    for (auto& item : from) {
-      typename T::value_type value{};
-      TakeJson(value, item);
-      to.push_back(std::move(value));
-    }
-  } else if constexpr (Described<T> && !std::derived_from<T, Tracked>) {
+    T read;
+    Detail::ForEachItem(
+        from,
+        [](void* list, const Json& value) {
+          typename T::value_type item{};
+          TakeJson(item, value);
+          static_cast<T*>(list)->push_back(std::move(item));
+        },
+        &read);
+    to = std::move(read);
+  } else if constexpr (IsRecord<T>) {
     TakeFields(&to, ClassOf<T>(), from);
     if constexpr (requires(T t) { t.AfterRead(); }) to.AfterRead();
   } else {
@@ -108,16 +172,14 @@ void TakeJson(T& to, const Json& from) {
   }
 }
 
-template <Described T>
-std::string ToJsonText(const T& record) {
-  Json json;
-  WriteJson(record, json);
-  return json.dump();
+template <class T>
+std::string ToJsonText(const T& value) {
+  return Detail::ToJsonText(&value, TypeOf<T>());
 }
 /// Throws when the text is no JSON or does not fit.
-template <Described T>
-void FromJsonText(T& record, std::string_view text) {
-  TakeJson(record, Json::parse(text));
+template <class T>
+void FromJsonText(T& value, std::string_view text) {
+  Detail::FromJsonText(&value, TypeOf<T>(), text);
 }
 
 }  // namespace Engine

@@ -1,7 +1,6 @@
 // Reading, copying and exchanging the values of described fields. Only description.h includes this.
 #pragma once
 #include <charconv>
-#include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
 
@@ -21,6 +20,9 @@ concept Described = requires(Description<T>& d) {
   T::Describe(d);
 };
 
+template <class T>
+concept IsRecord = Described<T> && !std::derived_from<T, Tracked>;
+
 /// A type of its own may read itself from a word: void Read(std::string_view, const ReadContext&).
 template <class T>
 concept ReadsItself = requires(T t, std::string_view text, const ReadContext& c) {
@@ -37,6 +39,14 @@ concept CopiesItself = requires(T t, const T& from, const CopyMap& map) {
 template <class T>
 concept WritesItself = requires(T t, const T& from, Json& json) {
   from.Write(json), t.Take(json);
+};
+
+/// A container of its own that content, copies and records see as a plain one: Stored, Save() and
+/// Load(Stored).
+template <class T>
+concept StoredAsOther = requires(T t, const T& from) {
+  t.Load(from.Save());
+  typename T::Stored;
 };
 
 template <class T>
@@ -102,8 +112,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
   } else if constexpr (std::is_same_v<T, Vec2>) {
     ReadParts(text, c, to.x, to.y);
   } else if constexpr (std::is_same_v<T, Vec3>) {
-    to.z = 0;
-    if (std::count(text.begin(), text.end(), ',') < 2)
+    if (std::count(text.begin(), text.end(), ',') < 2)  // z stays as it is
       ReadParts(text, c, to.x, to.y);
     else
       ReadParts(text, c, to.x, to.y, to.z);
@@ -127,61 +136,78 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     ReadValue(to.emplace(), text, c);
   } else if constexpr (isList<T> && !isMap<T>) {
     to.clear();
-    ForEachWord(text, [&](std::string_view word) { ReadValue(to.emplace_back(), word, c); });
+    ForEachWord(text, [&](std::string_view word) {
+      typename T::value_type item{};
+      ReadValue(item, word, c);
+      to.push_back(std::move(item));
+    });
+  } else if constexpr (IsRecord<T>) {
+    const Field& bare = ClassOf<T>().value;
+    if (!bare.type) fail("lines of their own");
+    bare.type->read(bare.at(&to), text, c);
   } else {
     fail("lines of their own");
   }
 }
 
 template <class T>
+void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c);
+
+/// What stands behind a name and below it: "Red=Red Blue=Blue", or lines.
+template <class T>
+void ReadBehind(T& to, const Tree::Line& line, const ReadContext& c) {
+  if (line.pairs.empty()) return ReadLines(to, line.children, c);
+  ReadLines(to, {{line.number, {}, line.pairs, line.children}}, c);
+}
+
+template <class T>
 void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c) {
   if constexpr (ReadsLinesItself<T>) {
     to.ReadLines(lines, c);
+  } else if constexpr (StoredAsOther<T>) {
+    typename T::Stored stored;
+    ReadLines(stored, lines, c);
+    to.Load(std::move(stored));
   } else if constexpr (isMap<T>) {
     to.clear();
-    auto add = [&](std::string_view key, int line) -> auto& {
-      const ReadContext at{c.tree, line, c.paths};
+    auto add = [&](std::string_view key, const ReadContext& at) -> auto& {
       typename T::value_type entry;
       ReadValue(entry.first, key, at);
       for (auto& other : to)
         if (other.first == entry.first) at.Fail('"' + std::string(key) + "\" stands there twice");
-      return to.emplace_back(std::move(entry));
+      return to.emplace_back(std::move(entry)).second;
     };
     for (auto& line : lines) {
-      if (line.head.empty())
-        for (auto& [key, value] : line.pairs)
-          ReadValue(add(key, line.number).second, value, {c.tree, line.number, c.paths});
-      else {  // a record behind its key
-        Tree::Line rest = line;
-        rest.head = {};
-        ReadLines(add(line.head, line.number).second, {rest}, {c.tree, line.number, c.paths});
+      const ReadContext at{c.tree, line.number, c.paths};
+      if (!line.head.empty()) {
+        ReadBehind(add(line.head, at), line, at);
+        continue;
       }
+      for (auto& [key, value] : line.pairs) ReadValue(add(key, at), value, at);
+      for (auto& child : line.children) at.tree.Fail(child.number, "a key expected");
     }
   } else if constexpr (isList<T>) {
     to.clear();
     for (auto& line : lines) {
-      using Item = typename T::value_type;
       const ReadContext at{c.tree, line.number, c.paths};
-      if constexpr (ReadsLinesItself<Item>)
+      typename T::value_type item{};
+      if constexpr (ReadsLinesItself<typename T::value_type>)
         if (line.head.starts_with('+')) {  // objects of several classes
-          to.emplace_back().ReadLines({line}, at);
+          item.ReadLines({line}, at);
+          to.push_back(std::move(item));
           continue;
         }
       if (line.head != "-") at.Fail("\"-\" expected");
-      to.emplace_back();
-      if constexpr (Described<Item> && !std::derived_from<Item, Tracked>)
-        ReadFields(&to.back(), ClassOf<Item>(), line.pairs, line.children, at);
-      else
-        ReadValue(to.back(), line.pairs.empty() ? std::string_view{} : line.pairs[0].value, at);
-    }
-  } else if constexpr (Described<T> && !std::derived_from<T, Tracked>) {
-    for (auto& line : lines) {
-      if (!line.head.empty()) {
-        ReadFields(&to, ClassOf<T>(), {}, {line}, {c.tree, line.number, c.paths});
-        continue;
+      if constexpr (IsRecord<typename T::value_type>) {
+        ReadFields(&item, ClassOf<typename T::value_type>(), line.pairs, line.children, at);
+      } else {
+        if (line.pairs.size() != 1 || !line.pairs[0].key.empty()) at.Fail("one value expected");
+        ReadValue(item, line.pairs[0].value, at);
       }
-      ReadFields(&to, ClassOf<T>(), line.pairs, line.children, {c.tree, line.number, c.paths});
+      to.push_back(std::move(item));
     }
+  } else if constexpr (IsRecord<T>) {
+    ReadFields(&to, ClassOf<T>(), {}, lines, c);
   } else {
     c.Fail("this field has no lines of its own");
   }
@@ -191,6 +217,10 @@ template <class T>
 void CopyValue(T& to, const T& from, const CopyMap& map) {
   if constexpr (CopiesItself<T>) {
     to.CopyFrom(from, map);
+  } else if constexpr (StoredAsOther<T>) {
+    typename T::Stored stored;
+    CopyValue(stored, typename T::Stored(from.Save()), map);
+    to.Load(std::move(stored));
   } else if constexpr (isRef<T>) {
     to = from;
     if (Tracked* old = from.Object())
@@ -206,7 +236,7 @@ void CopyValue(T& to, const T& from, const CopyMap& map) {
   } else if constexpr (isList<T>) {
     to.resize(from.size());
     for (std::size_t i = 0; i < from.size(); ++i) CopyValue(to[i], from[i], map);
-  } else if constexpr (Described<T>) {
+  } else if constexpr (IsRecord<T>) {
     for (auto& f : ClassOf<T>().fields) f.type->copy(f.at(&to), f.at(const_cast<T*>(&from)), map);
   } else {
     to = from;
