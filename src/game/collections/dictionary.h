@@ -1,0 +1,188 @@
+// The map of the game's hot paths.
+#pragma once
+#include <bit>
+#include <concepts>
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <string_view>
+#include <utility>
+
+#include "engine/base/log.h"
+#include "game/collections/list_enumerable.h"
+
+namespace Vexo::GCFree {
+
+struct KeyNotFound : std::out_of_range {
+  using std::out_of_range::out_of_range;
+};
+
+/// Keeps its pairs in the order of adding, at positions 0 to Count() - 1: what is drawn from a map by a
+/// seeded position must not depend on hashes. A removal moves the later pairs down by one.
+template <class K, class V>
+class Dictionary {
+ public:
+  struct Pair {
+    Read<K> Key;
+    Read<V> Value;
+  };
+  using value_type = Pair;
+  /// Text is looked up without building a string.
+  using KeyArg = std::conditional_t<std::is_same_v<K, std::string>, std::string_view, Read<K>>;
+
+  Dictionary() = default;
+  explicit Dictionary(int capacity) { EnsureCapacity(capacity); }
+  Dictionary(std::initializer_list<std::pair<K, V>> pairs) {
+    EnsureCapacity(static_cast<int>(pairs.size()));
+    for (const auto& [key, value] : pairs) Add(key, value);
+  }
+
+  int Count() const { return keys.Count(); }
+  bool ContainsKey(KeyArg key) const { return IndexOf(key) >= 0; }
+  /// Throws KeyNotFound with the key's name.
+  Read<V> operator[](KeyArg key) const {
+    const int i = IndexOf(key);
+    if (i < 0) throw KeyNotFound(Text(key));
+    return values.list[i];
+  }
+  /// A missing key gives V{}.
+  bool TryGetValue(KeyArg key, V& value) const {
+    const int i = IndexOf(key);
+    value = i < 0 ? V{} : V(values.list[i]);
+    return i >= 0;
+  }
+  /// The value in place, none when the key is missing. Good until the next Add or Remove.
+  V* Find(KeyArg key) requires(!std::same_as<V, bool>) {
+    const int i = IndexOf(key);
+    return i < 0 ? nullptr : &values.list[i];
+  }
+
+  /// The key must be new.
+  void Add(K key, V value) {
+    Engine::Require(TryAdd(std::move(key), std::move(value)), "key already exists");
+  }
+  bool TryAdd(K key, V value) {
+    if (ContainsKey(key)) return false;
+    const std::size_t count = keys.list.size() + 1;
+    if (slots.size() < 2 * count) Reindex(2 * count);
+    keys.list.push_back(std::move(key));
+    values.list.push_back(std::move(value));
+    Enter(Count() - 1);
+    return true;
+  }
+  /// A known key keeps its position.
+  void Set(K key, V value) {
+    if (const int i = IndexOf(key); i >= 0)
+      values.list[i] = std::move(value);
+    else
+      TryAdd(std::move(key), std::move(value));
+  }
+  bool Remove(KeyArg key) {
+    const int i = IndexOf(key);
+    if (i >= 0) RemoveAtIndex(i);
+    return i >= 0;
+  }
+  void RemoveAtIndex(int position) {
+    const auto i = static_cast<std::ptrdiff_t>(InRange(position, keys.list.size()));
+    Leave(position);
+    keys.list.erase(keys.list.begin() + i);
+    values.list.erase(values.list.begin() + i);
+    for (auto& slot : slots) slot -= slot > position;
+  }
+  void Clear() {
+    keys.list.clear();
+    values.list.clear();
+    std::fill(slots.begin(), slots.end(), -1);
+  }
+  /// Room for so many pairs, which then come without allocation.
+  void EnsureCapacity(int capacity) {
+    const auto count = static_cast<std::size_t>(std::max(capacity, Count()));
+    keys.list.reserve(count);
+    values.list.reserve(count);
+    if (slots.size() < 2 * count) Reindex(2 * count);
+  }
+
+  Pair At(int position) const { return {keys.At(position), values.At(position)}; }
+  Read<K> GetKeyAtIndex(int position) const { return keys.At(position); }
+  Read<V> GetValueAtIndex(int position) const { return values.At(position); }
+  void SetValueAtIndex(int position, V value) {
+    values.list[InRange(position, values.list.size())] = std::move(value);
+  }
+
+  /// The live lists, in the order of the pairs.
+  const ListEnumerable<K>& Keys() const { return keys; }
+  const ListEnumerable<V>& Values() const { return values; }
+  auto begin() const { return GCFreeListEnumerator<Dictionary>(*this); }
+  std::default_sentinel_t end() const { return {}; }
+
+  /// Takes stored pairs in place of the content: keys without a value get V{}, a repeated key is logged and
+  /// skipped.
+  void Load(std::vector<K> storedKeys, std::vector<V> storedValues) {
+    Clear();
+    EnsureCapacity(static_cast<int>(storedKeys.size()));
+    storedValues.resize(storedKeys.size());
+    for (std::size_t i = 0; i < storedKeys.size(); ++i)
+      if (!TryAdd(std::move(storedKeys[i]), std::move(storedValues[i])))
+        Engine::Log::Error("Dublicate key in dictionary! Try Undo!");
+  }
+
+ private:
+  static std::uint64_t Hash(KeyArg key) {
+    if constexpr (std::is_enum_v<K> || std::is_integral_v<K>)
+      return static_cast<std::uint64_t>(key);
+    else
+      return std::hash<std::remove_cvref_t<KeyArg>>{}(key);
+  }
+  static std::string Text(KeyArg key) {
+    if constexpr (std::is_enum_v<K>)
+      return std::to_string(static_cast<std::underlying_type_t<K>>(key));
+    else if constexpr (std::is_integral_v<K>)
+      return std::to_string(key);
+    else if constexpr (std::is_convertible_v<KeyArg, std::string_view>)
+      return std::string(key);
+    else
+      return "key";
+  }
+
+  // Open addressing: each slot holds a position, or -1 when free. At most half are taken, so a search soon
+  // ends.
+  std::size_t Home(KeyArg key) const {
+    return Hash(key) * 0x9E3779B97F4A7C15u >> std::countl_zero(slots.size() - 1);
+  }
+  std::size_t Next(std::size_t slot) const { return (slot + 1) & (slots.size() - 1); }
+  int IndexOf(KeyArg key) const {
+    if (keys.list.empty()) return -1;
+    for (std::size_t slot = Home(key);; slot = Next(slot))
+      if (const int i = slots[slot]; i < 0 || keys.list[i] == key) return i;
+  }
+  void Enter(int position) {
+    std::size_t slot = Home(keys.list[position]);
+    while (slots[slot] >= 0) slot = Next(slot);
+    slots[slot] = position;
+  }
+  void Leave(int position) {
+    std::size_t free = Home(keys.list[position]);
+    while (slots[free] != position) free = Next(free);
+    // Whoever was pushed past the free slot moves up into it, so that no search ends too soon.
+    const std::size_t mask = slots.size() - 1;
+    for (std::size_t slot = Next(free); slots[slot] >= 0; slot = Next(slot)) {
+      const std::size_t pushed = (slot - Home(keys.list[slots[slot]])) & mask;
+      if (pushed < ((slot - free) & mask)) continue;
+      slots[free] = slots[slot];
+      free = slot;
+    }
+    slots[free] = -1;
+  }
+  void Reindex(std::size_t atLeast) {
+    slots.assign(std::max({slots.size(), std::bit_ceil(atLeast), std::size_t{8}}), -1);
+    for (int i = 0; i < Count(); ++i) Enter(i);
+  }
+
+  ListEnumerable<K> keys;
+  ListEnumerable<V> values;
+  std::vector<std::int32_t> slots;
+};
+
+using IntByInt = Dictionary<int, int>;
+
+}  // namespace Vexo::GCFree

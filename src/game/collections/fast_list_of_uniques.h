@@ -1,0 +1,65 @@
+// A set in ascending order.
+#pragma once
+#include <algorithm>
+#include <functional>
+
+#include "game/collections/list_enumerable.h"
+
+namespace Vexo::GCFree {
+
+/// What stands at a position depends only on what the set holds, not on how it got there: a seeded draw by
+/// position gives the same element everywhere.
+template <class T, class Less = std::less<>>
+class FastListOfUniques {
+ public:
+  using value_type = T;
+
+  FastListOfUniques() { elements.reserve(128); }
+
+  int Count() const { return static_cast<int>(elements.size()); }
+  Read<T> At(int position) const { return elements[InRange(position, elements.size())]; }
+  Read<T> operator[](int position) const { return At(position); }
+  bool Contains(const T& element) const { return Holds(IndexOf(element), element); }
+  /// The element's position, or the one it would take.
+  int IndexOf(const T& element) const {
+    return static_cast<int>(std::lower_bound(elements.begin(), elements.end(), element, Less{}) -
+                            elements.begin());
+  }
+
+  /// Nothing happens when it is there already.
+  void Add(T element) {
+    if (const int i = IndexOf(element); !Holds(i, element))
+      elements.insert(elements.begin() + i, std::move(element));
+  }
+  bool Remove(const T& element) {
+    const int i = IndexOf(element);
+    const bool held = Holds(i, element);
+    if (held) RemoveAt(i);
+    return held;
+  }
+  /// Past the end there is nothing to remove.
+  void RemoveAt(int position) {
+    if (position >= Count()) return;
+    elements.erase(elements.begin() + static_cast<std::ptrdiff_t>(InRange(position, elements.size())));
+  }
+  /// Takes out the greatest element; gives valueIfNoElements when there is none.
+  T GetOneElementAndRemoveItFromList(T valueIfNoElements) {
+    if (elements.empty()) return valueIfNoElements;
+    T greatest = std::move(elements.back());
+    elements.pop_back();
+    return greatest;
+  }
+  void Clear() { elements.clear(); }
+
+  auto begin() const { return GCFreeListEnumerator<FastListOfUniques>(*this); }
+  std::default_sentinel_t end() const { return {}; }
+
+ private:
+  bool Holds(int position, const T& element) const {
+    return position < Count() && !Less{}(element, elements[position]);
+  }
+
+  std::vector<T> elements;
+};
+
+}  // namespace Vexo::GCFree

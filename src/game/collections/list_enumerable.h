@@ -1,0 +1,67 @@
+// Loops over lists that may change meanwhile.
+#pragma once
+#include <cstddef>
+#include <iterator>
+#include <stdexcept>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+namespace Vexo::GCFree {
+
+/// Small plain values are handed out as copies, which stay good when the list grows; others by reference,
+/// until the next change.
+template <class T>
+using Read = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
+
+/// The position, or an error that names it.
+inline std::size_t InRange(int position, std::size_t count) {
+  if (position < 0 || static_cast<std::size_t>(position) >= count)
+    throw std::out_of_range(std::to_string(position));
+  return static_cast<std::size_t>(position);
+}
+
+/// Walks anything with Count() and At(position), and asks for both at every step: what is added during the
+/// loop is visited, and what is removed ends it sooner.
+template <class List>
+class GCFreeListEnumerator {
+ public:
+  using value_type = typename List::value_type;
+  using difference_type = std::ptrdiff_t;
+
+  GCFreeListEnumerator() = default;
+  explicit GCFreeListEnumerator(const List& list) : list(&list) {}
+
+  decltype(auto) operator*() const { return list->At(position); }
+  GCFreeListEnumerator& operator++() {
+    ++position;
+    return *this;
+  }
+  GCFreeListEnumerator operator++(int) {
+    const GCFreeListEnumerator old = *this;
+    ++position;
+    return old;
+  }
+  bool operator==(const GCFreeListEnumerator&) const = default;
+  bool operator==(std::default_sentinel_t) const { return position >= list->Count(); }
+
+ private:
+  const List* list = nullptr;
+  int position = 0;
+};
+
+/// A list that others may read and loop over while its owner changes it.
+template <class T>
+struct ListEnumerable {
+  using value_type = T;
+
+  int Count() const { return static_cast<int>(list.size()); }
+  Read<T> At(int position) const { return list[InRange(position, list.size())]; }
+  Read<T> operator[](int position) const { return At(position); }
+  auto begin() const { return GCFreeListEnumerator<ListEnumerable>(*this); }
+  std::default_sentinel_t end() const { return {}; }
+
+  std::vector<T> list;
+};
+
+}  // namespace Vexo::GCFree

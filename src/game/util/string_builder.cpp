@@ -1,0 +1,131 @@
+#include "game/util/string_builder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "engine/base/stack.h"
+
+namespace Vexo::GCFree::Strings {
+
+StringBuilder& StringBuilder::Clear() {
+  text.clear();
+  return *this;
+}
+
+StringBuilder& StringBuilder::Append(std::string_view more) {
+  text += more;
+  return *this;
+}
+
+StringBuilder& StringBuilder::Append(char character) {
+  text += character;
+  return *this;
+}
+
+StringBuilder& StringBuilder::Append(int value, unsigned padding, char paddingCharacter, unsigned base) {
+  if (value < 0) text += '-';
+  const auto bits = static_cast<unsigned>(value);
+  return Append(value < 0 ? 0 - bits : bits, padding, paddingCharacter, base);
+}
+
+StringBuilder& StringBuilder::Append(unsigned value, unsigned padding, char paddingCharacter, unsigned base) {
+  Engine::Require(base >= 2 && base <= 16, "a base from 2 to 16 expected");
+  char digits[32];
+  unsigned count = 0;
+  do digits[count++] = "0123456789ABCDEF"[value % base];
+  while (value /= base);
+  if (padding > count) text.append(padding - count, paddingCharacter);
+  while (count > 0) text += digits[--count];
+  return *this;
+}
+
+StringBuilder& StringBuilder::Append(float value, unsigned decimalPlaces, unsigned padding,
+                                     char paddingCharacter) {
+  constexpr float greatest = 4294967040;  // that an unsigned number holds
+  const float size = std::isnan(value) ? 0 : std::min(std::fabs(value), greatest);
+  float whole = std::floor(size);
+  const unsigned exact = std::min(decimalPlaces, 9u);  // so many fit an unsigned number, the rest are zeros
+  const float scale = std::pow(10.f, static_cast<float>(exact));
+  float part = std::round((size - whole) * scale);
+  if (part >= scale) {
+    part = 0;
+    ++whole;
+  }
+  if (value < 0 && (whole > 0 || part > 0)) text += '-';
+  Append(static_cast<unsigned>(whole), padding, paddingCharacter);
+  if (decimalPlaces == 0) return *this;
+  text += '.';
+  Append(static_cast<unsigned>(part), exact);
+  text.append(decimalPlaces - exact, '0');
+  return *this;
+}
+
+StringBuilder& StringBuilder::AppendFormat(std::string_view format, const Argument& first,
+                                           const Argument& second, const Argument& third,
+                                           const Argument& fourth) {
+  const Argument* const arguments[] = {&first, &second, &third, &fourth};
+  while (true) {
+    const auto brace = format.find('{');
+    Append(format.substr(0, brace));
+    if (brace == format.npos) return *this;
+    format.remove_prefix(brace + 1);
+    if (format.starts_with('{')) {
+      Append('{');
+      format.remove_prefix(1);
+      continue;
+    }
+    const auto end = format.find('}');
+    if (end == format.npos) throw std::out_of_range("a placeholder is not closed: {" + std::string(format));
+    const std::string_view placeholder = format.substr(0, end);
+    format.remove_prefix(end + 1);
+    if (!placeholder.empty() && placeholder[0] >= '0' && placeholder[0] <= '3')
+      AppendValue(*arguments[placeholder[0] - '0'], ReadOptions(placeholder.substr(1)));
+  }
+}
+
+StringBuilder& StringBuilder::OverwriteWithFormat(std::string_view format, const Argument& first,
+                                                  const Argument& second, const Argument& third,
+                                                  const Argument& fourth) {
+  return Clear().AppendFormat(format, first, second, third, fourth);
+}
+
+StringBuilder& StringBuilder::Overwrite(const Argument& value) {
+  Clear().AppendValue(value, {});
+  return *this;
+}
+
+StringBuilder::Options StringBuilder::ReadOptions(std::string_view text) {
+  Options options;
+  if (!text.starts_with(':')) return options;
+  text.remove_prefix(1);
+  auto zeros = [&text] {
+    const auto count = std::min(text.find_first_not_of('0'), text.size());
+    text.remove_prefix(count);
+    return static_cast<unsigned>(count);
+  };
+  options.padding = zeros();
+  if (text.starts_with('X')) {
+    options.base = 16;
+    if (text.size() > 1 && text[1] >= '0' && text[1] <= '9') options.padding = text[1] - '0';
+  } else if (text.starts_with('.')) {
+    text.remove_prefix(1);
+    options.decimalPlaces = zeros();
+  }
+  return options;
+}
+
+void StringBuilder::AppendValue(const Argument& value, const Options& options) {
+  if (auto* number = std::get_if<int>(&value))
+    Append(*number, options.padding, '0', options.base);
+  else if (auto* number = std::get_if<unsigned>(&value))
+    Append(*number, options.padding, '0', options.base);
+  else if (auto* number = std::get_if<float>(&value))
+    Append(*number, options.decimalPlaces, options.padding);
+  else if (auto* character = std::get_if<char>(&value))
+    Append(*character);
+  else
+    Append(std::get<std::string_view>(value));
+}
+
+}  // namespace Vexo::GCFree::Strings

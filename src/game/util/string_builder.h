@@ -1,0 +1,51 @@
+// Texts that change often: counters, timers, progress.
+#pragma once
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace Vexo::GCFree::Strings {
+
+/// Needs the heap only when a text gets longer than any before. Numbers look the same in every locale.
+class StringBuilder {
+ public:
+  /// What a format takes. Anything else becomes one of these at the caller.
+  using Argument = std::variant<int, unsigned, float, char, std::string_view>;
+
+  explicit StringBuilder(int capacity) { text.reserve(static_cast<std::size_t>(capacity)); }
+
+  int Length() const { return static_cast<int>(text.size()); }
+  /// Good until the next change.
+  std::string_view ToString() const { return text; }
+
+  StringBuilder& Clear();
+  StringBuilder& Append(std::string_view more);
+  StringBuilder& Append(char character);
+  /// The padding is the least number of digits; a minus sign comes on top. Bases go up to 16.
+  StringBuilder& Append(int value, unsigned padding = 0, char paddingCharacter = '0', unsigned base = 10);
+  StringBuilder& Append(unsigned value, unsigned padding = 0, char paddingCharacter = '0',
+                        unsigned base = 10);
+  /// Halves are rounded away from zero. The padding is for the digits before the point.
+  StringBuilder& Append(float value, unsigned decimalPlaces = 5, unsigned padding = 0,
+                        char paddingCharacter = '0');
+
+  /// {0} to {3} stand for the arguments, {{ for a brace. {0:000} pads with zeros, {0:X} and {0:X4} write in
+  /// base 16, {0:.00} gives two decimal places. Throws std::out_of_range at a brace that is never closed.
+  StringBuilder& AppendFormat(std::string_view format, const Argument& first, const Argument& second = 0,
+                              const Argument& third = 0, const Argument& fourth = 0);
+  StringBuilder& OverwriteWithFormat(std::string_view format, const Argument& first,
+                                     const Argument& second = 0, const Argument& third = 0,
+                                     const Argument& fourth = 0);
+  StringBuilder& Overwrite(const Argument& value);
+
+ private:
+  struct Options {
+    unsigned padding = 0, base = 10, decimalPlaces = 5;
+  };
+  static Options ReadOptions(std::string_view text);
+  void AppendValue(const Argument& value, const Options& options);
+
+  std::string text;
+};
+
+}  // namespace Vexo::GCFree::Strings

@@ -1,0 +1,161 @@
+#include "game/collections/dictionary.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "engine/base/memory.h"
+
+namespace Vexo::GCFree {
+namespace {
+
+using testing::ElementsAre;
+
+enum class Item { Doober = -2, Feed = -1, Coins = 1, XP = 4, AimLine = 201 };
+
+template <class K, class V>
+std::vector<std::pair<K, V>> Pairs(const Dictionary<K, V>& map) {
+  std::vector<std::pair<K, V>> pairs;
+  for (auto [key, value] : map) pairs.emplace_back(key, value);
+  return pairs;
+}
+auto P(Item key, int value) { return std::pair(key, value); }
+
+template <class Error, class F>
+std::string Message(F call) {
+  try {
+    call();
+  } catch (const Error& error) {
+    return error.what();
+  }
+  return "no error";
+}
+
+TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
+  Dictionary<Item, int> map{{Item::XP, 5}, {Item::Coins, 7}, {Item::AimLine, 5}};
+  EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 7), P(Item::AimLine, 5)));
+  map.Set(Item::Coins, 8);
+  map.Set(Item::Doober, 1);
+  EXPECT_EQ(map.GetValueAtIndex(1), 8) << "a known key keeps its position";
+  EXPECT_TRUE(map.Remove(Item::AimLine));
+  EXPECT_FALSE(map.Remove(Item::AimLine));
+  EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 8), P(Item::Doober, 1)));
+  map.RemoveAtIndex(0);
+  map.Add(Item::XP, 2);
+  EXPECT_THAT(Pairs(map), ElementsAre(P(Item::Coins, 8), P(Item::Doober, 1), P(Item::XP, 2)));
+  EXPECT_EQ(map[Item::Doober], 1);
+  EXPECT_THAT(map.Keys().list, ElementsAre(Item::Coins, Item::Doober, Item::XP));
+  const auto& same = map;
+  map = same;
+  EXPECT_EQ(map.Count(), 3) << "copied into itself";
+}
+
+TEST(Dictionary, SaysWhatIsWrong) {
+  Dictionary<Item, int> map{{Item::XP, 5}};
+  EXPECT_EQ(Message<std::logic_error>([&] { map.Add(Item::XP, 1); }), "key already exists");
+  EXPECT_EQ(Message<KeyNotFound>([&] { map[Item(77)]; }), "77");
+  EXPECT_EQ(Message<std::out_of_range>([&] { map.GetKeyAtIndex(1); }), "1");
+  EXPECT_EQ(Message<std::out_of_range>([&] { map.RemoveAtIndex(-1); }), "-1");
+  EXPECT_EQ(map[Item::XP], 5);
+  int value = 9;
+  EXPECT_FALSE(map.TryGetValue(Item::Coins, value));
+  EXPECT_EQ(value, 0);
+}
+
+TEST(Dictionary, TakesStoredPairs) {
+  Dictionary<Item, bool> flags{{Item::Feed, true}};
+  flags.Load({Item::Coins, Item::XP}, {true});
+  EXPECT_THAT(flags.Keys().list, ElementsAre(Item::Coins, Item::XP));
+  EXPECT_TRUE(flags[Item::Coins] && !flags[Item::XP]) << "a missing value is the default";
+  Engine::Log::Quiet(true);
+  flags.Load({Item::XP, Item::XP, Item::Coins}, {true, false, true, true});
+  EXPECT_THAT(flags.Values().list, ElementsAre(true, true)) << "a repeated key costs only itself";
+}
+
+TEST(Dictionary, HoldsTextAndThingsThatOnlyMove) {
+  Dictionary<std::string, std::string> text;
+  text.Add("Pet20", "a name that is long enough to live on the heap");
+  EXPECT_EQ(&text["Pet20"], &text.Values()[0]);
+  Dictionary<Item, std::unique_ptr<int>> owned;
+  owned.Add(Item::XP, std::make_unique<int>(3));
+  EXPECT_EQ(*owned[Item::XP], 3);
+}
+
+TEST(Dictionary, BearsChangesDuringALoop) {
+  IntByInt map{{1, 1}, {2, 2}};
+  int seen = 0;
+  for (auto [key, value] : map) {
+    ++seen;
+    if (key < 40) map.Add(key + 2, value);
+  }
+  EXPECT_EQ(seen, 41) << "added pairs are visited";
+  for (int value : map.Values())
+    if (value == 2) map.Clear();
+  EXPECT_FALSE(map.ContainsKey(1));
+}
+
+TEST(Dictionary, AgreesWithAPlainListOfPairs) {
+  std::mt19937 random(1);
+  for (int round = 0; round < 200; ++round) {
+    IntByInt map;
+    std::vector<std::pair<int, int>> model;
+    const unsigned keys = 1 + random() % 400;
+    for (int step = 0; step < 2000; ++step) {
+      const int key = static_cast<int>(random() % keys) - 3, value = static_cast<int>(random() % 5);
+      const auto at = std::find_if(model.begin(), model.end(), [&](auto& pair) { return pair.first == key; });
+      const bool known = at != model.end();
+      switch (random() % 8) {
+        case 0:
+        case 1:
+        case 2:
+          map.Set(key, value);
+          known ? void(at->second = value) : void(model.emplace_back(key, value));
+          break;
+        case 3:
+        case 4:
+          ASSERT_EQ(map.Remove(key), known);
+          if (known) model.erase(at);
+          break;
+        case 5:
+          if (value >= map.Count()) break;
+          map.RemoveAtIndex(value);
+          model.erase(model.begin() + value);
+          break;
+        case 6: {
+          IntByInt copy = map;
+          map.Clear();
+          map = std::move(copy);
+          break;
+        }
+        default:
+          ASSERT_EQ(map.ContainsKey(key), known);
+          ASSERT_EQ(map.Find(key) ? *map.Find(key) : -1, known ? at->second : -1);
+      }
+    }
+    ASSERT_EQ(Pairs(map), model);
+    for (auto& [key, value] : model) ASSERT_EQ(map[key], value);
+  }
+}
+
+TEST(Dictionary, AllocatesNothingOnceItHasItsSize) {
+  IntByInt map(301);
+  Dictionary<std::string, int> text;
+  for (int i = 0; i < 50; ++i)
+    text.Add("a catalog id that is longer than a short string " + std::to_string(i), i);
+  const auto before = Engine::Memory::Allocations();
+  int sum = 0;
+  for (int round = 0; round < 10; ++round) {
+    map.Clear();
+    for (int i = 0; i < 301; ++i) map.Add(i * 7, i);
+    for (auto [key, value] : map)
+      for (int other : map.Values()) sum += (key + value + other) % 3;
+    for (int i = 0; i < 20; ++i) map.Remove(i * 7), map.Set(i * 7, i);
+    sum += text["a catalog id that is longer than a short string 7"];
+  }
+  EXPECT_EQ(Engine::Memory::Allocations(), before);
+  EXPECT_GT(sum, 0);
+}
+
+}  // namespace
+}  // namespace Vexo::GCFree

@@ -1,0 +1,64 @@
+#include "game/util/string_builder.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "engine/base/memory.h"
+
+namespace Vexo::GCFree::Strings {
+namespace {
+
+TEST(StringBuilder, FillsFormats) {
+  constexpr float infinity = std::numeric_limits<float>::infinity();
+  struct {
+    std::string_view format;
+    StringBuilder::Argument argument;
+    std::string_view text;
+  } cases[] = {
+      {"{0} / {1}", 3, "3 / 12"},
+      {"{1}{0} {0}", "ab", "12ab ab"},
+      {"{0:000}", 7, "007"},
+      {"{0:000}", -7, "-007"},
+      {"{0:000}", 1234, "1234"},
+      {"{0}", std::numeric_limits<int>::min(), "-2147483648"},
+      {"{0}", 4294967295u, "4294967295"},
+      {"{0:X}", 255, "FF"},
+      {"{0:X4}", 255, "00FF"},
+      {"{0:X}", -255, "-FF"},
+      {"{0}", 2.5f, "2.50000"},
+      {"{0:.00}", 3.14159f, "3.14"},
+      {"{0:.0}", -0.25f, "-0.3"},
+      {"{0:.00}", 1.05f, "1.05"},
+      {"{0:.00}", 0.999f, "1.00"},
+      {"{0:.00}", -0.001f, "0.00"},
+      {"{0:00.0}", 7.25f, "07.3"},
+      {"{0:.}", 2.5f, "3"},
+      {"{0}", 16777216.f, "16777216.00000"},
+      {"{0:.0}", -infinity, "-4294967040.0"},
+      {"{0:.0}", std::numeric_limits<float>::quiet_NaN(), "0.0"},
+      {"{0:N2}", 5, "5"},
+      {"{{0}} {5}{}{0}", 'x', "{0}} x"},
+      {"", 1, ""},
+  };
+  StringBuilder builder(10);
+  for (auto& c : cases) EXPECT_EQ(builder.OverwriteWithFormat(c.format, c.argument, 12).ToString(), c.text);
+  for (auto format : {"ab{", "ab{0", "ab{0:", "ab{0:X", "ab{0:.0"}) {
+    EXPECT_THROW(builder.OverwriteWithFormat(format, 1), std::out_of_range) << format;
+    EXPECT_EQ(builder.ToString(), "ab");
+  }
+}
+
+TEST(StringBuilder, WritesWithoutTheHeap) {
+  StringBuilder builder(40);
+  const auto before = Engine::Memory::Allocations();
+  for (int i = 0; i < 1000; ++i) {
+    builder.Overwrite(i).Append(" of ").Append(1000u, 5, ' ').Append(' ').Append(0.5f, 1);
+    builder.OverwriteWithFormat("{0:000} {1:.00} {2}", i, 0.1f * i, "ready");
+  }
+  EXPECT_EQ(builder.ToString(), "999 99.90 ready");
+  EXPECT_EQ(Engine::Memory::Allocations(), before);
+}
+
+}  // namespace
+}  // namespace Vexo::GCFree::Strings
