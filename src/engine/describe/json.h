@@ -68,7 +68,9 @@ K KeyFromText(const std::string& text) {
 
 template <class T>
 void WriteJson(const T& from, Json& to) {
-  if constexpr (WritesItself<T>) {
+  if constexpr (SavedAsAnother<T>) {
+    WriteJson(from.Save(), to);
+  } else if constexpr (WritesItself<T>) {
     from.Write(to);
   } else if constexpr (StoredAsOther<T>) {
     WriteJson(from.Save(), to);
@@ -113,7 +115,11 @@ void WriteNames(const T& from, Json& to) {
 
 template <class T>
 void TakeJson(T& to, const Json& from) {
-  if constexpr (WritesItself<T>) {
+  if constexpr (SavedAsAnother<T>) {
+    typename T::Stored stored{};
+    TakeJson(stored, from);
+    to.Load(std::move(stored));
+  } else if constexpr (WritesItself<T>) {
     to.Take(from);
   } else if constexpr (StoredAsOther<T>) {
     typename T::Stored stored;

@@ -40,6 +40,11 @@ template <class T>
 concept WritesItself = requires(T t, const T& from, Json& json) {
   from.Write(json), t.Take(json);
 };
+/// Or it stands everywhere as another type: T::Stored is what Save() gives and Load takes.
+template <class T>
+concept SavedAsAnother = requires(T t, const T& from, typename T::Stored stored) {
+  t.Load(std::move(stored)), stored = from.Save();
+};
 
 /// A container of its own that content, copies and records see as a plain one: Stored, Save() and
 /// Load(Stored).
@@ -90,7 +95,11 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
   auto fail = [&](std::string_view what) {
     c.Fail(std::string(what) + " expected, not \"" + std::string(text) + '"');
   };
-  if constexpr (std::is_same_v<T, bool>) {
+  if constexpr (SavedAsAnother<T>) {
+    typename T::Stored stored{};
+    ReadValue(stored, text, c);
+    to.Load(std::move(stored));
+  } else if constexpr (std::is_same_v<T, bool>) {
     if (text != "yes" && text != "no") fail("yes or no");
     to = text == "yes";
   } else if constexpr (Named<T>) {
@@ -162,7 +171,11 @@ void ReadBehind(T& to, const Tree::Line& line, const ReadContext& c) {
 
 template <class T>
 void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c) {
-  if constexpr (ReadsLinesItself<T>) {
+  if constexpr (SavedAsAnother<T>) {
+    typename T::Stored stored{};
+    ReadLines(stored, lines, c);
+    to.Load(std::move(stored));
+  } else if constexpr (ReadsLinesItself<T>) {
     to.ReadLines(lines, c);
   } else if constexpr (StoredAsOther<T>) {
     typename T::Stored stored;
@@ -215,7 +228,11 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
 
 template <class T>
 void CopyValue(T& to, const T& from, const CopyMap& map) {
-  if constexpr (CopiesItself<T>) {
+  if constexpr (SavedAsAnother<T>) {
+    typename T::Stored stored{};
+    CopyValue(stored, from.Save(), map);
+    to.Load(std::move(stored));
+  } else if constexpr (CopiesItself<T>) {
     to.CopyFrom(from, map);
   } else if constexpr (StoredAsOther<T>) {
     typename T::Stored stored;

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/describe/names.h"
 #include "game/collections/list_enumerable.h"
 
 namespace Vexo::GCFree {
@@ -115,14 +116,19 @@ class Dictionary {
   auto begin() const { return GCFreeListEnumerator<Dictionary>(*this); }
   std::default_sentinel_t end() const { return {}; }
 
-  /// Takes stored pairs in place of the content: keys without a value get V{}, a repeated key is logged and
-  /// skipped.
-  void Load(std::vector<K> storedKeys, std::vector<V> storedValues) {
+  /// How content, copies and records hold it.
+  using Stored = std::vector<std::pair<K, V>>;
+  Stored Save() const {
+    Stored pairs;
+    for (int i = 0; i < Count(); ++i) pairs.emplace_back(keys.At(i), values.At(i));
+    return pairs;
+  }
+  /// In place of the content. A repeated key is logged and skipped.
+  void Load(Stored pairs) {
     Clear();
-    EnsureCapacity(static_cast<int>(storedKeys.size()));
-    storedValues.resize(storedKeys.size());
-    for (std::size_t i = 0; i < storedKeys.size(); ++i)
-      if (!TryAdd(std::move(storedKeys[i]), std::move(storedValues[i])))
+    EnsureCapacity(static_cast<int>(pairs.size()));
+    for (auto& [key, value] : pairs)
+      if (!TryAdd(std::move(key), std::move(value)))
         Engine::Log::Error("Dublicate key in dictionary! Try Undo!");
   }
 
@@ -134,6 +140,8 @@ class Dictionary {
       return std::hash<std::remove_cvref_t<KeyArg>>{}(key);
   }
   static std::string Text(KeyArg key) {
+    if constexpr (Engine::Named<K>)
+      if (const auto name = Engine::NamesOf<K>::Name(key); !name.empty()) return std::string(name);
     if constexpr (std::is_enum_v<K>)
       return std::to_string(static_cast<std::underlying_type_t<K>>(key));
     else if constexpr (std::is_integral_v<K>)

@@ -6,13 +6,24 @@
 #include <random>
 
 #include "engine/base/memory.h"
+#include "engine/describe/description.h"
 
 namespace Vexo::GCFree {
+
+namespace Bag {
+enum class Item { Doober = -2, Feed = -1, Coins = 1, XP = 4, AimLine = 201 };
+Engine::Enum<Item::Doober, Item::Feed, Item::Coins, Item::XP, Item::AimLine> Names(Item);
+struct Contents {
+  static void Describe(Engine::Description<Contents>& d) { d.Fields<&Contents::amounts, &Contents::next>(); }
+  Dictionary<Item, int> amounts;
+  Dictionary<std::string, Engine::Ref<Engine::Tracked>> next;
+};
+}  // namespace Bag
+
 namespace {
 
+using Bag::Item;
 using testing::ElementsAre;
-
-enum class Item { Doober = -2, Feed = -1, Coins = 1, XP = 4, AimLine = 201 };
 
 template <class K, class V>
 std::vector<std::pair<K, V>> Pairs(const Dictionary<K, V>& map) {
@@ -54,6 +65,7 @@ TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
 TEST(Dictionary, SaysWhatIsWrong) {
   Dictionary<Item, int> map{{Item::XP, 5}};
   EXPECT_EQ(Message<std::logic_error>([&] { map.Add(Item::XP, 1); }), "key already exists");
+  EXPECT_EQ(Message<KeyNotFound>([&] { map[Item::Feed]; }), "Feed");
   EXPECT_EQ(Message<KeyNotFound>([&] { map[Item(77)]; }), "77");
   EXPECT_EQ(Message<std::out_of_range>([&] { map.GetKeyAtIndex(1); }), "1");
   EXPECT_EQ(Message<std::out_of_range>([&] { map.RemoveAtIndex(-1); }), "-1");
@@ -63,14 +75,32 @@ TEST(Dictionary, SaysWhatIsWrong) {
   EXPECT_EQ(value, 0);
 }
 
-TEST(Dictionary, TakesStoredPairs) {
-  Dictionary<Item, bool> flags{{Item::Feed, true}};
-  flags.Load({Item::Coins, Item::XP}, {true});
-  EXPECT_THAT(flags.Keys().list, ElementsAre(Item::Coins, Item::XP));
-  EXPECT_TRUE(flags[Item::Coins] && !flags[Item::XP]) << "a missing value is the default";
+TEST(Dictionary, StandsInContentCopiesAndRecords) {
+  Bag::Contents bag;
+  const auto& info = Engine::ClassOf<Bag::Contents>();
+  const Engine::Tree tree("bag", "amounts XP=5 Doober=-1\n");
+  Engine::ReadFields(&bag, info, {}, tree.Lines(), {tree});
+  EXPECT_THAT(Pairs(bag.amounts), ElementsAre(P(Item::XP, 5), P(Item::Doober, -1)));
+  EXPECT_EQ(Engine::ToJsonText(bag), R"({"amounts":{"XP":5,"Doober":-1},"next":{}})");
+  Engine::FromJsonText(bag, R"({"amounts":{"Coins":2}})");
+  EXPECT_THAT(Pairs(bag.amounts), ElementsAre(P(Item::Coins, 2)));
+
+  Engine::Tracked part, partOfCopy, stranger;
+  bag.next.Load({{"a", &part}, {"b", &stranger}});
+  Engine::CopyMap map;
+  map.Add(part, partOfCopy);
+  Bag::Contents copy;
+  Engine::CopyValue(copy, bag, map);
+  EXPECT_EQ(copy.next["a"], Engine::Ref<Engine::Tracked>(&partOfCopy));
+  EXPECT_EQ(copy.next["b"], Engine::Ref<Engine::Tracked>(&stranger));
+}
+
+TEST(Dictionary, LosesOnlyTheRepeatedKeyOfAStoredRecord) {
   Engine::Log::Quiet(true);
-  flags.Load({Item::XP, Item::XP, Item::Coins}, {true, false, true, true});
-  EXPECT_THAT(flags.Values().list, ElementsAre(true, true)) << "a repeated key costs only itself";
+  Dictionary<Item, bool> flags{{Item::Feed, true}};
+  flags.Load({{Item::XP, true}, {Item::XP, false}, {Item::Coins, true}});
+  EXPECT_THAT(flags.Keys().list, ElementsAre(Item::XP, Item::Coins));
+  EXPECT_THAT(flags.Values().list, ElementsAre(true, true));
 }
 
 TEST(Dictionary, HoldsTextAndThingsThatOnlyMove) {
