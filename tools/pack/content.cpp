@@ -1,0 +1,139 @@
+#include "pack/content.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "engine/system/crypto.h"
+#include "pack/fields.h"
+#include "pack/read_file.h"
+
+namespace Pack {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* bundleList = "bundles.tree";
+constexpr const char* mainBundle = "game";
+
+/// What editors and systems leave lying about, and notes for people.
+bool Ignored(const std::string& name) {
+  return name.starts_with('.') || name.ends_with('~') || name.ends_with(".md");
+}
+
+/// Names the files below the folder; they are read later, all together.
+void Find(const std::string& folder, Bundle& bundle) {
+  for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator();
+       ++entry) {
+    if (Ignored(entry->path().filename())) {
+      entry.disable_recursion_pending();
+    } else if (entry->is_regular_file()) {
+      const std::string file = entry->path().generic_string();
+      bundle.sources.push_back(
+          {entry->path().lexically_relative(folder).replace_extension().generic_string(), file, {}, {}});
+    }
+  }
+}
+
+/// Reads the list of bundles; tells which folders have found theirs.
+void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
+  const std::string file = folder + '/' + bundleList;
+  if (!fs::exists(file)) return;
+  const Engine::Tree tree(file, ReadFile(file));
+  std::set<std::string> names{mainBundle};
+  for (const auto& line : tree.Lines()) {
+    Fields fields(tree, line);
+    Bundle bundle;
+    bundle.name = line.head;
+    if (bundle.name.empty()) fields.Fail("the name of a bundle is missing");
+    if (bundle.name.find('/') != std::string::npos) fields.Fail("a bundle's name has no /");
+    if (!names.insert(bundle.name).second) fields.Fail("there is a bundle " + bundle.name + " already");
+    if (!line.children.empty()) tree.Fail(line.children[0].number, "nothing belongs below a bundle");
+    std::string_view from = bundle.name;
+    fields.Take("version", bundle.version);
+    fields.Take("ships", bundle.ships);
+    fields.Take("folders", from);
+    fields.Done();
+    Engine::ForEachWord(from, [&](std::string_view word) {
+      const std::string name(word);
+      if (name.find('/') != name.npos || Ignored(name) || !fs::is_directory(folder + '/' + name))
+        fields.Fail("there is no folder " + folder + '/' + name);
+      if (!folders.insert(name).second) fields.Fail("the folder " + name + " is in a bundle already");
+      Find(folder + '/' + name, bundle);
+    });
+    content.bundles.push_back(std::move(bundle));
+  }
+}
+
+/// Calls `each` with every character beyond ASCII and the line it stands on.
+template <class F>
+void ForEachCharacter(std::string_view text, int line, F&& each) {
+  for (std::size_t i = 0; i < text.size();) {
+    const auto lead = static_cast<unsigned char>(text[i++]);
+    if (lead == '\n') ++line;
+    if (lead < 0xc0) continue;
+    char32_t character = lead < 0xe0 ? lead & 0x1f : lead < 0xf0 ? lead & 0x0f : lead & 0x07;
+    while (i < text.size() && (text[i] & 0xc0) == 0x80) character = character << 6 | (text[i++] & 0x3f);
+    each(character, line);
+  }
+}
+
+void CollectCharacters(const Source& source, std::map<char32_t, std::string>& characters) {
+  auto keep = [&](char32_t character, int line) {
+    characters.try_emplace(character, source.file + ':' + std::to_string(line));
+  };
+  if (source.file.ends_with(".csv")) {
+    ForEachCharacter(source.bytes, 1, keep);
+  } else if (source.file.ends_with(".tree")) {
+    // Remarks are not read by players. The check of texts reports what is no tree.
+    if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return c >= 0; })) return;
+    try {
+      const Engine::Tree tree(source.file, source.bytes);
+      const auto read = [&](const auto& again, const std::vector<Engine::Tree::Line>& lines) -> void {
+        for (const auto& line : lines) {
+          for (const auto& pair : line.pairs) ForEachCharacter(pair.value, line.number, keep);
+          again(again, line.children);
+        }
+      };
+      read(read, tree.Lines());
+    } catch (const Engine::ContentError&) {}
+  }
+}
+
+}  // namespace
+
+Content ReadContent(const std::string& folder, Mistakes& mistakes) {
+  Content content;
+  mistakes.Try([&] {
+    Bundle& game = content.bundles.emplace_back();
+    game.name = mainBundle;
+    game.listed = false;
+    std::set<std::string> folders{mainBundle};
+    if (fs::is_directory(folder + '/' + mainBundle)) Find(folder + '/' + mainBundle, game);
+    mistakes.Try([&] { ReadBundles(folder, content, folders); });
+    for (const auto& entry : fs::directory_iterator(folder)) {
+      const std::string name = entry.path().filename();
+      if (Ignored(name) || name == bundleList) continue;
+      if (entry.is_regular_file())
+        content.bundles[0].sources.push_back({entry.path().stem(), entry.path().generic_string(), {}, {}});
+      else if (!folders.contains(name))
+        mistakes.Add(folder + '/' + bundleList + ": no bundle has the folder " + name);
+    }
+  });
+
+  std::vector<Source*> all;
+  for (Bundle& bundle : content.bundles) {
+    std::sort(bundle.sources.begin(), bundle.sources.end(),
+              [](const Source& a, const Source& b) { return a.file < b.file; });
+    for (Source& source : bundle.sources) all.push_back(&source);
+  }
+  SideBySide(all.size(), mistakes, [&](std::size_t i) {
+    all[i]->bytes = ReadFile(all[i]->file);
+    all[i]->digest = Engine::Crypto::Sha256(all[i]->bytes);
+  });
+  for (const Source* source : all) CollectCharacters(*source, content.characters);
+  return content;
+}
+
+}  // namespace Pack

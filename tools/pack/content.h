@@ -1,0 +1,36 @@
+// The files under content/ and the bundles they go into.
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pack/workers.h"
+
+namespace Pack {
+
+struct Source {
+  std::string path;  // in its bundle, without extension: "ui/Popup"
+  std::string file;  // as mistakes name it: "content/game/ui/Popup.tree"
+  std::string bytes, digest;
+
+  std::string_view Name() const { return std::string_view(file).substr(file.rfind('/') + 1); }
+};
+
+struct Bundle {
+  std::string name;
+  int version = 1;
+  bool ships = true, listed = true;  // "game" ships, but stands in no list
+  std::vector<Source> sources;       // by file
+};
+
+struct Content {
+  std::vector<Bundle> bundles;  // "game", then as bundles.tree names them
+  /// Every character beyond ASCII that the player may read, with the file and line of its first use.
+  std::map<char32_t, std::string> characters;
+};
+
+/// `folder` is "content", seen from the current folder.
+Content ReadContent(const std::string& folder, Mistakes& mistakes);
+
+}  // namespace Pack

@@ -1,0 +1,85 @@
+#include "pack/font_file.h"
+
+#include <ft2build.h>
+#include <hb.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include FT_FREETYPE_H
+
+namespace Pack {
+
+struct FontFile::Faces {
+  FT_Library library = nullptr;
+  FT_Face face = nullptr;
+  hb_font_t* font = nullptr;
+  hb_buffer_t* buffer = hb_buffer_create();
+  float unit = 1;  // of the font's own grid
+
+  ~Faces() {
+    hb_buffer_destroy(buffer);
+    hb_font_destroy(font);
+    if (face) FT_Done_Face(face);
+    if (library) FT_Done_FreeType(library);
+  }
+};
+
+FontFile::FontFile(const std::string& file) : faces(new Faces) {
+  if (FT_Init_FreeType(&faces->library) || FT_New_Face(faces->library, file.c_str(), 0, &faces->face) ||
+      !FT_IS_SCALABLE(faces->face))
+    throw std::runtime_error(file + ": no font that can be drawn");
+  hb_blob_t* blob = hb_blob_create_from_file(file.c_str());
+  hb_face_t* face = hb_face_create(blob, 0);
+  faces->font = hb_font_create(face);
+  faces->unit = 1 / float(hb_face_get_upem(face));
+  hb_face_destroy(face);
+  hb_blob_destroy(blob);
+}
+
+FontFile::~FontFile() = default;
+
+std::uint32_t FontFile::Glyph(char32_t character) const { return FT_Get_Char_Index(faces->face, character); }
+
+float FontFile::Advance(std::uint32_t glyph) const {
+  return float(hb_font_get_glyph_h_advance(faces->font, glyph)) * faces->unit;
+}
+
+float FontFile::Distance(char32_t first, char32_t second) const {
+  // Each character stays a glyph of its own, as in the game.
+  static const hb_feature_t features[] = {
+      {HB_TAG('l', 'i', 'g', 'a'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
+      {HB_TAG('c', 'l', 'i', 'g'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
+      {HB_TAG('c', 'a', 'l', 't'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END}};
+  const hb_codepoint_t text[] = {first, second};
+  hb_buffer_clear_contents(faces->buffer);
+  hb_buffer_add_codepoints(faces->buffer, text, 2, 0, 2);
+  hb_buffer_guess_segment_properties(faces->buffer);
+  hb_buffer_set_direction(faces->buffer, HB_DIRECTION_LTR);
+  hb_shape(faces->font, faces->buffer, features, std::size(features));
+  unsigned count = 0;
+  const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(faces->buffer, &count);
+  if (count != 2) return 0;
+  const int apart = places[0].x_advance + places[1].x_offset;
+  return float(apart) * faces->unit - Advance(Glyph(first));
+}
+
+FontFile::Drawing FontFile::Draw(std::uint32_t glyph, int size) const {
+  FT_Set_Pixel_Sizes(faces->face, 0, FT_UInt(size));
+  if (FT_Load_Glyph(faces->face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) ||
+      FT_Render_Glyph(faces->face->glyph, FT_RENDER_MODE_NORMAL))
+    throw std::runtime_error("glyph " + std::to_string(glyph) + " can't be drawn");
+  const FT_GlyphSlot slot = faces->face->glyph;
+  const FT_Bitmap& bitmap = slot->bitmap;
+  Drawing drawing{{int(bitmap.width), int(bitmap.rows), {}}, slot->bitmap_left, 0};
+  drawing.bottom = slot->bitmap_top - drawing.shape.height;
+  for (int y = drawing.shape.height; y-- > 0;)
+    drawing.shape.cover.insert(drawing.shape.cover.end(), bitmap.buffer + y * bitmap.pitch,
+                               bitmap.buffer + y * bitmap.pitch + bitmap.width);
+  return drawing;
+}
+
+float FontFile::Ascent() const { return float(faces->face->ascender) * faces->unit; }
+float FontFile::Descent() const { return -float(faces->face->descender) * faces->unit; }
+float FontFile::LineHeight() const { return float(faces->face->height) * faces->unit; }
+
+}  // namespace Pack

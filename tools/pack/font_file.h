@@ -1,0 +1,38 @@
+// A font file opened for packing: FreeType draws its glyphs, HarfBuzz sets them side by side.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "pack/distance_field.h"
+
+namespace Pack {
+
+/// Lengths are parts of the font's size. Used by one thread at a time.
+class FontFile {
+ public:
+  /// Throws when the file is no font.
+  explicit FontFile(const std::string& file);
+  ~FontFile();
+
+  /// Number of the glyph in this file; 0 when it has none.
+  std::uint32_t Glyph(char32_t character) const;
+  float Advance(std::uint32_t glyph) const;
+  /// What the pen moves between the two, beyond the advance of the first.
+  float Distance(char32_t first, char32_t second) const;
+
+  struct Drawing {
+    Shape shape;               // empty for blanks
+    int left = 0, bottom = 0;  // of the shape, in its pixels, from the pen on the base line
+  };
+  Drawing Draw(std::uint32_t glyph, int size) const;
+
+  float Ascent() const;
+  float Descent() const;
+  float LineHeight() const;
+
+ private:
+  struct Faces;
+  std::unique_ptr<Faces> faces;
+};
+
+}  // namespace Pack

@@ -1,0 +1,263 @@
+#include "pack/fonts.h"
+
+#include <charconv>
+#include <filesystem>
+#include <set>
+#include <stdexcept>
+#include <tuple>
+
+#include "engine/assets/packed_font.h"
+#include "engine/assets/packed_page.h"
+#include "pack/fields.h"
+#include "pack/font_file.h"
+#include "pack/page_layout.h"
+
+namespace Pack {
+
+namespace {
+
+using Engine::PackedGlyph;
+using Engine::PackedPair;
+
+constexpr const char* fontFolder = "/usr/share/fonts/";  // where Debian's packages put them
+constexpr int texelsPerEm = 64;  // round letters stay round up to four times this size
+constexpr int scale = 4;         // shapes are drawn so much larger than their field
+constexpr int pageWidth = 1024, pageHeight = 2048;
+constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters stand in equal cells
+
+struct FontPlan {
+  struct File {
+    std::string file, place, package;  // place: the line that names it
+  };
+  std::string path;  // in the bundle: "fonts/Quicksand"
+  std::string source;
+  std::vector<File> files;
+  std::set<char32_t> characters;
+  std::map<char32_t, std::string> used;  // those that texts need, and where
+  int reach = 0;                         // texels
+};
+
+struct Glyph {
+  PackedGlyph packed{};
+  std::size_t file = 0;
+  std::uint32_t number = 0;  // in that file
+  std::vector<std::byte> field;
+  std::vector<PackedPair> pairs;
+};
+
+/// The files of a font for one thread, opened when they are needed: most texts need only the first.
+class OpenFiles {
+ public:
+  explicit OpenFiles(const FontPlan& plan) : plan(plan), open(plan.files.size()) {}
+
+  const FontFile& operator[](std::size_t i) {
+    const FontPlan::File& wanted = plan.files[i];
+    if (!open[i] && !std::filesystem::exists(wanted.file))
+      throw std::runtime_error(wanted.place + ": there is no " + wanted.file +
+                               (wanted.package.empty() ? "" : "; install the package " + wanted.package));
+    if (!open[i]) open[i] = std::make_unique<FontFile>(wanted.file);
+    return *open[i];
+  }
+
+ private:
+  const FontPlan& plan;
+  std::vector<std::unique_ptr<FontFile>> open;
+};
+
+std::vector<Glyph> ChooseFiles(const FontPlan& plan) {
+  OpenFiles files(plan);
+  std::vector<Glyph> glyphs(1);  // glyph 0 of the first file: the box for what is missing
+  Mistakes mistakes;
+  for (const char32_t character : plan.characters) {
+    Glyph glyph;
+    glyph.packed.code = character;
+    while (glyph.file < plan.files.size() && !(glyph.number = files[glyph.file].Glyph(character)))
+      ++glyph.file;
+    if (glyph.number) {
+      glyphs.push_back(std::move(glyph));
+    } else if (const auto used = plan.used.find(character); used != plan.used.end()) {
+      char code[16];
+      std::snprintf(code, sizeof code, "U+%04X", unsigned(character));
+      mistakes.Add(used->second + ": no file of " + plan.source + " has the character " + code);
+    }
+  }
+  mistakes.ThrowIfAny();
+  return glyphs;
+}
+
+void DrawField(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
+  const FontFile::Drawing drawing = font.Draw(glyph.number, texelsPerEm * scale);
+  if (drawing.shape.cover.empty()) return;
+  // The field begins and ends at whole texels, and reaches a little farther than its values do.
+  const int edge = plan.reach + 1;
+  auto texel = [](int pixel) { return int(std::floor(float(pixel) / scale)); };
+  const int left = texel(drawing.left) - edge, bottom = texel(drawing.bottom) - edge;
+  const int right = texel(drawing.left + drawing.shape.width - 1) + 1 + edge;
+  const int top = texel(drawing.bottom + drawing.shape.height - 1) + 1 + edge;
+
+  Shape shape{(right - left) * scale, (top - bottom) * scale, {}};
+  shape.cover.resize(std::size_t(shape.width) * std::size_t(shape.height));
+  const int x = drawing.left - left * scale, y = drawing.bottom - bottom * scale;
+  for (int row = 0; row < drawing.shape.height; ++row)
+    std::copy_n(drawing.shape.cover.begin() + row * drawing.shape.width, drawing.shape.width,
+                shape.cover.begin() + (y + row) * shape.width + x);
+  glyph.field = DistanceField(shape, scale, float(plan.reach));
+  glyph.packed.width = std::uint16_t(right - left);
+  glyph.packed.height = std::uint16_t(top - bottom);
+  constexpr float em = 1.f / texelsPerEm;
+  glyph.packed.drawn = {float(left) * em, float(bottom) * em, float(right - left) * em,
+                        float(top - bottom) * em};
+}
+
+void FindPairs(const std::vector<Glyph>& glyphs, const FontFile& font, Glyph& glyph) {
+  if (glyph.packed.code == 0 || glyph.packed.code >= firstIdeograph) return;
+  for (const Glyph& next : glyphs) {
+    if (next.file != glyph.file || next.packed.code == 0 || next.packed.code >= firstIdeograph) continue;
+    const float distance = font.Distance(glyph.packed.code, next.packed.code);
+    if (std::abs(distance) >= 0.001f) glyph.pairs.push_back({next.packed.code, distance});
+  }
+}
+
+void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product) {
+  std::vector<Glyph*> order;
+  for (Glyph& glyph : glyphs)
+    if (!glyph.field.empty()) order.push_back(&glyph);
+  // All letters share the first page, so that a text changes its page as seldom as it can.
+  std::stable_sort(order.begin(), order.end(), [](const Glyph* a, const Glyph* b) {
+    return std::tuple(a->packed.code >= firstIdeograph, -a->packed.height) <
+           std::tuple(b->packed.code >= firstIdeograph, -b->packed.height);
+  });
+  std::vector<PageLayout> layouts;
+  for (Glyph* glyph : order) {
+    const int width = glyph->packed.width, height = glyph->packed.height;
+    std::optional<Place> place;
+    if (!layouts.empty()) place = layouts.back().Take(width, height);
+    if (!place) place = layouts.emplace_back(pageWidth, pageHeight).Take(width, height);
+    glyph->packed.page = std::uint32_t(layouts.size() - 1);
+    glyph->packed.x = std::uint16_t(place->x);
+    glyph->packed.y = std::uint16_t(place->y);
+  }
+  for (std::size_t page = 0; page < layouts.size(); ++page) {
+    const int width = layouts[page].UsedWidth(), height = layouts[page].UsedHeight();
+    std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height));
+    for (const Glyph* glyph : order) {
+      const PackedGlyph& packed = glyph->packed;
+      if (packed.page != page) continue;
+      for (int y = 0; y < packed.height; ++y)
+        std::copy_n(glyph->field.begin() + y * packed.width, packed.width,
+                    pixels.begin() + (packed.y + y) * width + packed.x);
+    }
+    product.Add(Engine::PackedPage::Path(plan.path, std::uint32_t(page)), Engine::AssetKind::Page,
+                Engine::PackedPage::Write({width, height, Engine::PageFormat::Distance, pixels}));
+  }
+}
+
+void MakeFont(const FontPlan& plan, Product& product) {
+  std::vector<Glyph> glyphs = ChooseFiles(plan);
+  Mistakes mistakes;
+  constexpr std::size_t parts = 32;
+  SideBySide(parts, mistakes, [&](std::size_t part) {
+    OpenFiles files(plan);
+    for (std::size_t i = part; i < glyphs.size(); i += parts) {
+      const FontFile& font = files[glyphs[i].file];
+      glyphs[i].packed.advance = font.Advance(glyphs[i].number);
+      DrawField(plan, font, glyphs[i]);
+      FindPairs(glyphs, font, glyphs[i]);
+    }
+  });
+  mistakes.ThrowIfAny();
+  AddPages(plan, glyphs, product);
+
+  OpenFiles files(plan);
+  const FontFile& first = files[0];
+  const int capital = first.Draw(first.Glyph('H'), texelsPerEm * scale).shape.height;
+  const Engine::PackedFontHeader header{float(plan.reach) / texelsPerEm,
+                                        first.Ascent(),
+                                        first.Descent(),
+                                        first.LineHeight(),
+                                        float(capital) / (texelsPerEm * scale),
+                                        0,
+                                        0};
+  std::vector<PackedGlyph> packed;
+  std::vector<PackedPair> pairs;
+  for (Glyph& glyph : glyphs) {
+    glyph.packed.firstPair = std::uint32_t(pairs.size());
+    glyph.packed.pairs = std::uint32_t(glyph.pairs.size());
+    pairs.insert(pairs.end(), glyph.pairs.begin(), glyph.pairs.end());
+    packed.push_back(glyph.packed);
+  }
+  product.Add(plan.path, Engine::AssetKind::Font, Engine::PackedFont::Write(header, packed, pairs),
+              plan.source);
+}
+
+/// "20-7e a0", in hexadecimal digits.
+void TakeCharacters(Fields& fields, std::set<char32_t>& characters) {
+  std::string_view ranges;
+  fields.Take("characters", ranges);
+  Engine::ForEachWord(ranges, [&](std::string_view range) {
+    std::uint32_t first = 0;
+    const char* const end = range.data() + range.size();
+    auto read = std::from_chars(range.data(), end, first, 16);
+    std::uint32_t last = first;
+    if (read.ec == std::errc() && read.ptr != end && *read.ptr == '-')
+      read = std::from_chars(read.ptr + 1, end, last, 16);
+    if (read.ec != std::errc() || read.ptr != end || last < first || last > 0x10ffff)
+      fields.Fail('"' + std::string(range) + "\" is no range such as 20-7e");
+    for (char32_t c = first; c <= last; ++c) characters.insert(c);
+  });
+}
+
+FontPlan ReadPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
+  FontPlan plan;
+  Fields fields(tree, line);
+  if (line.head.empty()) fields.Fail("the name of a font is missing");
+  plan.path = source.path.substr(0, source.path.rfind('/') + 1) + std::string(line.head);
+  plan.source = source.file;
+  TakeCharacters(fields, plan.characters);
+  float spread = 0.125f;
+  fields.Take("spread", spread);
+  fields.Done();
+  plan.reach = int(std::ceil(spread * texelsPerEm));
+  if (plan.reach < 1 || plan.reach > texelsPerEm) fields.Fail("spread must be above 0, and 1 at most");
+  for (const Engine::Tree::Line& from : line.children) {
+    Fields own(tree, from);
+    std::string_view package;
+    own.Take("package", package);
+    own.Done();
+    plan.files.push_back({fontFolder + std::string(from.head),
+                          source.file + ':' + std::to_string(from.number), std::string(package)});
+  }
+  if (plan.files.empty()) fields.Fail("a font needs the files that its glyphs come from");
+  return plan;
+}
+
+std::string Key(const FontPlan& plan) {
+  std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
+  for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
+  for (const FontPlan::File& file : plan.files) {
+    // A package's files keep their time, so this saves reading them.
+    std::error_code missing;
+    key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
+    key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());
+  }
+  return Digest({"font", key});
+}
+
+}  // namespace
+
+std::vector<Job> PlanFonts(const Source& source, const Content& content) {
+  const Engine::Tree tree(source.file, source.bytes);
+  std::vector<Job> jobs;
+  for (const Engine::Tree::Line& line : tree.Lines()) {
+    FontPlan plan = ReadPlan(source, tree, line);
+    plan.used = content.characters;
+    for (const auto& [character, place] : plan.used) plan.characters.insert(character);
+    std::erase_if(plan.characters,
+                  [](char32_t c) { return c < 0x20 || (c >= 0x7f && c < 0xa0) || c == 0xfeff; });
+    const std::string key = Key(plan);
+    jobs.push_back({key, [plan = std::move(plan)](Product& product) { MakeFont(plan, product); }});
+  }
+  return jobs;
+}
+
+}  // namespace Pack

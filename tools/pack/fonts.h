@@ -1,0 +1,15 @@
+// Fonts: glyphs drawn as distances from their outline, and the distances of pairs. A fonts.tree names them:
+//   Quicksand characters=[20-7e a0-17f] spread=0.14
+//     truetype/quicksand/Quicksand-Bold.ttf package=fonts-quicksand
+//     truetype/noto/NotoSans-Bold.ttf package=fonts-noto-core
+// Beyond the named characters a font gets all that the texts use. Each comes from the first file that has it.
+#pragma once
+#include "pack/content.h"
+#include "pack/store.h"
+
+namespace Pack {
+
+/// One job for each font of the file.
+std::vector<Job> PlanFonts(const Source& source, const Content& content);
+
+}  // namespace Pack

@@ -1,0 +1,37 @@
+// The pictures of a bundle: drawings, described by the pictures.tree beside them.
+//   pixelsPerUnit=80                      for all drawings of the folder; only as its first line
+//   button size=480,192 borders=96,0      size on a screen 1080 wide, edges that are not stretched
+//     normal                              layers by their ids: ui/button#normal; "whole" is the whole drawing
+//     dim draws=[normal veil]             several as one
+// Also: pivot=0.5,0, raster=2 (texels a pixel), alone=yes (on a page of its own, for what is big or
+// repeated).
+#pragma once
+#include "engine/assets/packed_page.h"
+#include "engine/assets/packed_sprites.h"
+#include "pack/content.h"
+#include "pack/store.h"
+
+namespace Pack {
+
+struct Picture {
+  std::string name;               // "ui/button#pressed"
+  Engine::PackedSprite sprite{};  // all but its place
+  int width = 0, height = 0;      // texels of the whole picture
+  bool alone = false;
+  Job job;
+
+  bool Trimmed() const { return !alone && !sprite.borders; }
+};
+
+std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes);
+
+/// What the jobs of pictures make.
+struct DrawnPicture {
+  int x, y;  // where the texels begin in the whole picture, from its lower left corner
+  Engine::PackedPage texels;
+
+  static DrawnPicture Read(const Engine::BundleFile& product);
+  void Write(Product& product) const;
+};
+
+}  // namespace Pack

@@ -1,0 +1,15 @@
+// The finished bundles as the game finds them: the folder "android" has all that ships and the list of
+// versions, the folder "unshipped" the others.
+#pragma once
+#include "pack/content.h"
+#include "pack/store.h"
+
+namespace Pack {
+
+/// Makes the folder anew. `files` are those of the bundles, in the same order.
+void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
+                   Store& parts);
+/// Moves what is new into `place`, each folder in one step: a game that runs keeps what it has open.
+void PlaceRelease(const std::string& folder, const std::string& place);
+
+}  // namespace Pack

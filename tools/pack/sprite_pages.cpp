@@ -1,0 +1,162 @@
+#include "pack/sprite_pages.h"
+
+#include <cstring>
+#include <map>
+#include <tuple>
+
+#include "engine/assets/packed_page.h"
+#include "pack/page_layout.h"
+
+namespace Pack {
+
+namespace {
+
+using Engine::PackedPage;
+using Engine::PackedSprite;
+
+/// A sprite on its way to a page.
+struct Sprite {
+  std::string name;
+  PackedSprite record;
+  bool alone;
+  std::unique_ptr<Engine::BundleFile> product;
+  DrawnPicture drawn;
+};
+
+struct Page {
+  int width = 0, height = 0;
+  std::vector<const Sprite*> sprites;
+};
+
+std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes) {
+  // The largest first, so that no core is left alone with one at the end.
+  std::vector<const Picture*> order;
+  for (const Picture& picture : pictures) order.push_back(&picture);
+  std::sort(order.begin(), order.end(), [](const Picture* a, const Picture* b) {
+    return std::tuple(-a->width * a->height, a->name) < std::tuple(-b->width * b->height, b->name);
+  });
+  std::vector<Sprite> sprites(order.size());
+  SideBySide(order.size(), mistakes, [&](std::size_t i) {
+    const Picture& picture = *order[i];
+    auto product = store.Get(picture.job);
+    const DrawnPicture drawn = DrawnPicture::Read(*product);
+    PackedSprite record = picture.sprite;
+    record.width = std::uint16_t(drawn.texels.width);
+    record.height = std::uint16_t(drawn.texels.height);
+    const float across = record.size.x / float(picture.width), up = record.size.y / float(picture.height);
+    record.drawn = {float(drawn.x) * across, float(drawn.y) * up, float(record.width) * across,
+                    float(record.height) * up};
+    sprites[i] = {picture.name, record, picture.alone, std::move(product), drawn};
+  });
+  return sprites;
+}
+
+/// Room for a sprite with its repeated edges.
+int Cell(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
+
+bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
+  const auto place = layout.Take(Cell(sprite.record.width), Cell(sprite.record.height));
+  if (!place) return false;
+  sprite.record.page = std::uint32_t(page);
+  sprite.record.x = std::uint16_t(place->x + pageGap);
+  sprite.record.y = std::uint16_t(place->y + pageGap);
+  return true;
+}
+
+bool TakeAll(const std::vector<Sprite*>& sprites, PageLayout& layout, std::size_t page) {
+  PageLayout trial = layout;
+  for (Sprite* sprite : sprites)
+    if (!Take(trial, *sprite, page)) return false;
+  layout = trial;
+  return true;
+}
+
+/// Pictures of one folder are shown together, so they share a page where they can: every change of page costs
+/// the game a call. Which order wastes least room can't be told before.
+void LayOutFolder(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
+  using Record = const PackedSprite&;
+  constexpr int (*orders[])(Record) = {
+      [](Record r) { return int(r.height); }, [](Record r) { return int(r.width); },
+      [](Record r) { return r.width * r.height; }, [](Record r) { return int(std::max(r.width, r.height)); }};
+  layouts.emplace_back(pageSize, pageSize);
+  for (std::size_t page = 0; page < layouts.size(); ++page) {
+    for (const auto order : orders) {
+      std::sort(sprites.begin(), sprites.end(), [&](const Sprite* a, const Sprite* b) {
+        return std::tuple(-order(a->record), a->name) < std::tuple(-order(b->record), b->name);
+      });
+      if (!TakeAll(sprites, layouts[page], page)) continue;
+      if (layouts.back().UsedWidth() == 0) layouts.pop_back();
+      return;
+    }
+  }
+  for (std::size_t page = layouts.size() - 1; !sprites.empty(); ++page) {
+    if (page == layouts.size()) layouts.emplace_back(pageSize, pageSize);
+    std::erase_if(sprites, [&](Sprite* s) { return Take(layouts[page], *s, page); });
+  }
+}
+
+std::vector<Page> LayOut(std::vector<Sprite>& sprites) {
+  std::map<std::string, std::vector<Sprite*>> byFolder;
+  for (Sprite& sprite : sprites)
+    if (!sprite.alone) byFolder[sprite.name.substr(0, sprite.name.rfind('/') + 1)].push_back(&sprite);
+  std::vector<std::tuple<int, std::string, std::vector<Sprite*>>> folders;
+  for (auto& [name, own] : byFolder) {
+    int area = 0;
+    for (const Sprite* sprite : own) area += Cell(sprite->record.width) * Cell(sprite->record.height);
+    folders.emplace_back(-area, name, own);
+  }
+  std::sort(folders.begin(), folders.end());
+
+  std::vector<PageLayout> layouts;
+  for (auto& [area, name, own] : folders) LayOutFolder(own, layouts);
+  std::vector<Page> pages;
+  for (const PageLayout& layout : layouts) pages.push_back({layout.UsedWidth(), layout.UsedHeight(), {}});
+  for (Sprite& sprite : sprites) {
+    if (sprite.alone) {
+      sprite.record.page = std::uint32_t(pages.size());
+      pages.push_back({sprite.record.width, sprite.record.height, {}});
+    }
+    pages[sprite.record.page].sprites.push_back(&sprite);
+  }
+  return pages;
+}
+
+/// Copies the texels to their place and repeats the edges around them.
+void Copy(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels) {
+  const PackedSprite& record = sprite.record;
+  const int edge = sprite.alone ? 0 : pageGap;
+  const std::byte* from = sprite.drawn.texels.pixels.data();
+  for (int y = -edge; y < record.height + edge; ++y) {
+    const std::byte* row = from + std::size_t(std::clamp(y, 0, record.height - 1) * record.width) * 4;
+    std::byte* to = pixels.data() + std::size_t((record.y + y) * page.width + record.x) * 4;
+    std::memcpy(to, row, std::size_t(record.width) * 4);
+    for (int x = 1; x <= edge; ++x) {
+      std::memcpy(to - x * 4, row, 4);
+      std::memcpy(to + (record.width + x - 1) * 4, row + (record.width - 1) * 4, 4);
+    }
+  }
+}
+
+}  // namespace
+
+void AddSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes, Product& bundle) {
+  if (pictures.empty()) return;
+  std::vector<Sprite> sprites = Draw(pictures, store, mistakes);
+  if (mistakes.Any()) return;
+  const std::vector<Page> pages = LayOut(sprites);
+  std::vector<std::vector<std::byte>> packed(pages.size());
+  SideBySide(pages.size(), mistakes, [&](std::size_t i) {
+    const Page& page = pages[i];
+    std::vector<std::byte> pixels(std::size_t(page.width * page.height) * 4);
+    for (const Sprite* sprite : page.sprites) Copy(*sprite, page, pixels);
+    packed[i] = PackedPage::Write({page.width, page.height, Engine::PageFormat::Colour, pixels});
+  });
+  for (std::size_t i = 0; i < packed.size(); ++i)
+    bundle.Add(PackedPage::Path(Engine::PackedSprites::path, std::uint32_t(i)), Engine::AssetKind::Page,
+               std::move(packed[i]));
+  std::map<std::string, PackedSprite> table;
+  for (const Sprite& sprite : sprites) table[sprite.name] = sprite.record;
+  bundle.Add(Engine::PackedSprites::path, Engine::AssetKind::Sprites, Engine::PackedSprites::Write(table));
+}
+
+}  // namespace Pack

@@ -1,0 +1,60 @@
+// What earlier runs have made, so that only what changed is made again.
+#pragma once
+#include <chrono>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/assets/bundle_file.h"
+
+namespace Pack {
+
+/// The digest of several texts; ("ab", "c") and ("a", "bc") differ.
+std::string Digest(const std::vector<std::string_view>& parts);
+
+/// Collects what a job makes.
+class Product {
+ public:
+  void Add(std::string path, Engine::AssetKind kind, std::vector<std::byte> data, std::string source = {});
+  /// All that another product holds.
+  void Add(std::unique_ptr<Engine::BundleFile> part);
+  /// The data must live until the product is written.
+  void AddBorrowed(std::string path, Engine::AssetKind kind, Engine::Bytes data, std::string source = {}) {
+    writer.Add(std::move(path), std::move(source), kind, data);
+  }
+  bool Write(const std::string& file) { return writer.Write(file); }
+
+ private:
+  std::deque<std::vector<std::byte>> kept;
+  std::vector<std::unique_ptr<Engine::BundleFile>> parts;
+  Engine::BundleWriter writer;
+};
+
+/// Work that always gives the same product for the same key: a digest of all that goes into it.
+struct Job {
+  std::string key;
+  std::function<void(Product&)> make;
+};
+
+/// A folder of products, each a bundle file named by its key. May be used from any thread.
+class Store {
+ public:
+  explicit Store(std::string folder);
+
+  /// The file with the job's product, made now if it isn't there. Throws what the job throws.
+  std::string File(const Job& job);
+  std::unique_ptr<Engine::BundleFile> Get(const Job& job);
+  /// Removes what this run hasn't asked for, and no other for so long.
+  void Forget(std::chrono::seconds age);
+
+ private:
+  std::string folder;
+  std::mutex mutex;
+  std::set<std::string> used;
+};
+
+}  // namespace Pack
