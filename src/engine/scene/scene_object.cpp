@@ -74,12 +74,13 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorld) {
   const Mat4 pose = keepWorld ? transform.ToWorld() : Mat4(1);
   const Quat rotation = transform.Rotation();
   const Vec3 size = transform.Scale();
+  Engine::Scene* const home = Scene();
   auto& from = Siblings();
   const auto mine = std::find_if(from.begin(), from.end(), [this](auto& o) { return o.get() == this; });
   auto self = std::move(*mine);
   from.erase(mine);
   parent = to;
-  scene = to ? nullptr : &World::Current().ActiveScene();
+  scene = to ? nullptr : home;
   Siblings().push_back(std::move(self));
   World::Current().ordered = false;
   transform.MarkHung();

@@ -37,7 +37,7 @@ class SceneObject : public Tracked {
   SceneObject* Parent() const { return parent; }
   Engine::Scene* Scene() const;
   const std::vector<std::unique_ptr<SceneObject>>& Children() const { return children; }
-  /// None moves it to the root of the active scene. Keeps the pose in the world, or the local values on
+  /// None moves it to the root of its scene. Keeps the pose in the world, or the local values on
   /// request.
   void SetParent(SceneObject* parent, bool keepWorld = true);
   /// Behind its siblings, so drawn over them.

@@ -1,0 +1,117 @@
+// Where everybody finds the services of the process. Holds references, owns nothing; an empty answer means
+// that the service has not started yet.
+#pragma once
+#include "engine/base/state.h"
+#include "engine/base/tracked.h"
+
+namespace Vexo::Audio {
+class IAudioService;
+}
+namespace Vexo::Input {
+class IEventInput;
+}
+namespace Vexo::FTUE {
+class FTUEService;
+}
+namespace com::kvib::lib {
+namespace assetbundle {
+class AssetBundleService;
+}
+namespace notification {
+class NotificationService;
+}
+namespace ads {
+class AdService;
+}
+namespace routine {
+class RoutineService;
+}
+}  // namespace com::kvib::lib
+namespace QIV {
+class CameraService;
+class GameService;
+namespace Backend {
+class BackendService;
+}
+namespace Metagame {
+class MetagameService;
+}
+}  // namespace QIV
+namespace Engine {
+class Camera;
+}
+
+namespace Vexo {
+class UIService;
+class ILocalisationService;
+
+class ServiceLocator {
+ public:
+  static Audio::IAudioService* GetAudioService() { return Get<Audio::IAudioService>(); }
+  static void SetAudioService(auto* service) { Set<Audio::IAudioService>(service); }
+  static UIService* GetUIService() { return Get<UIService>(); }
+  static void SetUIService(auto* service) { Set<UIService>(service); }
+  static ILocalisationService* GetLocalizationService() { return Get<ILocalisationService>(); }
+  static void SetLocalizationService(auto* service) { Set<ILocalisationService>(service); }
+  static com::kvib::lib::assetbundle::AssetBundleService* GetAssetBundleService() {
+    return Get<com::kvib::lib::assetbundle::AssetBundleService>();
+  }
+  static void SetAssetBundleService(auto* service) {
+    Set<com::kvib::lib::assetbundle::AssetBundleService>(service);
+  }
+  static FTUE::FTUEService* GetFTUEService() { return Get<FTUE::FTUEService>(); }
+  static void SetFTUEService(auto* service) { Set<FTUE::FTUEService>(service); }
+  static com::kvib::lib::notification::NotificationService* GetNotificationService() {
+    return Get<com::kvib::lib::notification::NotificationService>();
+  }
+  static void SetNotificationService(auto* service) {
+    Set<com::kvib::lib::notification::NotificationService>(service);
+  }
+  static Input::IEventInput* GetInputService() { return Get<Input::IEventInput>(); }
+  static void SetInputService(auto* service) { Set<Input::IEventInput>(service); }
+  static com::kvib::lib::ads::AdService* GetAdService() { return Get<com::kvib::lib::ads::AdService>(); }
+  static void SetAdService(auto* service) { Set<com::kvib::lib::ads::AdService>(service); }
+  static com::kvib::lib::routine::RoutineService* GetRoutineService() {
+    return Get<com::kvib::lib::routine::RoutineService>();
+  }
+  static void SetRoutineService(auto* service) { Set<com::kvib::lib::routine::RoutineService>(service); }
+
+ protected:
+  template <class T>
+  static T* Get() {
+    return Engine::State::Part<Slot<T>>().service.Get();
+  }
+  template <class T, class S>
+  static void Set(S* service) {
+    Engine::State::Part<Slot<T>>().service = service;
+  }
+  template <class T>
+  static void Set(std::nullptr_t) {
+    Engine::State::Part<Slot<T>>().service = {};
+  }
+
+ private:
+  template <class T>
+  struct Slot {
+    Engine::Ref<T> service;
+  };
+};
+
+}  // namespace Vexo
+
+namespace QIV {
+
+/// Adds the game's own root services.
+class ServiceLocator : public Vexo::ServiceLocator {
+ public:
+  static Backend::BackendService* GetBackendService() { return Get<Backend::BackendService>(); }
+  static void SetBackendService(auto* service) { Set<Backend::BackendService>(service); }
+  static CameraService* GetCameraService() { return Get<CameraService>(); }
+  static void SetCameraService(auto* service) { Set<CameraService>(service); }
+  static GameService* GetGameService() { return Get<GameService>(); }
+  static void SetGameService(auto* service) { Set<GameService>(service); }
+  static Metagame::MetagameService* GetMetagameService() { return Get<Metagame::MetagameService>(); }
+  static void SetMetaGameService(auto* service) { Set<Metagame::MetagameService>(service); }
+};
+
+}  // namespace QIV
