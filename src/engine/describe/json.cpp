@@ -99,7 +99,7 @@ void ForEachMember(const Json& from, void (*call)(void* to, const std::string& k
                    void* to) {
   if (from.is_null()) return;
   if (!from.is_object()) WrongJson("an object", from);
-  for (auto& [key, value] : from.items()) At(key, [&] { call(to, key, value); });
+  for (auto& member : from.items()) At(member.key(), [&] { call(to, member.key(), member.value()); });
 }
 
 std::string ToJsonText(const void* from, const ValueType& type) {

@@ -76,7 +76,7 @@ class DurationOn final : public IDuration {
   DurationOn Copy() const { return DurationOn(length); }
 
   void Read(std::string_view text, const Engine::ReadContext& c) { Engine::ReadValue(length, text, c); }
-  void Write(Engine::Json& to) const { to = length; }
+  void Write(Engine::Json& to) const { Engine::WriteJson(length, to); }
   void Take(const Engine::Json& from) { Engine::TakeJson(length, from); }
   void CopyFrom(const DurationOn& from, const Engine::CopyMap&) { *this = from.Copy(); }
 
