@@ -1,0 +1,197 @@
+// Bubbles as the rack, the launcher and the components see them, so that a proxy can stand in for a bubble
+// that is larger than one field.
+#pragma once
+#include <vector>
+
+#include "game/core/event_list.h"
+#include "game/core/ordered_event_list.h"
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/rack/turn.h"
+
+namespace QIV::Gameplay {
+
+class Bubble;
+class BubbleComponentData;
+class BubbleData;
+class IBubble;
+class IGameplayServiceForBubbles;
+class ILaunchableBubble;
+class IRackForBubbles;
+class RackHexField;
+
+/// The order of a bubble's life; see Bubble for what leads where.
+enum class BubbleState : std::int32_t {
+  Idle = 0,
+  ShotAtRack = 1,
+  LerpingToParentHexField = 2,
+  AboutToBeMatched = 3,
+  WaitForMatching = 4,
+  Destroyed = 5,
+  Despawned = 6,
+  Dropping = 7,
+  ResolvingBubbleComponents = 8,
+};
+Engine::Enum<BubbleState::Idle, BubbleState::ShotAtRack, BubbleState::LerpingToParentHexField,
+             BubbleState::AboutToBeMatched, BubbleState::WaitForMatching, BubbleState::Destroyed,
+             BubbleState::Despawned, BubbleState::Dropping, BubbleState::ResolvingBubbleComponents>
+    Names(BubbleState);
+
+/// The shape that a bubble covers: aim marks and pop effects follow it.
+enum class HexFieldHighlightTypes : std::int32_t {
+  R1 = 0,
+  R2 = 1,
+  R3 = 2,
+  TrianglePointyTop = 3,
+  TriangleFlatTop = 4
+};
+Engine::Enum<HexFieldHighlightTypes::R1, HexFieldHighlightTypes::R2, HexFieldHighlightTypes::R3,
+             HexFieldHighlightTypes::TrianglePointyTop, HexFieldHighlightTypes::TriangleFlatTop>
+    Names(HexFieldHighlightTypes);
+
+/// How an effect bubble hits.
+enum class ImpactType : std::int32_t { None = 0, RadialImpact = 1, LinearImpact = 2 };
+Engine::Enum<ImpactType::None, ImpactType::RadialImpact, ImpactType::LinearImpact> Names(ImpactType);
+
+/// Effect components tell the aim marks what their shot will reach.
+class IImpactInfoProvider {
+ public:
+  virtual ~IImpactInfoProvider() = default;
+  virtual int GetImpactExtent() const = 0;  // radius, or width of a line
+  virtual ImpactType GetImpactType() const = 0;
+};
+
+/// The flight counts its bounces off the walls.
+class IBounceInfo {
+ public:
+  virtual ~IBounceInfo() = default;
+  virtual int NumberOfBounces() const = 0;
+};
+
+class IBasicBubbleInfo {
+ public:
+  virtual ~IBasicBubbleInfo() = default;
+  virtual BubbleType Type() const = 0;  // None without data
+  virtual BubbleStatus Status() const = 0;
+  virtual void SetStatus(BubbleStatus status) = 0;
+  virtual Engine::Colour DefaultColor() const = 0;  // of score pop-ups of uncoloured bubbles
+  virtual float Radius() const = 0;                 // 1.27 times the stored one
+  virtual BubbleData* GetData() const = 0;
+
+  /// The scene object that shows it. (Not named Object, which every behaviour has already.)
+  virtual Engine::SceneObject& BubbleObject() const = 0;
+  /// Back to its pool.
+  virtual void Despawn() = 0;
+};
+
+/// A refused Matched, Destroyed or Drop answers none: callers count accepted bubbles only.
+class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent {
+ public:
+  virtual EventList<>& OnNeedToBeRevealed() = 0;
+  virtual EventList<>& OnClear() = 0;
+  virtual OrderedEventList<RackHexField*>& OnResolveBubbleComponents() = 0;
+  virtual EventList<>& OnPlacedOnLauncher() = 0;
+  virtual EventList<Engine::Vec2, float>& OnLaunched() = 0;  // direction, power
+  virtual EventList<>& OnBubbleNeedsToAbortImpactAnimation() = 0;
+  virtual EventList<RackHexField*, Engine::Vec2, Engine::Vec2>& OnCollisionWithRack() = 0;
+  virtual EventList<>& OnBubbleWasPlacedInRackAfterCollision() = 0;
+  virtual EventList<IBubble*>& OnLerpedToParentHexField() = 0;
+  virtual EventList<RackHexField*>& OnNotificationAfterBubbleWasPlaced() = 0;
+  virtual EventList<RackHexField*, RackHexField*>&
+  OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood() = 0;
+  virtual EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleWasPlacedInNeighbourHood() = 0;
+  virtual EventList<float, RackHexField*, Engine::Vec2>&
+  OnBubbleNeedsImpactAnimation() = 0;  // delay, field, way
+  virtual OrderedEventList<RackHexField*>& OnAboutToBeDestroyed() = 0;
+  virtual OrderedEventList<IBubble*>& OnAboutToBeDestroyedWithReference() = 0;
+  virtual OrderedEventList<IBubble*, int, int, float>& OnPreparingForMatching() = 0;  // cluster, step, delay
+  virtual OrderedEventList<IBubble*>& OnAboutToBeMatched() = 0;
+  virtual OrderedEventList<IBubble*>& OnMatched() = 0;
+  virtual OrderedEventList<>& OnDropped() = 0;
+  virtual EventList<>& OnDroppedOutOfScreen() = 0;
+  virtual EventList<IBubble*>& OnDroppedOutOfScreenWithReference() = 0;
+  virtual EventList<const std::vector<const BubbleComponentData*>&, IGameplayServiceForBubbles*,
+                    IRackForBubbles*>&
+  OnInitialized() = 0;
+  virtual OrderedEventList<IBubble*>& OnDespawnedWithReference() = 0;
+
+  virtual void SetRadius(float radius) = 0;  // as it is, unscaled
+  virtual BubbleState CurrentState() const = 0;
+  virtual RackHexField* ParentHexField() const = 0;
+  virtual bool Initialized() const = 0;
+  virtual int NumberOfBounces() const = 0;
+  virtual bool WasPlacedOnRackSinceStart() const = 0;
+  virtual void SetWasPlacedOnRackSinceStart(bool value) = 0;
+  virtual ExecutedTurnAction ReasonForBubbleBeingConvertedToEnergy() const = 0;
+  virtual bool IsIndestructible() const = 0;
+  virtual HexFieldHighlightTypes HighlightType() const = 0;
+  virtual std::vector<BubbleType>& AffectedByHazards() = 0;
+
+  virtual void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService,
+                          IRackForBubbles* rack, bool initializationIsDone = true,
+                          RackHexField* parentIfDirectlyPlacedOnRack = nullptr) = 0;
+  virtual void NeedToBeRevealed() = 0;
+  virtual void AddImpactInfoProvider(IImpactInfoProvider* provider) = 0;
+  virtual IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles = true,
+                           float delay = 0) = 0;
+  /// An accepted bubble leaves its former field in `parent`.
+  virtual IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles = false) = 0;
+  virtual void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
+                                Engine::Vec2 relativeVelocity) = 0;
+  virtual IBubble* Drop(ExecutedTurnAction action) = 0;
+  virtual void NotificationAfterBubbleWasPlaced(RackHexField* field) = 0;
+  virtual void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent,
+                                                                     RackHexField* neighbour) = 0;
+  virtual void NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent,
+                                                               RackHexField* neighbour) = 0;
+  virtual void PlayHitAnimation(float delay, RackHexField* field, Engine::Vec2 direction) = 0;
+  virtual void BubbleWasPlacedInRackAfterCollision() = 0;
+  /// Lets the components act at the end of a turn. False: ask again in the next frame.
+  virtual bool ResolveBubbleComponents(RackHexField* parentHexField) = 0;
+
+  /// The object that carries the components: of a proxy, that of the actual bubble.
+  virtual Engine::SceneObject& ComponentObject() const = 0;
+  template <class T>
+  T* GetBubbleComponent() const {
+    return ComponentObject().template Get<T>();
+  }
+  template <class T>
+  T* GetBubbleComponentInChildren() const {
+    return ComponentObject().template GetBelow<T>(true);
+  }
+  template <class T>
+  T& AddBubbleComponent() const {
+    return ComponentObject().template Add<T>();
+  }
+  template <class T>
+  void RemoveBubbleComponent() const {
+    Engine::Destroy(ComponentObject().template Get<T>());
+  }
+};
+
+class IColoredBubble : public virtual IBasicBubbleInfo {
+ public:
+  virtual IBubble& AsBubble() = 0;
+  virtual EventList<BubbleColor>& OnColorSwitched() = 0;
+  virtual BubbleColor Color() const = 0;
+  virtual void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService,
+                          IRackForBubbles* rack, BubbleColor color,
+                          RackHexField* parentIfDirectlyPlacedOnRack = nullptr) = 0;
+  virtual void ShowVisuals(bool show) = 0;
+  virtual void SwitchColor(BubbleColor color, BubbleType type) = 0;
+  virtual void SwitchColor(BubbleColor color) = 0;
+};
+
+class ILaunchableBubble : public virtual IBasicBubbleInfo {
+ public:
+  virtual IBubble& AsBubble() = 0;
+  virtual void PlacedOnLauncher() = 0;
+  virtual void Launch(Engine::Vec2 direction, float power) = 0;
+  virtual int GetImpactExtent() const = 0;  // -1: hits like a plain bubble
+  virtual ImpactType GetImpactType() const = 0;
+  virtual float LaunchDelay() const = 0;
+  virtual EventList<ILaunchableBubble*>& OnLaunchedBubble() = 0;
+  virtual OrderedEventList<IBubble*>& OnDespawnedWithReference() = 0;
+};
+
+}  // namespace QIV::Gameplay

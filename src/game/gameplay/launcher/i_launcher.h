@@ -1,0 +1,78 @@
+// The launcher and the hopper as the rest of the game sees them.
+#pragma once
+#include "game/core/event_list.h"
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/bubbles/bubble_information.h"
+
+namespace QIV::Gameplay {
+
+class BubbleData;
+class ILaunchableBubble;
+
+class ILauncher : public IGameplayComponent {
+ public:
+  virtual bool IsEmpty() const = 0;            // neither hopper nor slots hold a bubble
+  virtual int FilledSlots() const = 0;         // power-ups don't count
+  virtual bool CanGetMoreBubbles() const = 0;  // the hopper is empty and no slot holds a coloured bubble
+  virtual EventList<>& OnLaunched() = 0;
+  virtual bool ContainsSpecialBubble() const = 0;
+  virtual EventList<>& OnLaunchedThreeBubbles() = 0;
+  virtual EventList<BubbleInformation>& OnLaunchedWithInfo() = 0;
+  virtual EventList<>& OnSacrifice() = 0;
+  virtual bool ReadyForUsage() const = 0;
+  virtual EventList<Engine::Vec2>& OnAimStarted() = 0;
+  virtual EventList<Engine::Vec2>& OnAim() = 0;
+  virtual EventList<Engine::Vec2>& OnAimCancelled() = 0;
+  virtual EventList<Engine::Colour>& OnLineColorUpdated() = 0;
+  virtual void EnableLauncher(bool enabled) = 0;
+};
+
+class ILauncherForCharger {
+ public:
+  virtual ~ILauncherForCharger() = default;
+  /// Gives up the first bubble to the charge bar; false when that can't be just now.
+  virtual bool AskForSacrifice() = 0;
+  virtual Engine::SceneObject* FirstBubblePosition() const = 0;
+};
+
+class ILauncherForSpecialBubble {
+ public:
+  virtual ~ILauncherForSpecialBubble() = default;
+  virtual EventList<>& OnLaunched() = 0;
+  virtual EventList<>& OnBubbleExchanged() = 0;
+  virtual void SpecialBubbleAbort() = 0;
+  virtual void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, bool shootThree, bool allowSwapping,
+                                     bool showOnlyFirstSlot, bool addSlot) = 0;
+  virtual void ResumeNormalBehaviourAfterSpecialOverride() = 0;
+  virtual void RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) = 0;
+};
+
+class ILauncherForUI {
+ public:
+  virtual ~ILauncherForUI() = default;
+  virtual void ToggleLauncher() = 0;
+  virtual void Refresh() = 0;
+};
+
+class IHopperForLauncher {
+ public:
+  virtual ~IHopperForLauncher() = default;
+  virtual bool IsEmpty() const = 0;
+  virtual BubbleData* GetNextBubbleData() = 0;  // none when the hopper is used up
+  virtual void ReaddBubbleData(BubbleData* data) = 0;
+  virtual void UpdateHopperCount() = 0;
+  virtual BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type) = 0;
+  virtual void ReduceBubbleColorProbabilityToNothingDueToSacrifice(BubbleType type) = 0;
+  virtual void CountDownHopperCountForLevelEnd() = 0;
+};
+
+/// The rack recolours the first bubbles of a level, so that they find something to match.
+class IHopperInfoForRack : public IGameplayComponent {
+ public:
+  virtual int AmountOfInitialChangableBubbles() const = 0;
+  virtual BubbleType GetInitalBubbleType(int index) const = 0;
+  virtual void SetInitalBubbleType(int index, BubbleType type) = 0;
+  virtual bool WasInitalBubbleRandom(int index) const = 0;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,16 @@
+// What a level asks for, and in which of the game's modes it is played.
+#pragma once
+#include <cstdint>
+
+#include "engine/describe/names.h"
+
+namespace QIV::Gameplay {
+
+enum class GameMode : std::int32_t { ClearTopRow = 0, RescueAnimals = 1, BeatTheBoss = 2 };
+Engine::Enum<GameMode::ClearTopRow, GameMode::RescueAnimals, GameMode::BeatTheBoss> Names(GameMode);
+
+enum class GameplayMode : std::int32_t { Standard = 0, DailyChallenge = 1, CollectionEvent = 2 };
+Engine::Enum<GameplayMode::Standard, GameplayMode::DailyChallenge, GameplayMode::CollectionEvent> Names(
+    GameplayMode);
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,103 @@
+// The level session as rack, bubbles, launcher and hopper see it.
+#pragma once
+#include <optional>
+
+#include "game/core/event_list.h"
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/bubbles/bubble_information.h"
+#include "game/gameplay/level/game_mode.h"
+
+namespace Vexo {
+template <class T>
+class Fresh;
+template <class T>
+class ReadOnlyFresh;
+}  // namespace Vexo
+
+namespace QIV {
+enum class ItemType : std::int32_t;
+}
+
+namespace QIV::Gameplay {
+
+class BubbleColorTypeConverter;
+class BubbleManager;
+class BubbleTemplatesPool;
+class Charger;
+class ILauncher;
+class IRackEvents;
+class IScore;
+
+class IGameObjectiveTrackerReadOnly {
+ public:
+  virtual ~IGameObjectiveTrackerReadOnly() = default;
+  virtual std::string_view Progress() = 0;  // "2/3"
+  virtual Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() = 0;
+  virtual Vexo::ReadOnlyFresh<int>& TargetValue() = 0;
+  virtual Vexo::ReadOnlyFresh<int>& CurrentValue() = 0;
+  virtual bool ObjectiveComplete() const = 0;
+};
+
+/// The in-level screen, as far as a turn and the launcher need it.
+class IGameplayUIForLauncher {
+ public:
+  virtual ~IGameplayUIForLauncher() = default;
+  virtual bool InputPositionMatchesSwappingButton(Engine::Vec2 screenPoint) const = 0;
+  virtual bool InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3 worldPoint) const = 0;
+  virtual EventList<>& OnSwappingButtonClicked() = 0;
+};
+class IGameplayUI : public virtual IGameplayUIForLauncher {
+ public:
+  virtual QIV::Gameplay::Charger* Charger() const = 0;
+  virtual bool IsLerpingTheObjective() const = 0;  // something still flies to the goal's counter
+};
+
+class IGameplayServiceForBubbles {
+ public:
+  virtual ~IGameplayServiceForBubbles() = default;
+  virtual BubbleColorTypeConverter& ColorTypeConverter() = 0;  // of the running level
+  virtual BubbleTemplatesPool& BubblePool() = 0;
+  virtual QIV::Gameplay::BubbleManager& BubbleManager() = 0;
+  virtual Vexo::Fresh<int>& CurrentTurn() = 0;  // 0 at level start, advanced by the rack
+  virtual float MinHeightForDroppingBubbles() const = 0;
+  virtual void DrainCharger(float percent) = 0;
+};
+
+class IGameplayService {
+ public:
+  virtual ~IGameplayService() = default;
+  virtual EventList<bool>& OnLevelEnded() = 0;              // won
+  virtual EventList<bool>& OnLevelEndAnimationStart() = 0;  // won
+  virtual EventList<>& OnLevelStarted() = 0;
+  virtual EventList<>& OnLevelRestarted() = 0;
+  virtual BubbleTemplatesPool& BubblePool() = 0;
+  virtual Vexo::Fresh<int>& CurrentTurn() = 0;
+  virtual IGameplayUI* UI() const = 0;
+  virtual QIV::Gameplay::GameplayMode GameplayMode() const = 0;
+  virtual IGameObjectiveTrackerReadOnly& ObjectiveTracker() = 0;
+  virtual ILauncher* Launcher() = 0;
+  virtual IRackEvents* RackEvents() = 0;
+  virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
+};
+
+/// Bubbles bought when the supply has run out: how many, what then, a power-up on top, and whether at once.
+class IDesperateBuyCallback {
+ public:
+  virtual ~IDesperateBuyCallback() = default;
+  virtual EventList<int, Engine::Listener<>, std::optional<ItemType>, bool>& OnSuccessfulDesperateBuy() = 0;
+  virtual EventList<>& OnCanceledDesperateBuy() = 0;
+};
+
+class ITriggerPreGameBoostAction {
+ public:
+  virtual ~ITriggerPreGameBoostAction() = default;
+  virtual EventList<ItemType, int>& OnPurchasedPreGameBoost() = 0;
+};
+
+class IHopperInformationCallback {
+ public:
+  virtual ~IHopperInformationCallback() = default;
+  virtual EventList<bool>& OnHopperIsEmpty() = 0;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,93 @@
+// The rack as the rest of the game sees it: each role has its own narrow face.
+#pragma once
+#include "game/core/event_list.h"
+#include "game/gameplay/bubbles/bubble_information.h"
+#include "game/gameplay/level/score_information.h"
+#include "game/gameplay/rack/turn.h"
+
+namespace QIV::Gameplay {
+
+class ClusterInfo;
+class IBubble;
+class ILaunchableBubble;
+class RackHexField;
+
+class IDelayingEffectsManager {
+ public:
+  virtual ~IDelayingEffectsManager() = default;
+  virtual EventList<>& OnAllPendingEffectsFinished() = 0;
+  virtual bool EffectsArePending() const = 0;
+};
+
+class IRackEvents : public virtual IDelayingEffectsManager {
+ public:
+  virtual EventList<>& OnInitialized() = 0;
+  virtual EventList<BubbleType, int>& OnBubblesMatched() = 0;  // the shot's type, size of the cluster
+  virtual EventList<BubbleType, int>& OnBubblesDropped() = 0;
+  virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // the rack is idle already
+  virtual EventList<BubbleType>& OnBubbleDestroyed() = 0;
+  /// What was matched, bounces, length of the combo chain, whether the sound was postponed.
+  virtual EventList<const std::vector<BubbleInformation>&, int, int, bool>&
+  OnBubblesMatchedAndTurnResolved() = 0;
+  virtual EventList<>& OnComboChainBroken() = 0;
+  virtual EventList<BubbleInformation>& OnBubbleHitRack() = 0;
+  virtual EventList<>& OnBubbleGotDespawnedMidFlight() = 0;
+  virtual EventList<const std::vector<UIScoreInformation>&>& OnBubblesTriggeredScore() = 0;
+  virtual EventList<>& OnRackFinishedScrolling() = 0;
+  virtual EventList<Engine::SceneObject*>& OnTopRowSpotCleared() = 0;
+  virtual EventList<>& OnAnimalCollected() = 0;
+  virtual EventList<Engine::SceneObject*>& OnAnimalCollectedWithInfo() = 0;
+  virtual EventList<>& OnBossStageCleared() = 0;
+  virtual EventList<Engine::SceneObject*>& OnBossStageClearedWithInfo() = 0;
+  virtual bool IsReadyForNextMove() const = 0;
+};
+
+class IRackForCharger : public virtual IRackEvents {
+ public:
+  virtual void EndTurnAfterSacrifice() = 0;
+};
+
+class IAvailableBubblesOnRackCheck {
+ public:
+  virtual ~IAvailableBubblesOnRackCheck() = default;
+  virtual bool BubbleColorStillAvailable(BubbleType type) const = 0;
+};
+
+/// Screen points count pixels from the lower left.
+class IRackForLauncher : public virtual IAvailableBubblesOnRackCheck {
+ public:
+  virtual Engine::Vec2 TopLeftHexfieldPixelCenterPoint() const = 0;
+  virtual Engine::Vec2 BottomRightHexfieldPixelCenterPoint() const = 0;
+  virtual Engine::Vec2 RackPixelDimensionInPixel() const = 0;
+  virtual void Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBubble* second = nullptr,
+                        ILaunchableBubble* third = nullptr) = 0;
+  virtual bool IsIdle() const = 0;
+};
+
+class IRackForBubbles {
+ public:
+  virtual ~IRackForBubbles() = default;
+  virtual EventList<>& OnRackHasBeenCostructed() = 0;
+  virtual int UpWardsAnchorProxyRow() const = 0;
+  virtual void AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) = 0;
+  /// Drawn among the colours on the screen, and from those on the rack when none is left there.
+  virtual BubbleType GetRandomVisibleBubbleType(BubbleColor exclude = BubbleColor::None) = 0;
+  virtual BubbleColor GetRandomVisibleBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
+  virtual BubbleType GetRandomAvailableBubbleType(BubbleColor exclude = BubbleColor::None) = 0;
+  virtual BubbleColor GetRandomAvailableBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
+  /// False when there is no such field or it is empty.
+  virtual bool DestroyBubbleAtPositionIfPossible(int column, int row) = 0;
+  virtual void RegisterBarrierBubble(IBubble* bubble) = 0;
+  virtual void DeregisterBarrierBubble(IBubble* bubble) = 0;
+  virtual void TriggerNextResolutionStep() = 0;
+};
+
+class IRackForPathfinding {
+ public:
+  virtual ~IRackForPathfinding() = default;
+  virtual int ResolutionStepNumber() const = 0;
+  virtual ClusterInfo& Clusters() = 0;
+  virtual int AdvanceResolutionStep() = 0;  // gives the new one
+};
+
+}  // namespace QIV::Gameplay

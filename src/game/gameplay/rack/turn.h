@@ -1,0 +1,56 @@
+// What the rack tells about a turn.
+#pragma once
+#include <cstdint>
+
+#include "game/gameplay/bubbles/bubble_type.h"
+
+namespace QIV::Gameplay {
+
+class ILaunchableBubble;
+
+/// Why bubbles leave the rack. The rack speaks of Match, Destroy and WonGame; what falls because of them has
+/// one of the Drop reasons.
+enum class ExecutedTurnAction : std::int32_t {
+  None = 0,
+  Match = 1,
+  Destroy = 2,
+  WonGame = 3,
+  DropByDestruction = 4,
+  DropByWinningGame = 5,
+  DropByMatch = 6,
+};
+Engine::Enum<ExecutedTurnAction::None, ExecutedTurnAction::Match, ExecutedTurnAction::Destroy,
+             ExecutedTurnAction::WonGame, ExecutedTurnAction::DropByDestruction,
+             ExecutedTurnAction::DropByWinningGame, ExecutedTurnAction::DropByMatch>
+    Names(ExecutedTurnAction);
+
+/// Handed to listeners by value.
+struct TurnVariables {
+  int turn = 0;               // equal to the level's turn counter
+  int matchedClusterID = -1;  // of the last match in this turn
+  int bubblesInFlight = 0;    // launched, neither placed nor despawned
+  int bubblesLerping = 0;     // placed, still gliding into their fields
+  int bubblesResolving = 0;   // waiting to be resolved
+  int bubblesMatched = 0;     // bosses destroyed count here too
+  int bubblesDropped = 0;
+  int bubblesDestroyed = 0;
+  int numberOfBouncesByTheBubble = 0;  // of the shot that last hit the rack
+  ILaunchableBubble* flying[3] = {};   // the bubbles of the current shot
+
+  ExecutedTurnAction CurrentExecutedTurnAction() const {
+    return bubblesMatched > 0     ? ExecutedTurnAction::Match
+           : bubblesDestroyed > 0 ? ExecutedTurnAction::Destroy
+                                  : ExecutedTurnAction::None;
+  }
+  bool ShotMissed() const { return bubblesMatched == 0 && bubblesDropped == 0 && bubblesDestroyed == 0; }
+  ILaunchableBubble* GetFlyingBubble(int i) const { return i >= 0 && i < 3 ? flying[i] : nullptr; }
+};
+
+/// How a bubble came into its field; valid while its arrival is being told.
+enum class SpawningState : std::int32_t {
+  Placed = 0,     // a shot that settled
+  Relocated = 1,  // moved there by a rule
+  Spawned = 2,    // made there by a rule
+};
+
+}  // namespace QIV::Gameplay
