@@ -60,7 +60,7 @@ void ReadFields(void* to, const ClassInfo& info, const std::vector<Tree::Pair>& 
   for (auto& [key, value] : pairs) {
     if (key.empty()) context.Fail("what is \"" + std::string(value) + "\"?");
     const Field& f = field(key, context.line);
-    f.type->read(f.at(to), value, context);
+    f.Read(to, value, context);
   }
   for (auto& line : lines) {
     const ReadContext at{context.tree, line.number, context.paths};

@@ -13,8 +13,13 @@ struct Field {
   void* (*at)(void* object);
   std::string_view key;                              // in JSON; the name unless the class says otherwise
   void (*write)(const void* from, Json&) = nullptr;  // in place of the type's own form
+  // A word of content that the object understands itself, in place of a plain value.
+  void (*word)(void* object, std::string_view text, const ReadContext&) = nullptr;
 
   void Write(void* object, Json& to) const { (write ? write : type->write)(at(object), to); }
+  void Read(void* object, std::string_view text, const ReadContext& context) const {
+    word ? word(object, text, context) : type->read(at(object), text, context);
+  }
 };
 
 /// Takes nothing or one value of any field type.
@@ -34,7 +39,8 @@ struct OwnReference {
 struct ClassInfo {
   std::string_view name, fullName;  // content uses the short one
   const ClassInfo* base = nullptr;
-  Tracked* (*make)() = nullptr;  // none for records and abstract classes
+  const ClassInfo* needs = nullptr;  // put on the same object before this one, if it is missing there
+  Tracked* (*make)() = nullptr;      // none for records and abstract classes
   bool updates = false, lateUpdates = false,
        physicsSteps = false;  // what it overrides: others are never asked
   int order = 0;              // below 0: before the physics steps

@@ -11,6 +11,12 @@
 
 namespace Engine {
 
+namespace Detail {
+struct Nothing {
+  void CopyFrom(const Nothing&, const CopyMap&) {}
+};
+}  // namespace Detail
+
 template <class T>
 class Description {
  public:
@@ -28,6 +34,13 @@ class Description {
     info.own = base.own;
     info.order = base.order;
     info.changed = base.changed;
+    info.needs = base.needs;
+    return *this;
+  }
+  /// The object gets a T first, if it has none.
+  template <class N>
+  Description& Needs() {
+    info.needs = &ClassOf<N>();
     return *this;
   }
   /// Names come from the compiler.
@@ -47,6 +60,20 @@ class Description {
   Description& Part(std::string_view name) {
     using Member = std::remove_reference_t<decltype(Get(std::declval<T&>()))>;
     info.fields.push_back({name, &TypeOf<Member>(), [](void* o) -> void* { return &Get(*Self(o)); }, name});
+    return *this;
+  }
+  /// Content says it in words of its own, which may mean several fields:
+  /// void ReadSize(std::string_view, const ReadContext&). The field of that name, if there is one, stays for
+  /// copies and clips.
+  template <auto Read>
+  Description& Word(std::string_view name) {
+    auto found =
+        std::find_if(info.fields.begin(), info.fields.end(), [&](auto& f) { return f.name == name; });
+    if (found == info.fields.end())
+      found = info.fields.insert(found, {name, &TypeOf<Detail::Nothing>(), [](void* o) { return o; }, name});
+    found->word = [](void* object, std::string_view text, const ReadContext& c) {
+      (Self(object)->*Read)(text, c);
+    };
     return *this;
   }
   /// An enumeration that goes to JSON by name instead of number.

@@ -54,7 +54,7 @@ void CutBy(const Vec4& plane, const Polygon& from, Polygon& to) {
 
 }  // namespace
 
-Crop Crop::Around(const Box& r, const Mat4& toWorld) {
+Cropping Cropping::Around(const Box& r, const Mat4& toWorld) {
   auto world = [&](float x, float y) { return Vec3(toWorld * Vec4(x, y, 0, 1)); };
   const Vec3 corner = world(r.left, r.bottom), across = world(r.Right(), r.bottom) - corner,
              up = world(r.left, r.Top()) - corner;
@@ -134,7 +134,7 @@ void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4&
 
 /// Leaves of the item what its crop shows.
 void DrawList::Cut(Item& item) {
-  const Crop& crop = *item.call.look.crop;
+  const Cropping& crop = *item.call.look.crop;
   bool inside = true;
   for (std::uint32_t i = item.firstCorner; i < item.firstCorner + item.corners; ++i)
     for (const Vec4& plane : crop.planes) inside = inside && Side(plane, vertices[i].at) >= 0;

@@ -37,10 +37,10 @@ struct Sorting {
 
 /// Cuts off what lies outside a rectangle in space: a point p is inside when dot(plane, (p, 1)) >= 0 for all
 /// four.
-struct Crop {
+struct Cropping {
   Vec4 planes[4];
   /// The rectangle lies in a space that `toWorld` leads out of.
-  static Crop Around(const Box& rectangle, const Mat4& toWorld);
+  static Cropping Around(const Box& rectangle, const Mat4& toWorld);
 };
 
 enum class Hole : std::uint8_t { None, Cut, Spare };
@@ -51,7 +51,7 @@ struct DrawItem {
   const Texture* page = nullptr;       // what the shader reads as _MainTex; none: white
   const Properties* own = nullptr;     // instead of the material's; such an item goes out alone
   Sorting sorting{};
-  const Crop* crop = nullptr;
+  const Cropping* crop = nullptr;
   Hole hole = Hole::None;
   std::uint8_t holeNumber = 0;
 };

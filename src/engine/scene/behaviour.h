@@ -53,6 +53,10 @@ class Behaviour : public Tracked {
 
   std::string Where() const override;
 
+ protected:
+  /// For the engine's own parts: it has its object from here on, also outside every scene.
+  virtual void Attached() {}
+
  private:
   friend class SceneObject;
   friend class World;

@@ -28,6 +28,7 @@ void SceneObject::SetLayerWithAllBelow(int value) {
 void SceneObject::SetActive(bool value) {
   if (activeSelf == value) return;
   activeSelf = value;
+  if (transform.Layout()) ILayout::Change();
   RefreshActive();
 }
 
@@ -110,6 +111,7 @@ void SceneObject::SetIndex(std::size_t index) {
   else
     std::rotate(to, from, from + 1);
   World::Current().ordered = false;
+  if (transform.Layout()) ILayout::Change();
 }
 
 void SceneObject::SetLast() { SetIndex(Siblings().size()); }
@@ -133,11 +135,15 @@ std::uint32_t SceneObject::PlaceInOrder() const {
 
 Behaviour& SceneObject::Add(const ClassInfo& info) {
   Require(info.make != nullptr, "this class can't be put on an object");
+  if (info.needs && std::none_of(behaviours.begin(), behaviours.end(),
+                                 [&info](auto& own) { return own->Alive() && own->Class().Is(*info.needs); }))
+    Add(*info.needs);
   auto owned = std::unique_ptr<Behaviour>(static_cast<Behaviour*>(info.make()));
   Behaviour& b = *owned;
   b.info = &info;
   b.object = this;
   behaviours.push_back(std::move(owned));
+  b.Attached();
   if (active) {
     b.created = true;
     Guarded(&b, [&] { b.Created(); });

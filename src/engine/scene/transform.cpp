@@ -23,12 +23,21 @@ void Transform::MarkMoved() {
 }
 
 void Transform::SetLocalPosition(Vec3 value) {
+  if (layout) return layout->Take(value);
   position = value;
   MarkMoved();
 }
 void Transform::Place(Vec3 localPosition) {
   if (position == localPosition) return;
   position = localPosition;
+  MarkMoved();
+}
+void Transform::Place(Vec3 localPosition, Quat localRotation, Vec3 localScale) {
+  if (position == localPosition && rotation == localRotation && scale == localScale) return;
+  position = localPosition;
+  rotation = localRotation;
+  angles = ToEuler(rotation);
+  scale = localScale;
   MarkMoved();
 }
 void Transform::SetLocalRotation(Quat value) {

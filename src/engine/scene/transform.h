@@ -11,6 +11,15 @@ class ILayout {
  public:
   virtual ~ILayout() = default;
   virtual void Settle() = 0;
+  /// Somebody wants the object to be here.
+  virtual void Take(Vec3 localPosition) = 0;
+
+  /// Grows whenever laid out objects may have another place or size than before.
+  static std::uint32_t Changes() { return changes; }
+  static void Change() { ++changes; }
+
+ private:
+  static inline constinit std::uint32_t changes = 1;
 };
 
 /// Always current when read. Setting a world value keeps it only until the parent moves.
@@ -52,14 +61,17 @@ class Transform {
   Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
   Vec3 PointToLocal(Vec3 world) const;
 
-  /// Set by the layout that places this object; `settle` is asked before every reading.
+  /// Set by the layout that places this object; it is asked before every reading.
   void SetLayout(ILayout* layout) { this->layout = layout; }
+  ILayout* Layout() const { return layout; }
   /// From the layout: places the object without asking the layout again.
   void Place(Vec3 localPosition);
+  void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
   /// Something above has moved.
   void MarkMoved();
   /// Hangs below another parent now, so that everything below is out of date, whatever it was marked before.
   void MarkHung() {
+    ILayout::Change();
     moved = false;
     MarkMoved();
   }

@@ -194,6 +194,7 @@ void World::End(SceneObject* object) {
   Farewell(*object);
   if (!object->Alive()) return;  // a callback has destroyed what this stood in
   Doom(*object);
+  if (object->transform.Layout()) ILayout::Change();
   Current().dyingObjects.push_back(object);
 }
 

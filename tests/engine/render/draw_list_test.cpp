@@ -62,7 +62,7 @@ TEST(DrawList, AllocatesNothingOnceItHasRoom) {
   Page page;
   auto picture = [&] {
     page.Begin();
-    const Crop crop = Crop::Around({5, 5, 30, 300}, Mat4(1));
+    const Cropping crop = Cropping::Around({5, 5, 30, 300}, Mat4(1));
     for (int i = 0; i < 300; ++i)
       page.Add({float(i % 10) * 9, float(i), 12, 12}, {}, {.crop = i % 3 ? nullptr : &crop});
     page.list.Finish();
@@ -136,7 +136,7 @@ TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
 TEST(Painter, CropsAndRepeatsPictures) {
   OffscreenGraphics graphics(width, height);
   Page page;
-  const Crop crop = Crop::Around({10, 10, 30, 30}, Mat4(1));
+  const Cropping crop = Cropping::Around({10, 10, 30, 30}, Mat4(1));
   page.Add({0, 0, 100, 20}, {}, {.crop = &crop});
   Bitmap picture = page.Draw();
   EXPECT_EQ(picture.At(11, 11), Rgba{});

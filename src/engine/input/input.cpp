@@ -1,0 +1,184 @@
+#include "engine/input/input.h"
+
+#include <algorithm>
+#include <bitset>
+#include <vector>
+
+#include "engine/base/state.h"
+#include "engine/input/input_script.h"
+#include "engine/render/screen.h"
+
+namespace Engine {
+
+namespace {
+
+using Kind = InputEvent::Kind;
+constexpr std::size_t keys = static_cast<std::size_t>(Key::F12) + 1, buttons = 3;
+constexpr int mouseFinger = 1000, mirrorFinger = 1001;
+
+template <std::size_t N>
+struct Switches {
+  std::bitset<N> held, down, up;
+  void Set(std::size_t which, bool on) {
+    (on ? down : up)[which] = true;
+    held[which] = on;
+  }
+  void Begin() { down.reset(), up.reset(); }
+};
+
+struct Inputs {
+  std::vector<InputEvent> waiting;
+  std::vector<std::pair<int, int>> changed;  // kind of device and which of it, in this frame
+  std::vector<Touch> touches;
+  Switches<keys> keyboard;
+  Switches<buttons> mouse;
+  Vec2 mousePosition{0}, wheel{0};
+  bool multiTouch = true;
+  // As the window says, for the fingers that the mouse stands for.
+  bool pressed = false, mirrored = false, ctrl = false;
+  Vec2 pointer{0};
+
+  Touch* Find(int finger) {
+    auto found =
+        std::find_if(touches.begin(), touches.end(), [finger](auto& t) { return t.finger == finger; });
+    return found == touches.end() ? nullptr : &*found;
+  }
+  void Begin();
+  void Apply(const InputEvent& event);
+  void MoveMouseFingers(const InputEvent& event);
+};
+Inputs& Now() { return State::Part<Inputs>(); }
+
+enum Device { Fingers, Keyboard, Mouse };
+Device DeviceOf(Kind kind) {
+  return kind <= Kind::TouchCancel ? Fingers : kind <= Kind::KeyUp ? Keyboard : Mouse;
+}
+bool ChangesState(Kind kind) {
+  return kind != Kind::TouchMove && kind != Kind::MouseMove && kind != Kind::Wheel;
+}
+
+void Inputs::Begin() {
+  std::erase_if(touches, [](const Touch& t) { return t.phase >= Touch::Phase::Ended; });
+  for (Touch& t : touches) {
+    t.phase = Touch::Phase::Stationary;
+    t.movement = {0, 0};
+  }
+  keyboard.Begin();
+  mouse.Begin();
+  wheel = {0, 0};
+  changed.clear();
+}
+
+void Inputs::Apply(const InputEvent& event) {
+  const auto which = static_cast<std::size_t>(event.which);
+  switch (event.kind) {
+    case Kind::TouchDown:
+      if (Find(event.which) || (!multiTouch && !touches.empty())) return;
+      touches.push_back({event.which, Touch::Phase::Began, event.at, {0, 0}});
+      return;
+    case Kind::TouchMove:
+    case Kind::TouchUp:
+    case Kind::TouchCancel:
+      if (Touch* t = Find(event.which)) {
+        t->movement += event.at - t->position;
+        t->position = event.at;
+        t->phase = event.kind == Kind::TouchUp       ? Touch::Phase::Ended
+                   : event.kind == Kind::TouchCancel ? Touch::Phase::Canceled
+                   : t->movement != Vec2(0)          ? Touch::Phase::Moved
+                                                     : Touch::Phase::Stationary;
+      }
+      return;
+    case Kind::KeyDown:
+    case Kind::KeyUp:
+      if (which < keys) keyboard.Set(which, event.kind == Kind::KeyDown);
+      return;
+    case Kind::MouseDown:
+    case Kind::MouseUp:
+      if (which < buttons) mouse.Set(which, event.kind == Kind::MouseDown);
+      mousePosition = event.at;
+      return;
+    case Kind::MouseMove: mousePosition = event.at; return;
+    case Kind::Wheel: wheel += event.at; return;
+  }
+}
+
+/// The left button is a finger, and with Ctrl held another one faces it.
+void Inputs::MoveMouseFingers(const InputEvent& event) {
+  const bool isKey = DeviceOf(event.kind) == Keyboard;
+  if (isKey && event.which != static_cast<int>(Key::Ctrl)) return;
+  if (isKey) ctrl = event.kind == Kind::KeyDown;
+  if (!isKey && event.kind != Kind::Wheel) pointer = event.at;
+  const bool wasPressed = pressed, wasMirrored = mirrored;
+  if (event.which == 0 && event.kind == Kind::MouseDown) pressed = true;
+  if (event.which == 0 && event.kind == Kind::MouseUp) pressed = false;
+  mirrored = pressed && ctrl;
+  auto tell = [this](bool was, bool is, int finger, Vec2 at) {
+    if (was || is)
+      waiting.push_back({!was ? Kind::TouchDown : is ? Kind::TouchMove : Kind::TouchUp, finger, at});
+  };
+  tell(wasPressed, pressed, mouseFinger, pointer);
+  tell(wasMirrored, mirrored, mirrorFinger, Vec2(Screen::Width(), Screen::Height()) - pointer);
+}
+
+}  // namespace
+
+void Input::Take(const InputEvent& event) {
+  Inputs& now = Now();
+  InputScript::Note(event);
+  now.waiting.push_back(event);
+  if (DeviceOf(event.kind) != Fingers) now.MoveMouseFingers(event);
+}
+
+void Input::Step() {
+  Inputs& now = Now();
+  now.Begin();
+  InputScript::Play();
+  auto& waiting = now.waiting;
+  std::size_t kept = 0;
+  for (std::size_t i = 0; i < waiting.size(); ++i) {
+    const InputEvent event = waiting[i];
+    const std::pair<int, int> source{DeviceOf(event.kind), event.which};
+    if (std::find(now.changed.begin(), now.changed.end(), source) != now.changed.end()) {
+      waiting[kept++] = event;
+      continue;
+    }
+    if (ChangesState(event.kind)) now.changed.push_back(source);
+    now.Apply(event);
+  }
+  waiting.resize(kept);
+}
+
+void Input::LetGo() {
+  Inputs& now = Now();
+  now.waiting.clear();
+  now.pressed = now.mirrored = now.ctrl = false;
+  for (const Touch& t : now.touches) now.waiting.push_back({Kind::TouchCancel, t.finger, t.position});
+  for (std::size_t i = 0; i < keys; ++i)
+    if (now.keyboard.held[i]) now.waiting.push_back({Kind::KeyUp, static_cast<int>(i), {}});
+  for (std::size_t i = 0; i < buttons; ++i)
+    if (now.mouse.held[i]) now.waiting.push_back({Kind::MouseUp, static_cast<int>(i), now.mousePosition});
+}
+
+std::span<const Touch> Input::Touches() { return Now().touches; }
+
+void Input::SetMultiTouch(bool on) {
+  Inputs& now = Now();
+  now.multiTouch = on;
+  if (on) return;
+  for (std::size_t i = 1; i < now.touches.size(); ++i)
+    now.waiting.push_back({Kind::TouchCancel, now.touches[i].finger, now.touches[i].position});
+}
+
+bool Input::Held(Key key) { return Now().keyboard.held[static_cast<std::size_t>(key)]; }
+bool Input::WentDown(Key key) { return Now().keyboard.down[static_cast<std::size_t>(key)]; }
+bool Input::WentUp(Key key) { return Now().keyboard.up[static_cast<std::size_t>(key)]; }
+bool Input::AnyKeyWentDown() { return Now().keyboard.down.any() || Now().mouse.down.any(); }
+bool Input::ButtonWentUp(std::string_view button) { return button == "Jump" && WentUp(Key::Space); }
+
+bool Input::MouseHeld(int button) { return Now().mouse.held[static_cast<std::size_t>(button)]; }
+bool Input::MouseWentDown(int button) { return Now().mouse.down[static_cast<std::size_t>(button)]; }
+bool Input::MouseWentUp(int button) { return Now().mouse.up[static_cast<std::size_t>(button)]; }
+Vec2 Input::MousePosition() { return Now().mousePosition; }
+Vec2 Input::Wheel() { return Now().wheel; }
+
+}  // namespace Engine

@@ -1,0 +1,98 @@
+// What fingers, mouse and keys do. Everybody may read it; it changes only at the start of a frame.
+#pragma once
+#include <span>
+#include <string_view>
+
+#include "engine/base/math.h"
+#include "engine/describe/names.h"
+
+namespace Engine {
+
+/// On the desktop the left mouse button is a finger; with Ctrl held a second one mirrors it in the middle of
+/// the screen.
+struct Touch {
+  enum class Phase { Began, Moved, Stationary, Ended, Canceled };
+  int finger = 0;  // the same as long as it stays down
+  Phase phase = Phase::Began;
+  Vec2 position{0};  // in pixels from the lower left
+  Vec2 movement{0};  // since the last frame
+};
+
+enum class Key {
+  Other,
+  Escape,
+  Space,
+  Enter,
+  Ctrl,
+  Left,
+  Right,
+  Up,
+  Down,
+  F1,
+  F2,
+  F3,
+  F4,
+  F5,
+  F6,
+  F7,
+  F8,
+  F9,
+  F10,
+  F11,
+  F12
+};
+Enum<Key::Other, Key::Escape, Key::Space, Key::Enter, Key::Ctrl, Key::Left, Key::Right, Key::Up, Key::Down,
+     Key::F1, Key::F2, Key::F3, Key::F4, Key::F5, Key::F6, Key::F7, Key::F8, Key::F9, Key::F10, Key::F11,
+     Key::F12>
+    Names(Key);
+
+/// What comes from the window or from a script.
+struct InputEvent {
+  enum class Kind {
+    TouchDown,
+    TouchMove,
+    TouchUp,
+    TouchCancel,
+    KeyDown,
+    KeyUp,
+    MouseDown,
+    MouseMove,
+    MouseUp,
+    Wheel
+  };
+  Kind kind;
+  int which = 0;  // finger, key or mouse button (0 left, 1 right, 2 middle)
+  Vec2 at{0};     // in pixels from the lower left; of the wheel: how far it was turned, up is positive
+};
+
+class Input {
+ public:
+  /// In the order in which they came down; a finger that was lifted is still there for one frame.
+  static std::span<const Touch> Touches();
+  /// Switched off, only the first finger counts.
+  static void SetMultiTouch(bool on);
+
+  /// The key that leads back is Escape.
+  static bool Held(Key key);
+  static bool WentDown(Key key);
+  static bool WentUp(Key key);
+  static bool AnyKeyWentDown();
+  /// By name: "Jump" is the space bar.
+  static bool ButtonWentUp(std::string_view button);
+
+  static bool MouseHeld(int button);
+  static bool MouseWentDown(int button);
+  static bool MouseWentUp(int button);
+  static Vec2 MousePosition();
+  static Vec2 Wheel();
+
+  /// Comes to effect at the next Step. What goes down and up before it takes two of them, so that nobody
+  /// misses it.
+  static void Take(const InputEvent& event);
+  /// Step 1 of the frame.
+  static void Step();
+  /// The window is gone: every finger is canceled, every key released.
+  static void LetGo();
+};
+
+}  // namespace Engine

@@ -1,0 +1,129 @@
+#include "engine/input/input_script.h"
+
+#include <cstdio>
+
+#include "engine/base/state.h"
+#include "engine/describe/values.h"
+#include "engine/render/screen.h"
+#include "engine/scene/frame.h"
+
+namespace Engine {
+
+namespace {
+
+using Kind = InputEvent::Kind;
+constexpr Vec2 whole{1080, 1920};
+
+struct Word {
+  std::string_view word;
+  Kind first, second;  // the same when there is only one
+  std::string_view which;
+};
+constexpr Word words[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
+                          {"move", Kind::TouchMove, Kind::TouchMove, "finger"},
+                          {"up", Kind::TouchUp, Kind::TouchUp, "finger"},
+                          {"cancel", Kind::TouchCancel, Kind::TouchCancel, "finger"},
+                          {"press", Kind::KeyDown, Kind::KeyDown, ""},
+                          {"release", Kind::KeyUp, Kind::KeyUp, ""},
+                          {"mousedown", Kind::MouseDown, Kind::MouseDown, "button"},
+                          {"mousemove", Kind::MouseMove, Kind::MouseMove, "button"},
+                          {"mouseup", Kind::MouseUp, Kind::MouseUp, "button"},
+                          {"wheel", Kind::Wheel, Kind::Wheel, ""},
+                          {"tap", Kind::TouchDown, Kind::TouchUp, "finger"},
+                          {"key", Kind::KeyDown, Kind::KeyUp, ""}};
+
+bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
+
+// The area of the script is always whole on the screen, and in its middle.
+float Scale() { return std::min(float(Screen::Width()) / whole.x, float(Screen::Height()) / whole.y); }
+Vec2 Middle() { return Vec2(Screen::Width(), Screen::Height()) / 2.f; }
+
+struct Script {
+  struct Entry {
+    std::uint32_t frame;
+    InputEvent event;
+  };
+  std::vector<Entry> entries;
+  std::size_t next = 0;
+  std::uint32_t start = 0, recordedFrom = 0;
+  bool recording = false;
+  std::string recorded;
+};
+Script& Current() { return State::Part<Script>(); }
+
+}  // namespace
+
+void InputScript::Start(std::string file, std::string text) {
+  const Tree tree(std::move(file), std::move(text));
+  Script& script = Current();
+  script.entries.clear();
+  script.next = 0;
+  script.start = Frame::Number();
+  for (const Tree::Line& line : tree.Lines()) {
+    const ReadContext c{tree, line.number, nullptr};
+    std::uint32_t frame = 0;
+    ReadValue(frame, line.head, c);
+    if (!script.entries.empty() && frame < script.entries.back().frame) c.Fail("frames stand in their order");
+    if (line.pairs.size() < 2) c.Fail("what happens, and where?");
+    const auto word = std::find_if(std::begin(words), std::end(words),
+                                   [&](auto& w) { return w.word == line.pairs[0].value; });
+    if (word == std::end(words)) c.Fail("what is \"" + std::string(line.pairs[0].value) + "\"?");
+    InputEvent event{word->first, 0, {}};
+    if (IsKey(event.kind)) {
+      Key key{};
+      ReadValue(key, line.pairs[1].value, c);
+      event.which = static_cast<int>(key);
+    } else {
+      ReadValue(event.at, line.pairs[1].value, c);
+      for (std::size_t i = 2; i < line.pairs.size(); ++i) {
+        if (line.pairs[i].key != word->which) c.Fail("what is \"" + std::string(line.pairs[i].key) + "\"?");
+        ReadValue(event.which, line.pairs[i].value, c);
+      }
+    }
+    script.entries.push_back({frame, event});
+    event.kind = word->second;
+    if (word->second != word->first) script.entries.push_back({frame, event});
+  }
+}
+
+bool InputScript::Running() { return Current().next < Current().entries.size(); }
+
+void InputScript::Play() {
+  Script& script = Current();
+  for (; Running() && script.entries[script.next].frame <= Frame::Number() - script.start; ++script.next) {
+    InputEvent event = script.entries[script.next].event;
+    if (!IsKey(event.kind) && event.kind != Kind::Wheel)
+      event.at = Middle() + (event.at - whole / 2.f) * Scale();
+    Input::Take(event);
+  }
+}
+
+void InputScript::Record() {
+  Script& script = Current();
+  script.recording = true;
+  script.recordedFrom = Frame::Number();
+  script.recorded.clear();
+}
+const std::string& InputScript::Recorded() { return Current().recorded; }
+
+void InputScript::Note(const InputEvent& event) {
+  Script& script = Current();
+  if (!script.recording) return;
+  const auto& word =
+      *std::find_if(std::begin(words), std::end(words), [&](auto& w) { return w.first == event.kind; });
+  script.recorded +=
+      std::to_string(Frame::Number() - script.recordedFrom) + ' ' + std::string(word.word) + ' ';
+  if (IsKey(event.kind)) {
+    script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
+  } else {
+    Vec2 at = event.at;
+    if (event.kind != Kind::Wheel) at = (at - Middle()) / Scale() + whole / 2.f;
+    char place[64];
+    std::snprintf(place, sizeof place, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
+    script.recorded += place;
+    if (event.which) script.recorded += ' ' + std::string(word.which) + '=' + std::to_string(event.which);
+  }
+  script.recorded += '\n';
+}
+
+}  // namespace Engine

@@ -1,0 +1,100 @@
+// Rows, columns and grids: they place the children of their object, and grow with them.
+#pragma once
+#include "engine/ui/rect.h"
+
+namespace Engine {
+
+/// Places all active children that have a rectangle, in their order; those that fill the parent stay out of
+/// it. The object grows with them: along their way beyond its own length, across it when it has none.
+class Arrangement : public Behaviour {
+ public:
+  static void Describe(Description<Arrangement>& d);
+  ~Arrangement() override { ILayout::Change(); }
+  void Enabled() override { ILayout::Change(); }
+  void Disabled() override { ILayout::Change(); }
+
+ protected:
+  friend class Rect;
+  void Attached() override;
+  void Changed() { ILayout::Change(); }
+
+  /// Works it out when something has changed since.
+  void Arrange();
+  virtual void ArrangeNow() = 0;
+  /// The length of each child; none: every child has its own.
+  virtual std::optional<float> LengthOfEach(int) const { return {}; }
+  /// Children stand one after the other along it, so their anchors mean nothing there.
+  virtual bool Along(int axis) const = 0;
+  /// What the children need.
+  virtual float Wanted(int axis) = 0;
+
+  Rect& Own() const { return *Rect::Of(Object()); }
+  template <class F>
+  void ForEachChild(F&& call) const {
+    for (auto& object : Object().Children())
+      if (Rect* child = object->Alive() && object->ActiveSelf() ? Rect::Of(*object) : nullptr)
+        if (!child->FillsParent()) call(*child);
+  }
+  static bool StretchedAcross(const Rect& child, int axis) { return child.Stretched(axis); }
+  /// Its lower left corner, from that of the parent.
+  static void Put(Rect& child, Vec2 corner) { child.arranged = corner; }
+
+ private:
+  std::uint32_t arranged = 0;
+};
+
+/// Children side by side or one below the other, in the middle of the object. Across that way each keeps its
+/// own place.
+class Line : public Arrangement {
+ public:
+  static void Describe(Description<Line>& d);
+  float Spacing() const { return spacing; }
+  void SetSpacing(float value) { spacing = value, Changed(); }
+
+ protected:
+  explicit Line(int axis) : axis(axis) {}
+  void ArrangeNow() override;
+  bool Along(int a) const override { return a == axis; }
+  float Wanted(int axis) override;
+
+ private:
+  int axis;
+  float spacing = 0;
+};
+
+/// From left to right.
+class Row : public Line {
+ public:
+  static void Describe(Description<Row>& d) { d.Base<Line>(); }
+  Row() : Line(0) {}
+};
+
+/// From top to bottom.
+class Column : public Line {
+ public:
+  static void Describe(Description<Column>& d) { d.Base<Line>(); }
+  Column() : Line(1) {}
+};
+
+/// As many cells side by side as fit, row below row; full rows stand in the middle.
+class Grid : public Arrangement {
+ public:
+  static void Describe(Description<Grid>& d);
+  Vec2 Cell() const { return cell; }
+  void SetCell(Vec2 size) { cell = size, Changed(); }
+  Vec2 Spacing() const { return spacing; }
+  void SetSpacing(Vec2 value) { spacing = value, Changed(); }
+
+ protected:
+  void ArrangeNow() override;
+  std::optional<float> LengthOfEach(int axis) const override { return cell[axis]; }
+  bool Along(int) const override { return true; }
+  float Wanted(int axis) override;
+
+ private:
+  int Columns() const;
+  int Rows() const;
+  Vec2 cell{100}, spacing{0};
+};
+
+}  // namespace Engine

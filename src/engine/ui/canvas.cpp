@@ -1,0 +1,177 @@
+#include "engine/ui/canvas.h"
+
+#include "engine/render/screen.h"
+#include "engine/ui/graphic.h"
+
+namespace Engine {
+
+static const Registered<Canvas, CanvasGroup, Crop> registered;
+
+void Canvas::Describe(Description<Canvas>& d) {
+  d.Base<Drawable>()
+      .Needs<Rect>()
+      .Fields<&Canvas::camera, &Canvas::distance, &Canvas::sortingLayer, &Canvas::order,
+              &Canvas::sortsItself>();
+}
+void CanvasGroup::Describe(Description<CanvasGroup>& d) {
+  d.Base<Behaviour>().Needs<Rect>().Fields<&CanvasGroup::alpha, &CanvasGroup::hits>();
+}
+void Crop::Describe(Description<Crop>& d) { d.Base<Behaviour>().Needs<Rect>(); }
+
+void Canvas::Attached() {
+  Rect::Of(Object())->ownCanvas = this;
+  ILayout::Change();
+}
+void CanvasGroup::Attached() { Rect::Of(Object())->group = this; }
+void Crop::Attached() { Rect::Of(Object())->crop = this; }
+
+Canvas::~Canvas() { ILayout::Change(); }
+
+// Where it stands -----------------------------------------------------------------------------------------
+
+Canvas::Standpoint Canvas::Look() const {
+  Standpoint look;
+  look.pivot = Rect::Of(Object())->Pivot();
+  if (const SceneObject* parent = Object().Parent()) look.parentMoves = parent->GetTransform().Version();
+  if (const Camera* c = camera.Get()) {
+    look.camera = c;
+    look.cameraMoves = c->GetTransform().Version();
+    look.halfHeight = c->HalfHeight();
+    look.fieldOfView = c->FieldOfView();
+    look.distance = distance;
+    look.width = c->Width();
+    look.height = c->Height();
+  } else {
+    look.width = Screen::Width();
+    look.height = Screen::Height();
+  }
+  return look;
+}
+
+void Canvas::Follow() {
+  if (Look() == stood) return;
+  stood = Look();  // first: what is read on the way asks for it again
+  Stand();
+}
+
+void Canvas::Stand() {
+  const Vec2 pixels(stood.width, stood.height);
+  pixelsPerUnit = std::min(pixels.x / area.x, pixels.y / area.y);
+  if (const Vec2 now = pixels / pixelsPerUnit; now != size) {
+    size = now;
+    ILayout::Change();
+  }
+  Vec3 position(stood.pivot * pixels, 0);
+  Quat rotation(1, 0, 0, 0);
+  float scale = pixelsPerUnit;
+  if (const Camera* c = stood.camera) {
+    const float half =
+        c->FieldOfView() > 0 ? std::tan(glm::radians(c->FieldOfView() / 2)) * distance : c->HalfHeight();
+    scale = 2 * half / size.y;
+    rotation = c->GetTransform().Rotation();
+    position = c->GetTransform().Position() + rotation * Vec3((stood.pivot - 0.5f) * size * scale, distance);
+  }
+  Vec3 scales(scale);
+  if (const SceneObject* parent = Object().Parent()) {
+    const Transform& above = parent->GetTransform();
+    position = above.PointToLocal(position);
+    rotation = glm::inverse(above.Rotation()) * rotation;
+    scales /= above.Scale();
+  }
+  GetTransform().Place(position, rotation, scales);
+}
+
+Vec2 Canvas::Size() {
+  Canvas* outermost = Outermost();
+  if (outermost != this) return Rect::Of(Object())->Size();
+  return size;
+}
+
+float Canvas::PixelsPerUnit() { return Outermost()->pixelsPerUnit; }
+
+// What it shows -------------------------------------------------------------------------------------------
+
+/// What reaches an object from above.
+struct Canvas::Light {
+  float alpha = 1;
+  const Crop* crop = nullptr;
+
+  void Fade(const Rect& rect) {
+    if (CanvasGroup* group = rect.group.Get(); group && group->IsEnabled()) alpha *= group->Alpha();
+  }
+  void Frame(const Rect& rect) {
+    if (Crop* own = rect.crop.Get(); own && own->IsEnabled()) {
+      own->Frame(crop);
+      crop = own;
+    }
+  }
+  static Light Below(const SceneObject* object) {
+    if (!object) return {};
+    Light light = Below(object->Parent());
+    if (const Rect* rect = Rect::Of(*object)) {
+      light.Fade(*rect);
+      light.Frame(*rect);
+    }
+    return light;
+  }
+};
+
+void Crop::Frame(const Crop* outer) {
+  open = Rect::Of(Object())->Area();
+  if (outer) {
+    // Both lie on one canvas, so the outer one is a rectangle here too.
+    const Mat4 here = glm::inverse(GetTransform().ToWorld()) * outer->GetTransform().ToWorld();
+    const Box& o = outer->open;
+    const Vec2 a(here * Vec4(o.left, o.bottom, 0, 1)), b(here * Vec4(o.Right(), o.Top(), 0, 1));
+    const Vec2 least = glm::max(glm::min(a, b), Vec2(open.left, open.bottom));
+    const Vec2 greatest = glm::min(glm::max(a, b), Vec2(open.Right(), open.Top()));
+    open = {least.x, least.y, std::max(greatest.x - least.x, 0.f), std::max(greatest.y - least.y, 0.f)};
+  }
+  edges = Cropping::Around(open, GetTransform().ToWorld());
+}
+
+bool Canvas::SeenBy(const Camera* seer) const {
+  const Canvas* outermost = Outermost();
+  if (outermost != this && !sortsItself) return false;
+  return seer == outermost->camera.Get() && (!seer || seer->Shows().Has(Object().Layer()));
+}
+
+void Canvas::Draw(DrawList& list) {
+  DrawItem look;
+  // Twice the place: what cuts holes comes before all others of its canvas.
+  look.sorting = {sortingLayer, order, list.View().Distance(GetTransform().Position()),
+                  Object().PlaceInOrder() * 2 + 1};
+  Draw(list, look, Object(), Light::Below(Object().Parent()));
+}
+
+void Canvas::Draw(DrawList& list, DrawItem& look, const SceneObject& object, Light light) {
+  if (!object.Active()) return;
+  if (const Rect* rect = Rect::Of(object)) {
+    if (Canvas* own = rect->ownCanvas.Get(); own && own != this)
+      if (own->sortsItself || !own->ActiveAndEnabled()) return;
+    light.Fade(*rect);
+    if (light.alpha <= 0) return;
+    if (Graphic* graphic = rect->graphic.Get();
+        graphic && graphic->ActiveAndEnabled() && graphic->HasStarted())
+      Guarded(graphic, [&] { graphic->Show(list, Marked(list, look, *graphic, light.crop), light.alpha); });
+    light.Frame(*rect);
+  }
+  for (auto& child : object.Children()) Draw(list, look, *child, light);
+}
+
+/// With the hole that it cuts or spares, and inside of what crops it.
+DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop) {
+  const auto mark = graphic.GetMark();
+  if (mark != Graphic::Mark::None && !look.holeNumber) look.holeNumber = list.NewHole();
+  DrawItem marked = look;
+  marked.crop = crop ? &crop->edges : nullptr;
+  if (mark == Graphic::Mark::CutOut) {
+    marked.hole = Hole::Cut;
+    --marked.sorting.place;
+  } else if (mark == Graphic::Mark::Backdrop) {
+    marked.hole = Hole::Spare;
+  }
+  return marked;
+}
+
+}  // namespace Engine

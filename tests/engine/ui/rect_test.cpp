@@ -1,0 +1,203 @@
+// Where parts of a screen lie, on every screen.
+#include "engine/ui/rect.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/memory.h"
+#include "engine/render/screen.h"
+#include "engine/scene/builder.h"
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+#include "engine/ui/arrangement.h"
+#include "engine/ui/canvas.h"
+
+namespace Engine {
+namespace {
+
+SceneObject& Put(std::string text, bool place = true) {
+  const Tree tree("test.tree", std::move(text));
+  Builder builder(tree, nullptr);
+  auto object = builder.Build(tree.Lines().at(0));
+  static std::vector<std::unique_ptr<SceneObject>> templates;
+  if (place) return World::Current().Place(std::move(object));
+  return *templates.emplace_back(std::move(object));
+}
+
+/// In units of the canvas, from its lower left corner: what a picture of it would show.
+Box Seen(SceneObject& root, std::string_view path) {
+  SceneObject* object = root.Find(path);
+  if (!object) throw std::logic_error("no " + std::string(path));
+  Canvas& canvas = *root.Get<Canvas>();
+  const Box area = Rect::Of(*object)->Area();
+  const Transform& transform = object->GetTransform();
+  auto on = [&](float x, float y) {
+    Vec3 world = transform.PointToWorld({x, y, 0});
+    if (Camera* camera = canvas.GetCamera()) world = camera->WorldToScreen(world);
+    return Vec2(world) / canvas.PixelsPerUnit();
+  };
+  const Vec2 a = on(area.left, area.bottom), b = on(area.Right(), area.Top());
+  return {a.x, a.y, b.x - a.x, b.y - a.y};
+}
+
+std::string Text(const Box& b) {
+  std::string text;
+  for (const float part : {b.left, b.bottom, b.width, b.height})
+    text += std::to_string(std::lround(part)) + ' ';
+  return text;
+}
+#define EXPECT_BOX(path, ...) EXPECT_EQ(Text(Seen(shop, path)), Text(Box{__VA_ARGS__})) << path
+
+constexpr const char* screen = R"(Shop at=fill +Canvas
+  Headline at=top pos=0,-60 size=680,80
+  List inset=0,200,0,180
+    Half at=left size=400,fill
+  Bar size=fill,160 at=bottom
+    Close at=topright pos=-20,-20 size=100,100
+      Cross size=50,50
+)";
+
+TEST(Rect, FitsEveryScreenAndNothingIsCutOff) {
+  SceneObject& shop = Put(screen);
+  struct {
+    int width, height;
+    Vec2 size;
+  } screens[] = {{1080, 1920, {1080, 1920}}, {720, 1560, {1080, 2340}}, {1536, 2048, {1440, 1920}}};
+  for (auto& s : screens) {
+    SCOPED_TRACE(std::to_string(s.width) + " x " + std::to_string(s.height));
+    Screen::SetSize(s.width, s.height);
+    const float w = s.size.x, h = s.size.y;
+    EXPECT_BOX(".", 0, 0, w, h);
+    EXPECT_BOX("Headline", w / 2 - 340, h - 140, 680, 80);
+    EXPECT_BOX("List", 0, 180, w, h - 380);
+    EXPECT_BOX("List/Half", 0, 180, 400, h - 380);
+    EXPECT_BOX("Bar", 0, 0, w, 160);
+    EXPECT_BOX("Bar/Close", w - 120, 40, 100, 100);
+    EXPECT_BOX("Bar/Close/Cross", w - 95, 65, 50, 50);
+  }
+}
+
+TEST(Rect, StandsBeforeItsCameraWhereverThatGoes) {
+  SceneObject& eye = World::Current().Make("Eye");
+  Camera& camera = eye.Add<Camera>();
+  SceneObject& shop = Put(screen);
+  shop.Get<Canvas>()->SetCamera(&camera);
+  for (const float fieldOfView : {0.f, 60.f}) {
+    camera.SetFieldOfView(fieldOfView);
+    eye.GetTransform().SetPosition({3, 4, fieldOfView});
+    eye.GetTransform().SetAngles({20, 200, fieldOfView});
+    EXPECT_BOX("Bar/Close", 960, 40, 100, 100);
+    EXPECT_NEAR(camera.WorldToScreen(shop.GetTransform().Position()).z, 10, 1e-3);
+    EXPECT_TRUE(Rect::Of(*shop.Find("Bar/Close"))->Contains({1010, 90}, &camera));
+    EXPECT_FALSE(Rect::Of(*shop.Find("Bar/Close"))->Contains({950, 90}, &camera));
+  }
+}
+
+TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
+  SceneObject& shop = Put(screen);
+  SceneObject& close = *shop.Find("Bar/Close");
+  Rect& rect = *Rect::Of(close);
+  // Anchors and pivot leave position and size difference as they are.
+  rect.SetAnchors({0, 0}, {0, 0});
+  EXPECT_EQ(rect.AnchoredPosition(), Vec2(-20, -20));
+  EXPECT_BOX("Bar/Close", -120, -120, 100, 100);
+  rect.SetPivot({0, 0});
+  EXPECT_BOX("Bar/Close", -20, -20, 100, 100);
+  rect.SetAnchors({0, 0}, {0.5f, 1});  // a progress bar
+  rect.SetOffsets({0, 0}, {0, 0});
+  EXPECT_BOX("Bar/Close", 0, 0, 540, 160);
+  rect.SetSize({100, 100});
+  EXPECT_BOX("Bar/Close", 0, 0, 100, 100);
+  rect.SetAnchoredPosition({7, 8});
+  EXPECT_BOX("Bar/Close/Cross", 32, 33, 50, 50);
+  // The world's positions are the screen's pixels here.
+  close.GetTransform().SetPosition({300, 400, 0});
+  EXPECT_BOX("Bar/Close", 300, 400, 100, 100);
+  EXPECT_NEAR(rect.AnchoredPosition().x, 300, 0.01f);
+  rect.SetAnchors({0, 0}, {0, 0});
+  rect.SetSize({100, 100});
+  close.GetTransform().SetPosition({300, 400, 0});
+  close.SetParent(shop.Find("List"));
+  EXPECT_BOX("List/Close", 300, 400, 100, 100);
+  close.GetTransform().SetLocalScale(2);
+  EXPECT_BOX("List/Close/Cross", 350, 450, 100, 100);
+}
+
+TEST(Rect, CopiesAndTemplatesKeepWhatContentAndCodeSaid) {
+  SceneObject& original = Put(screen, false);
+  EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Size(), Vec2(680, 80)) << "templates can be read";
+  EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Object().Layer(), Layers::Number("UI"));
+  Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});
+  SceneObject& shop = Instantiate(original);
+  EXPECT_BOX("Headline", -340, -140, 680, 80);
+  EXPECT_BOX("Bar/Close/Cross", 985, 65, 50, 50);
+}
+
+TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrow) {
+  SceneObject& shop = Put(R"(Shop at=fill +Canvas
+  Content at=top size=1000,0 +Grid cell=320,400 spacing=20,20
+    Back at=fill
+    A
+    B
+    C
+    D
+  Tabs at=bottom size=fill,180 +Row spacing=20
+    One size=100,100
+    Two size=200,fill
+    Off off size=900,900
+  Menu at=left size=0,0 +Column spacing=10
+    One size=100,100
+    Two size=300,50 at=left
+)");
+  EXPECT_BOX("Content", 40, 1100, 1000, 820);
+  EXPECT_BOX("Content/Back", 40, 1100, 1000, 820);
+  EXPECT_BOX("Content/A", 40, 1520, 320, 400);
+  EXPECT_BOX("Content/C", 720, 1520, 320, 400);
+  EXPECT_BOX("Content/D", 40, 1100, 320, 400);
+  EXPECT_BOX("Tabs/One", 380, 40, 100, 100);
+  EXPECT_BOX("Tabs/Two", 500, 0, 200, 180);
+  EXPECT_BOX("Menu", 0, 880, 300, 160);
+  EXPECT_BOX("Menu/One", 100, 940, 100, 100);
+  EXPECT_BOX("Menu/Two", 0, 880, 300, 50);
+
+  shop.Find("Content")->Get<Grid>()->SetCell({490, 100});
+  EXPECT_BOX("Content/D", 550, 1700, 490, 100);
+  Destroy(shop.Find("Content/A"));
+  EXPECT_BOX("Content/B", 40, 1820, 490, 100);
+  shop.Find("Content/B")->SetLast();
+  EXPECT_BOX("Content/B", 40, 1700, 490, 100);
+  shop.Find("Tabs/Off")->SetActive(true);
+  EXPECT_BOX("Tabs/One", -80, 40, 100, 100);
+}
+
+TEST(Rect, ReportsMistakesWithTheirLine) {
+  struct {
+    const char *text, *says;
+  } cases[] = {
+      {"A at=middle", "test.tree:1: centre, top, topleft and so on, or fill expected, not \"middle\""},
+      {"A\n  B size=10", "test.tree:2: 2 values with commas expected"},
+      {"A\n  B size=10,wide", "test.tree:2: number expected, not \"wide\""}};
+  for (auto& c : cases) {
+    try {
+      Put(c.text);
+      ADD_FAILURE() << c.text;
+    } catch (const ContentError& e) {
+      EXPECT_EQ(std::string(e.what()), c.says);
+    }
+  }
+}
+
+TEST(Rect, ReadingAllocatesNothing) {
+  SceneObject& shop = Put(screen);
+  SceneObject& cross = *shop.Find("Bar/Close/Cross");
+  cross.GetTransform().Position();
+  const auto before = Memory::Allocations();
+  for (int i = 0; i < 100; ++i) {
+    Rect::Of(*cross.Parent())->SetAnchoredPosition({float(i), 0});
+    Rect::Of(*cross.Parent())->SetSize({float(i), 10});
+    cross.GetTransform().Position();
+  }
+  EXPECT_EQ(Memory::Allocations(), before);
+}
+
+}  // namespace
+}  // namespace Engine
