@@ -1,0 +1,46 @@
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+
+#include <algorithm>
+
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+namespace BubbleTypeExtension {
+
+namespace {
+constexpr BubbleType animals[] = {BubbleType::AnimalBubbleR1, BubbleType::AnimalBubbleR2,
+                                  BubbleType::AnimalBubbleR3, BubbleType::TriangleBubblePointyTop,
+                                  BubbleType::TriangleBubbleFlatTop};
+constexpr BubbleType bosses[] = {BubbleType::BossBubbleR1,        BubbleType::BossBubbleR2,
+                                 BubbleType::BossBubbleR3,        BubbleType::BossSpawnerBubbleR1,
+                                 BubbleType::BossSpawnerBubbleR2, BubbleType::BossSpawnerBubbleR3};
+}  // namespace
+
+bool IsOilBubble(const IBasicBubbleInfo& bubble) { return IsBasicColorOrRandomOilBubble(bubble.Type()); }
+std::span<const BubbleType> AnimalRescueTypes() { return animals; }
+std::span<const BubbleType> BossBubbleTypes() { return bosses; }
+bool IsAnimalRescue(BubbleType type) {
+  return std::find(std::begin(animals), std::end(animals), type) != std::end(animals);
+}
+bool IsBossBubble(BubbleType type) {
+  return std::find(std::begin(bosses), std::end(bosses), type) != std::end(bosses);
+}
+
+}  // namespace BubbleTypeExtension
+
+Engine::Colour BubbleColorExtension::ToColor(BubbleColor color) {
+  switch (color) {
+    case BubbleColor::Red: return Engine::Colour::Hex(0xff3c00);
+    case BubbleColor::Blue: return Engine::Colour::Hex(0x0f8afe);
+    case BubbleColor::Green: return Engine::Colour::Hex(0x16ac1a);
+    case BubbleColor::Yellow: return Engine::Colour::Hex(0xffe114);
+    case BubbleColor::Purple: return Engine::Colour::Hex(0xe32ce2);
+    case BubbleColor::Orange: return Engine::Colour::Hex(0xff7f50);
+    case BubbleColor::None:
+    case BubbleColor::Random: break;
+  }
+  return {0.5f, 0.5f, 0.5f, 1};
+}
+
+}  // namespace QIV::Gameplay
