@@ -1,0 +1,227 @@
+#include "engine/audio/audio.h"
+
+#include <chrono>
+#include <future>
+#include <map>
+
+#include "engine/assets/bundle.h"
+#include "engine/audio/device.h"
+#include "engine/audio/mixer.h"
+#include "engine/base/state.h"
+#include "engine/describe/values.h"
+#include "engine/scene/frame.h"
+
+namespace Engine {
+
+namespace {
+
+struct SoundEvent {
+  std::string sound;                  // path of its own samples; empty when it has none
+  std::vector<std::string> playlist;  // pieces of music, one after another, for ever
+  std::vector<std::string> stop;      // events whose sound ends
+  std::size_t bus = 0;
+  float volume = 1;
+  bool loop = false;
+  float duckTo = 1, duckSeconds = 0;
+  std::uint32_t tag = 0;
+  double lastFired = -1;
+};
+
+class Player {
+ public:
+  Mixer mixer;
+  std::unique_ptr<AudioDevice> device;
+  std::vector<std::string> fired;
+
+  std::size_t Bus(std::string_view name) {
+    for (std::size_t i = 0; i < busNames.size(); ++i)
+      if (busNames[i] == name) return i;
+    Require(busNames.size() < Mixer::buses, "too many sound buses");
+    busNames.emplace_back(name);
+    return busNames.size() - 1;
+  }
+  void SetMuted(std::string_view name, bool value) {
+    const std::size_t bus = Bus(name);
+    muted[bus] = value;
+    Apply(bus, 0.25f);
+  }
+  bool Muted(std::string_view name) { return muted[Bus(name)]; }
+  void SetVolume(std::string_view name, float volume, float seconds) {
+    const std::size_t bus = Bus(name);
+    volumes[bus] = volume;
+    Apply(bus, seconds);
+  }
+
+  void Reload() {
+    events.clear();
+    known = Assets::Bundles().size();
+    for (auto& bundle : Assets::Bundles())
+      for (auto& entry : bundle->File().Entries())
+        if (entry.kind == AssetKind::Text && entry.Extension() == "sounds") ReadEvents(entry);
+  }
+
+  void Fire(std::string_view name) {
+    if (fired.size() < 10000) fired.emplace_back(name);
+    if (known != Assets::Bundles().size()) Reload();
+    const auto found = events.find(name);
+    if (found == events.end()) return;
+    SoundEvent& event = found->second;
+    for (auto& other : event.stop) Stop(other);
+    // Ten bubbles that pop in one frame are one pop.
+    constexpr double tooSoon = 0.03;
+    if (event.lastFired >= 0 && Frame::Time() - event.lastFired < tooSoon) return;
+    event.lastFired = Frame::Time();
+    if (!event.playlist.empty()) {
+      if (list == &event) return;
+      if (list) mixer.Stop(list->tag, 0.6f);
+      list = &event;
+      piece = 0;
+      StartPiece();
+    }
+    if (!event.sound.empty()) {
+      mixer.Play({Find(event.sound), event.bus, event.volume, event.loop, event.tag});
+      if (event.duckTo < 1) {
+        duckEnd = Frame::Time() + double(event.duckSeconds);
+        ducked = event.duckTo;
+        Apply(Bus("Music"), 0.15f);
+      }
+    }
+  }
+
+  void Step() {
+    if (ducked < 1 && Frame::Time() >= duckEnd) {
+      ducked = 1;
+      Apply(Bus("Music"), 0.8f);
+    }
+    if (unpacking.valid() && unpacking.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+      PieceReady();
+    if (list && list->playlist.size() > 1 && !unpacking.valid() && !mixer.Playing(list->tag)) {
+      piece = (piece + 1) % list->playlist.size();
+      StartPiece();
+    }
+  }
+  void FinishUnpacking() {
+    if (unpacking.valid()) PieceReady();
+  }
+
+ private:
+  void Apply(std::size_t bus, float seconds) {
+    const float duck = bus == Bus("Music") ? ducked : 1;
+    mixer.SetVolume(bus, muted[bus] ? 0 : volumes[bus] * duck, seconds);
+  }
+
+  void ReadEvents(const BundleEntry& entry) {
+    const Tree tree(std::string(entry.source), std::string(entry.Text()));
+    const std::string folder(entry.path.substr(0, entry.path.rfind('/') + 1));
+    for (auto& line : tree.Lines()) {
+      SoundEvent event;
+      event.bus = Bus("Action");
+      if (!line.children.empty()) event.sound = folder + std::string(line.head);
+      for (auto& [key, value] : line.pairs) {
+        const ReadContext context{tree, line.number, nullptr};
+        if (key == "bus")
+          event.bus = Bus(value);
+        else if (key == "volume")
+          ReadValue(event.volume, value, context);
+        else if (key == "loop")
+          ReadValue(event.loop, value, context);
+        else if (key == "playlist")
+          ReadValue(event.playlist, value, context);
+        else if (key == "stop")
+          ReadValue(event.stop, value, context);
+        else if (key == "duck")
+          ReadParts(value, context, event.duckTo, event.duckSeconds);
+        else
+          context.Fail("a sound has no \"" + std::string(key) + '"');
+      }
+      event.tag = ++lastTag;
+      if (!events.emplace(line.head, std::move(event)).second)
+        tree.Fail(line.number, '"' + std::string(line.head) + "\" stands there twice");
+    }
+  }
+
+  void Stop(std::string_view name) {
+    if (name == "all") {
+      mixer.StopAll(0.3f);
+      list = nullptr;
+      return;
+    }
+    const auto found = events.find(name);
+    if (found == events.end()) return;
+    mixer.Stop(found->second.tag, list == &found->second ? 0.6f : 0.08f);
+    if (list == &found->second) list = nullptr;
+  }
+
+  static Samples Find(std::string_view path) {
+    for (auto& bundle : Assets::Bundles())
+      if (auto* entry = bundle->File().Find(path, AssetKind::Sound))
+        return Samples(bundle,
+                       {reinterpret_cast<const std::int16_t*>(entry->data.data()), entry->data.size() / 2});
+    return {};
+  }
+
+  void StartPiece() {
+    const std::string path = list->playlist[piece];
+    if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
+    for (auto& bundle : Assets::Bundles())
+      if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
+        if (unpacking.valid()) pieces[unpackingPath] = unpacking.get();
+        unpackingPath = path;
+        unpacking = std::async(std::launch::async,
+                               [bundle, data = entry->data] { return Samples(UnpackMusic(data)); });
+        return;
+      }
+  }
+  void PieceReady() {
+    const Samples samples = unpacking.get();
+    pieces[unpackingPath] = samples;
+    if (list && list->playlist[piece] == unpackingPath)
+      PlayPiece(samples);  // else another has been asked for
+  }
+  void PlayPiece(const Samples& samples) {
+    mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
+  }
+
+  std::map<std::string, SoundEvent, std::less<>> events;
+  std::size_t known = ~std::size_t(0);  // so many bundles were open when the events were read
+  std::vector<std::string> busNames{"Music", "UI", "Action"};
+  std::array<float, Mixer::buses> volumes = [] {
+    std::array<float, Mixer::buses> all;
+    all.fill(1);
+    return all;
+  }();
+  std::array<bool, Mixer::buses> muted{};
+  float ducked = 1;
+  double duckEnd = 0;
+  std::uint32_t lastTag = 0;
+  SoundEvent* list = nullptr;
+  std::size_t piece = 0;
+  std::map<std::string, Samples> pieces;
+  std::future<Samples> unpacking;
+  std::string unpackingPath;
+};
+
+Player& Playing() { return State::Part<Player>(); }
+
+}  // namespace
+
+void Audio::Fire(std::string_view event) { Playing().Fire(event); }
+void Audio::SetMuted(std::string_view bus, bool muted) { Playing().SetMuted(bus, muted); }
+bool Audio::Muted(std::string_view bus) { return Playing().Muted(bus); }
+void Audio::SetVolume(std::string_view bus, float volume, float seconds) {
+  Playing().SetVolume(bus, volume, seconds);
+}
+void Audio::Reload() { Playing().Reload(); }
+bool Audio::OpenDevice() {
+  auto& player = Playing();
+  if (!player.device) player.device = std::make_unique<AudioDevice>(player.mixer);
+  return player.device->Open();
+}
+void Audio::CloseDevice() { Playing().device.reset(); }
+void Audio::Step() { Playing().Step(); }
+const std::vector<std::string>& Audio::Fired() { return Playing().fired; }
+void Audio::ForgetFired() { Playing().fired.clear(); }
+void Audio::Mix(std::span<std::int16_t> out) { Playing().mixer.Fill(out); }
+void Audio::FinishUnpacking() { Playing().FinishUnpacking(); }
+
+}  // namespace Engine

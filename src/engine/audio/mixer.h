@@ -1,0 +1,51 @@
+// Adds up what sounds at the same time. The audio device pulls it from a thread of its own; a test may pull
+// it too.
+#pragma once
+#include <array>
+#include <mutex>
+
+#include "engine/audio/samples.h"
+
+namespace Engine {
+
+class Mixer {
+ public:
+  static constexpr std::size_t mostVoices = 32;
+  static constexpr std::size_t buses = 8;
+
+  struct Voice {
+    Samples samples;
+    std::size_t bus = 0;
+    float volume = 1;
+    bool loop = false;
+    std::uint32_t tag = 0;  // what Stop and Playing ask for
+  };
+
+  Mixer();
+  /// With all voices taken, the oldest short one makes room.
+  void Play(Voice voice);
+  /// Fades out, so that nothing clicks.
+  void Stop(std::uint32_t tag, float seconds = 0.08f);
+  void StopAll(float seconds = 0.08f);
+  bool Playing(std::uint32_t tag);
+  /// Glides there in that time.
+  void SetVolume(std::size_t bus, float volume, float seconds = 0.25f);
+  void Fill(std::span<std::int16_t> out);
+
+ private:
+  struct Gain {
+    float now = 1, target = 1, step = 0;
+    void To(float volume, float seconds);
+    float Next();
+  };
+  struct Running : Voice {
+    std::size_t at = 0;
+    Gain fade;
+  };
+  std::array<Gain, buses> gains;
+  std::vector<Running> voices;
+  std::vector<float> sum;
+  std::mutex guard;
+};
+
+}  // namespace Engine

@@ -1,0 +1,104 @@
+#include <vorbis/vorbisenc.h>
+#include <vorbis/vorbisfile.h>
+
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+
+#include "engine/audio/samples.h"
+
+namespace Engine {
+
+namespace {
+constexpr float quality = 0.4f;
+constexpr std::size_t framesAtOnce = 1024;
+
+/// Reads the packed bytes as a file.
+struct Source {
+  std::span<const std::byte> bytes;
+  std::size_t at = 0;
+
+  static std::size_t Read(void* to, std::size_t size, std::size_t count, void* self) {
+    auto& s = *static_cast<Source*>(self);
+    const std::size_t bytes = std::min(size * count, s.bytes.size() - s.at);
+    if (bytes) std::memcpy(to, s.bytes.data() + s.at, bytes);
+    s.at += bytes;
+    return bytes / size;
+  }
+  static int Seek(void* self, ogg_int64_t offset, int from) {
+    auto& s = *static_cast<Source*>(self);
+    const auto base =
+        from == SEEK_SET ? 0 : static_cast<ogg_int64_t>(from == SEEK_CUR ? s.at : s.bytes.size());
+    const ogg_int64_t to = base + offset;
+    if (to < 0 || to > static_cast<ogg_int64_t>(s.bytes.size())) return -1;
+    s.at = static_cast<std::size_t>(to);
+    return 0;
+  }
+  static long Tell(void* self) { return static_cast<long>(static_cast<Source*>(self)->at); }
+};
+}  // namespace
+
+std::vector<std::byte> PackMusic(std::span<const std::int16_t> samples) {
+  std::vector<std::byte> packed;
+  const auto keep = [&](const ogg_page& page) {
+    for (auto [data, length] : {std::pair{page.header, page.header_len}, std::pair{page.body, page.body_len}})
+      packed.insert(packed.end(), reinterpret_cast<std::byte*>(data),
+                    reinterpret_cast<std::byte*>(data) + length);
+  };
+  vorbis_info info;
+  vorbis_info_init(&info);
+  if (vorbis_encode_init_vbr(&info, 2, Samples::rate, quality)) throw std::runtime_error("no Vorbis encoder");
+  vorbis_comment comment;
+  vorbis_comment_init(&comment);
+  vorbis_dsp_state state;
+  vorbis_analysis_init(&state, &info);
+  vorbis_block block;
+  vorbis_block_init(&state, &block);
+  ogg_stream_state stream;
+  ogg_stream_init(&stream, 1);
+  ogg_packet packet, about, codes;
+  ogg_page page;
+  vorbis_analysis_headerout(&state, &comment, &packet, &about, &codes);
+  for (ogg_packet* p : {&packet, &about, &codes}) ogg_stream_packetin(&stream, p);
+  while (ogg_stream_flush(&stream, &page)) keep(page);
+  for (std::size_t at = 0; !ogg_page_eos(&page);) {
+    const std::size_t frames = std::min((samples.size() - at) / 2, framesAtOnce);
+    float** to = vorbis_analysis_buffer(&state, static_cast<int>(frames));
+    for (std::size_t i = 0; i < frames; ++i, at += 2)
+      for (std::size_t c : {0, 1}) to[c][i] = static_cast<float>(samples[at + c]) / 32768;
+    vorbis_analysis_wrote(&state, static_cast<int>(frames));  // 0: the end
+    while (vorbis_analysis_blockout(&state, &block) == 1) {
+      vorbis_analysis(&block, nullptr);
+      vorbis_bitrate_addblock(&block);
+      while (vorbis_bitrate_flushpacket(&state, &packet)) {
+        ogg_stream_packetin(&stream, &packet);
+        while (ogg_stream_pageout(&stream, &page)) keep(page);
+      }
+    }
+  }
+  ogg_stream_clear(&stream);
+  vorbis_block_clear(&block);
+  vorbis_dsp_clear(&state);
+  vorbis_comment_clear(&comment);
+  vorbis_info_clear(&info);
+  return packed;
+}
+
+std::vector<std::int16_t> UnpackMusic(std::span<const std::byte> packed) {
+  Source source{packed};
+  OggVorbis_File file;
+  if (ov_open_callbacks(&source, &file, nullptr, 0, {&Source::Read, &Source::Seek, nullptr, &Source::Tell}))
+    return {};
+  std::vector<std::int16_t> samples(static_cast<std::size_t>(ov_pcm_total(&file, -1)) * 2);
+  for (std::size_t done = 0; done < samples.size();) {
+    const std::size_t room = std::min<std::size_t>((samples.size() - done) * 2, 65536);
+    auto* to = reinterpret_cast<char*>(samples.data() + done);
+    const long bytes = ov_read(&file, to, static_cast<int>(room), 0, 2, 1, nullptr);
+    if (bytes <= 0) break;  // damaged: silence from here on
+    done += static_cast<std::size_t>(bytes) / 2;
+  }
+  ov_clear(&file);
+  return samples;
+}
+
+}  // namespace Engine

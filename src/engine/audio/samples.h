@@ -1,0 +1,39 @@
+// Sound as the mixer knows it.
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace Engine {
+
+/// 16 bits, left and right in turn, 48,000 of each a second. Whoever plays them keeps them.
+class Samples {
+ public:
+  static constexpr int rate = 48000;
+
+  Samples() = default;
+  explicit Samples(std::vector<std::int16_t> own)
+      : owner(std::make_shared<const std::vector<std::int16_t>>(std::move(own))),
+        values(*static_cast<const std::vector<std::int16_t>*>(owner.get())) {}
+  /// In memory that `owner` keeps: a mapped bundle.
+  Samples(std::shared_ptr<const void> owner, std::span<const std::int16_t> values)
+      : owner(std::move(owner)), values(values) {}
+
+  std::span<const std::int16_t> Values() const { return values; }
+  std::size_t Size() const { return values.size(); }
+  float Seconds() const { return static_cast<float>(values.size()) / 2 / rate; }
+  explicit operator bool() const { return !values.empty(); }
+
+ private:
+  std::shared_ptr<const void> owner;
+  std::span<const std::int16_t> values;
+};
+
+/// Music is packed as Vorbis; equal samples give equal bytes.
+std::vector<std::byte> PackMusic(std::span<const std::int16_t> samples);
+/// As many samples as were packed, so that loops have no gap. None when the data is damaged.
+std::vector<std::int16_t> UnpackMusic(std::span<const std::byte> packed);
+
+}  // namespace Engine

@@ -1,0 +1,117 @@
+#include "engine/audio/audio.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/assets/bundle.h"
+#include "engine/audio/mixer.h"
+#include "engine/scene/frame.h"
+
+namespace Engine {
+namespace {
+
+std::vector<std::int16_t> Tone(int hertz, float seconds) {
+  std::vector<std::int16_t> samples(static_cast<std::size_t>(seconds * Samples::rate) * 2);
+  for (std::size_t i = 0; i < samples.size(); ++i)
+    samples[i] =
+        static_cast<std::int16_t>(8000 * std::sin(6.2831853 * hertz * double(i / 2) / Samples::rate));
+  return samples;
+}
+int LargestStep(std::span<const std::int16_t> s) {
+  int most = 0;
+  for (std::size_t i = 2; i < s.size(); ++i) most = std::max(most, std::abs(s[i] - s[i - 2]));
+  return most;
+}
+int Loudest(std::span<const std::int16_t> s) {
+  int most = 0;
+  for (int v : s) most = std::max(most, std::abs(v));
+  return most;
+}
+
+class AudioTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    const auto pop = Tone(440, 0.2f), music = Tone(100, 1);
+    const auto packed = PackMusic(music);
+    const std::string events =
+        "Pop bus=Action\n  tone 440 0.2\n"
+        "Won bus=UI duck=0.25,1\n  tone 440 0.2\n"
+        "Theme bus=Music playlist=Music/Bay\n"
+        "StopTheme stop=Theme\n"
+        "Silence stop=all\n";
+    BundleWriter writer;
+    auto bytes = [](const auto& v) { return std::as_bytes(std::span(v)); };
+    writer.Add("Audio/Effects", "content/game/Audio/Effects.sounds", AssetKind::Text, bytes(events));
+    writer.Add("Audio/Pop", "", AssetKind::Sound, bytes(pop));
+    writer.Add("Audio/Won", "", AssetKind::Sound, bytes(pop));
+    writer.Add("Music/Bay", "", AssetKind::Music, packed);
+    Assets::Add("game", BundleFile::Open(writer.Pack()));
+  }
+  /// Runs frames of 1/60 s and gives their samples.
+  std::vector<std::int16_t> Play(float seconds) {
+    std::vector<std::int16_t> all;
+    for (float t = 0; t < seconds - 1e-4f; t += 1 / 60.f) {
+      Frame::Advance(1 / 60.);
+      Audio::Step();
+      std::int16_t frame[1600];
+      Audio::Mix(frame);
+      all.insert(all.end(), std::begin(frame), std::end(frame));
+    }
+    return all;
+  }
+};
+
+TEST_F(AudioTest, MusicLoopsWithoutAGapAndMutesWithoutAJump) {
+  const int calm = LargestStep(Tone(100, 1)) + 60;  // Vorbis is not exact
+  Audio::Fire("Theme");
+  Audio::FinishUnpacking();
+  auto heard = Play(2.5f);
+  EXPECT_GT(Loudest(heard), 7000);
+  EXPECT_LT(LargestStep(heard), calm) << "at the seam too";
+  Audio::SetMuted("Music", true);
+  heard = Play(0.5f);
+  EXPECT_LT(LargestStep(heard), calm);
+  EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
+  Audio::SetMuted("Music", false);
+  EXPECT_GT(Loudest(Play(0.5f)), 7000);
+  Audio::Fire("StopTheme");
+  Play(1);
+  EXPECT_EQ(Loudest(Play(0.2f)), 0);
+}
+
+TEST_F(AudioTest, ManyPopsAtOnceAreOnePop) {
+  for (int i = 0; i < 10; ++i) Audio::Fire("Pop");
+  EXPECT_LT(Loudest(Play(0.1f)), 8100);
+  Audio::Fire("Nothing");
+  EXPECT_EQ(Audio::Fired().size(), 11u);
+  Play(0.2f);
+  EXPECT_EQ(Loudest(Play(0.1f)), 0);
+}
+
+TEST_F(AudioTest, ASignalLowersTheMusicForAWhile) {
+  Audio::Fire("Theme");
+  Audio::FinishUnpacking();
+  Play(0.5f);
+  Audio::SetMuted("UI", true);
+  Audio::Fire("Won");
+  Play(0.4f);
+  EXPECT_LT(Loudest(Play(0.3f)), 2500);
+  Play(1.5f);
+  EXPECT_GT(Loudest(Play(0.3f)), 7000);
+}
+
+TEST(Mixer, BendsWhatIsTooLoudAndMakesRoom) {
+  Mixer mixer;
+  for (std::uint32_t i = 0; i < 100; ++i) mixer.Play({Samples(Tone(440, 0.1f)), 0, 1, false, i});
+  std::vector<std::int16_t> out(4800);
+  mixer.Fill(out);
+  EXPECT_GT(Loudest(out), 28000);
+  EXPECT_FALSE(mixer.Playing(0));
+  EXPECT_TRUE(mixer.Playing(99));
+  mixer.Fill(out), mixer.Fill(out), mixer.Fill(out);
+  EXPECT_EQ(Loudest(out), 0);
+}
+
+}  // namespace
+}  // namespace Engine
