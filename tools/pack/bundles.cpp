@@ -5,6 +5,7 @@
 
 #include "pack/fonts.h"
 #include "pack/pictures.h"
+#include "pack/sounds.h"
 #include "pack/sprite_pages.h"
 
 namespace Pack {
@@ -27,6 +28,8 @@ constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
     {".svg", Use::Picture},
     {"/fonts.tree", Use::Made, PlanFonts},
+    {".sounds", Use::Text, PlanSounds},  // the game reads the names, too
+    {".music", Use::Made, PlanMusic},
     {".tree", Use::Text},
     {".csv", Use::Text},
     {".json", Use::Text},
@@ -51,7 +54,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Store& parts, Mista
       const auto [same, fresh] = paths.try_emplace(source.path + std::string(kind.ending), &source);
       if (!fresh)
         throw std::runtime_error(source.file + ": the bundle gets this from " + same->second->file + " too");
-      if (kind.use == Use::Made)
+      if (kind.plan)
         for (Job& job : kind.plan(source, content)) jobs.push_back(std::move(job));
       key += Digest({source.path, source.file, source.digest});
     });

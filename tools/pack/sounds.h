@@ -1,0 +1,28 @@
+// Sounds and music from text.
+//
+// Effects.sounds names what the game fires (see engine/audio/audio.h); the lines below a name are its sound:
+//   UISelect bus=UI
+//     tone 880>1320 0.08 wave=glass gain=0.5 at=0.02 pan=-0.2 attack=0.01
+//     noise 0.2 low=900 high=5000 gain=0.2
+//     room 0.15
+//
+// Bay.music is one piece that loops. A note lasts one step; "-" holds it, "." is silence, "|" only helps to
+// read:
+//   tempo 96 steps=2                       # beats a minute, steps a beat
+//   voice Lead wave=marimba gain=0.4 pan=0.2
+//   voice Drums wave=drums gain=0.3        # k kick, s snare, h hat, b block
+//   part A
+//     Lead  E5 - G5 . | C4+E4+G4 - - -
+//     Drums k h s h   | k h s h
+//   play A A B A
+//   room 0.25
+#pragma once
+#include "pack/content.h"
+#include "pack/store.h"
+
+namespace Pack {
+
+std::vector<Job> PlanSounds(const Source& source, const Content& content);
+std::vector<Job> PlanMusic(const Source& source, const Content& content);
+
+}  // namespace Pack
