@@ -39,7 +39,21 @@ struct Lines {
   bool quiet = false;
 };
 
-const char* Word(LogKind kind) {
+void Put(LogLine line) {
+  if (State::Exists()) State::Part<Lines>();
+  std::unique_lock lock(guard);
+  Lines* lines = latest;  // without a running engine there is only stderr
+  if (!lines || !lines->quiet) std::fprintf(stderr, "%s%s\n", Prefix(line.kind), line.text.c_str());
+  if (!lines) return;
+  if (lines->sink) lines->sink(line);
+  lines->waiting.push_back(std::move(line));
+  const bool now = std::this_thread::get_id() == lines->main && !lines->held;
+  lock.unlock();
+  if (now) Log::Deliver();
+}
+}  // namespace
+
+const char* Prefix(LogKind kind) {
   switch (kind) {
     case LogKind::Error: return "error: ";
     case LogKind::Assert: return "assert: ";
@@ -49,20 +63,6 @@ const char* Word(LogKind kind) {
   }
   return "";
 }
-
-void Put(LogLine line) {
-  if (State::Exists()) State::Part<Lines>();
-  std::unique_lock lock(guard);
-  Lines* lines = latest;  // without a running engine there is only stderr
-  if (!lines || !lines->quiet) std::fprintf(stderr, "%s%s\n", Word(line.kind), line.text.c_str());
-  if (!lines) return;
-  if (lines->sink) lines->sink(line);
-  lines->waiting.push_back(std::move(line));
-  const bool now = std::this_thread::get_id() == lines->main && !lines->held;
-  lock.unlock();
-  if (now) Log::Deliver();
-}
-}  // namespace
 
 void Log::Write(LogKind kind, std::string_view text) { Put({std::string(text), StackHere(), kind}); }
 

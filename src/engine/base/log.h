@@ -14,6 +14,8 @@ template <class... A>
 class Signal;
 
 enum class LogKind { Error, Assert, Warning, Log, Exception };
+/// "error: " and the like, to stand before the text; nothing for a plain line.
+const char* Prefix(LogKind kind);
 
 struct LogLine {
   std::string text;

@@ -1,0 +1,78 @@
+#include "engine/system/clock.h"
+
+#include <atomic>
+#include <chrono>
+#include <cmath>
+#include <ctime>
+
+#include "engine/base/state.h"
+
+namespace Engine {
+
+namespace {
+// Outside the state, since workers read them; its part puts them back.
+std::atomic<std::int64_t> skipped, utcError, bootError;
+
+struct GameTime {
+  ~GameTime() { skipped = utcError = bootError = 0; }
+  double seconds = 0, frameSeconds = 0, scale = 1;
+  std::int64_t frame = 0;
+};
+GameTime& Game() { return State::Part<GameTime>(); }
+
+std::int64_t Milliseconds(clockid_t clock) {
+  timespec t{};
+  clock_gettime(clock, &t);
+  return std::int64_t{t.tv_sec} * 1000 + t.tv_nsec / 1000000;
+}
+
+const auto start = std::chrono::steady_clock::now();
+}  // namespace
+
+double Clock::Seconds() { return Game().seconds; }
+double Clock::FrameSeconds() { return Game().frameSeconds; }
+std::int64_t Clock::Frame() { return Game().frame; }
+double Clock::Scale() { return Game().scale; }
+void Clock::SetScale(double scale) { Game().scale = scale; }
+
+void Clock::Advance(double seconds) {
+  auto& game = Game();
+  ++game.frame;
+  game.frameSeconds = seconds * game.scale;
+  game.seconds += game.frameSeconds;
+}
+
+double Clock::RealSeconds() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+std::int64_t Clock::BootMilliseconds() {
+#ifdef CLOCK_BOOTTIME
+  return Milliseconds(CLOCK_BOOTTIME) + skipped + bootError;
+#else
+  return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;  // counts sleep where the other is missing
+#endif
+}
+
+std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcError; }
+std::int64_t Clock::TrueUtcMilliseconds() { return Milliseconds(CLOCK_REALTIME) + skipped; }
+
+std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
+  const auto moment = static_cast<std::time_t>(utcSeconds);
+  std::tm local{};
+  tzset();  // the player may have travelled
+  return localtime_r(&moment, &local) ? local.tm_gmtoff : 0;
+}
+
+void Clock::Skip(double seconds) {
+  Game();
+  skipped += std::llround(seconds * 1000);
+}
+
+void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
+  Game();
+  utcError = utcMilliseconds;
+  bootError = bootMilliseconds;
+}
+
+}  // namespace Engine

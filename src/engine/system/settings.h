@@ -1,0 +1,27 @@
+// What is remembered by key: whole numbers, numbers and texts.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace Engine {
+
+/// Kept in the data folder. A value of another type reads as the default.
+class Settings {
+ public:
+  static std::int64_t Int(std::string_view key, std::int64_t otherwise = 0);
+  static float Float(std::string_view key, float otherwise = 0);
+  static std::string Text(std::string_view key, std::string_view otherwise = {});
+  static void SetInt(std::string_view key, std::int64_t value);
+  static void SetFloat(std::string_view key, float value);
+  static void SetText(std::string_view key, std::string_view value);
+  static bool Has(std::string_view key);
+  static void Delete(std::string_view key);
+
+  /// Writes changes at once. False when they can't be written.
+  static bool Save();
+  /// For the frame: writes what has changed in it.
+  static void EndFrame();
+};
+
+}  // namespace Engine

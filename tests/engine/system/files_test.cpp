@@ -1,0 +1,168 @@
+#include "engine/system/files.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/ioctl.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <random>
+
+#include "engine/base/log.h"
+#include "engine/base/state.h"
+#include "engine/system/settings.h"
+
+namespace Engine {
+namespace {
+
+// Each save is one letter over and over, of a length that tells the letter.
+std::string Save(int n) {
+  const int letter = n % 26;
+  return std::string(static_cast<std::size_t>(100000 + letter * 5000), static_cast<char>('a' + letter));
+}
+bool Whole(const std::string& save) { return !save.empty() && save == Save(save[0] - 'a'); }
+
+TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
+  // in memory where that can be had: a disk would only be slower
+  char folder[] = "/dev/shm/data-XXXXXX";
+  const std::string path = (mkdtemp(folder) ? folder : Files::DataFolder()) + "/player.dat";
+  ASSERT_TRUE(Files::Write(path, Save(0)));
+  int done[2];
+  ASSERT_EQ(pipe(done), 0);
+  std::mt19937 chance(1);
+  int saves = 0, kills = 0;
+  for (; saves < 1000; ++kills) {
+    const pid_t child = fork();
+    if (child == 0)
+      for (int n = saves;; ++n) {
+        const bool saved = Files::Write(path, Save(n));
+        if (write(done[1], "x", 1) != 1 || !saved) _exit(1);
+      }
+    char said[4096];
+    saves += static_cast<int>(read(done[0], said, 1));
+    usleep(chance() % 1000);
+    kill(child, SIGKILL);
+    int status = 0;
+    waitpid(child, &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status)) << "a save failed";
+    const auto save = Files::Read(path);
+    ASSERT_TRUE(save && Whole(*save)) << "after " << kills << " kills";
+    int more = 0;
+    if (ioctl(done[0], FIONREAD, &more) == 0 && more > 0)
+      saves += static_cast<int>(read(done[0], said, sizeof said));
+  }
+  EXPECT_GT(kills, 10);
+  close(done[0]), close(done[1]);
+  std::filesystem::remove_all(folder);
+}
+
+TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
+  Log::Quiet(true);
+  const std::string path = Files::DataFolder() + "/player.dat";
+  ASSERT_TRUE(Files::Write(path, "old"));
+  // a full disk: only so much of the new file fits
+  const auto before = signal(SIGXFSZ, SIG_IGN);
+  rlimit room{};
+  getrlimit(RLIMIT_FSIZE, &room);
+  const rlimit little{1000, room.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &little);
+  EXPECT_FALSE(Files::Write(path, std::string(5000, 'n')));
+  setrlimit(RLIMIT_FSIZE, &room);
+  signal(SIGXFSZ, before);
+  EXPECT_EQ(Files::Read(path), "old");
+
+  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/nowhere/player.dat", "new"));
+  EXPECT_FALSE(Files::Write(Files::DataFolder(), "new"));
+  std::size_t left = 0;
+  for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator(Files::DataFolder())) ++left;
+  EXPECT_EQ(left, 1u);
+}
+
+TEST(Files, AreReadWholeAndDeleted) {
+  const std::string path = Files::DataFolder() + "/some";
+  EXPECT_FALSE(Files::Exists(path) || Files::Read(path) || Files::Delete(path));
+  for (const std::string& bytes : {std::string(), std::string(3, '\0'), std::string(1 << 20, 'x')}) {
+    ASSERT_TRUE(Files::Write(path, bytes));
+    EXPECT_EQ(Files::Read(path), bytes);
+  }
+  EXPECT_TRUE(Files::Exists(path) && Files::Delete(path) && !Files::Exists(path));
+  EXPECT_FALSE(Files::Exists(Files::DataFolder()) || Files::Read(Files::DataFolder()));
+}
+
+// A home of the test's own, so that profiles are real ones.
+class Profile : public testing::Test {
+ protected:
+  void SetUp() override { setenv("XDG_DATA_HOME", Files::DataFolder().c_str(), 1); }
+  void TearDown() override { unsetenv("XDG_DATA_HOME"); }
+};
+
+TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
+  {
+    const State run;
+    ASSERT_TRUE(Files::OpenProfile("game", "a"));
+    EXPECT_EQ(Settings::Int("none", 7), 7);
+    Settings::SetInt("int", std::int64_t{1} << 60);
+    Settings::SetFloat("float", 2);
+    Settings::SetText("text", "Grüße \"\n");
+    Settings::SetInt("gone", 1);
+    Settings::Delete("gone");
+    EXPECT_TRUE(Settings::Save());
+    Settings::SetInt("late", 1);
+    Settings::EndFrame();
+    Settings::SetInt("too late", 1);
+  }
+  {
+    const State run;
+    ASSERT_TRUE(Files::OpenProfile("game", "a"));
+    EXPECT_EQ(Settings::Int("int"), std::int64_t{1} << 60);
+    EXPECT_EQ(Settings::Float("float"), 2.f);
+    EXPECT_EQ(Settings::Text("text"), "Grüße \"\n");
+    EXPECT_TRUE(Settings::Has("late") && !Settings::Has("gone") && !Settings::Has("too late"));
+    EXPECT_EQ(Settings::Int("float", 5), 5);
+    EXPECT_EQ(Settings::Float("int", 5), 5.f);
+    EXPECT_EQ(Settings::Text("int", "5"), "5");
+  }
+  const State other;
+  ASSERT_TRUE(Files::OpenProfile("game", "b"));
+  EXPECT_FALSE(Settings::Has("int"));
+}
+
+TEST_F(Profile, StartsAnewWithBrokenSettingsAndKeepsThemAside) {
+  const State run;
+  Log::Quiet(true);
+  ASSERT_TRUE(Files::OpenProfile("game", "a"));
+  Files::Write(Files::DataFolder() + "/settings.json", "{\"level\": 3");
+  EXPECT_EQ(Settings::Int("level", 1), 1);
+  Settings::SetInt("level", 2);
+  EXPECT_TRUE(Settings::Save());
+  EXPECT_EQ(Files::Read(Files::DataFolder() + "/settings.json.broken"), "{\"level\": 3");
+}
+
+TEST_F(Profile, HasALogWithTheWayOfEachException) {
+  std::string path;
+  {
+    const State run;
+    Log::Quiet(true);
+    ASSERT_TRUE(Files::OpenProfile("game", "a"));
+    path = Files::DataFolder() + "/log.txt";
+    for (int i = 0; i < 2; ++i) Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
+    Log::Warning("and so is the launcher");
+  }
+  const std::string log = Files::Read(path).value_or("");
+  EXPECT_NE(log.find(" warning: and so is the launcher\n"), std::string::npos);
+  const auto first = log.find("exception: the rack is on fire\n");
+  ASSERT_NE(first, std::string::npos);
+  EXPECT_EQ(log.find("on fire", first + 40), std::string::npos) << "once is enough";
+  EXPECT_NE(log.find("files_test.cpp", first), std::string::npos);
+
+  const State next;
+  Log::Quiet(true);
+  ASSERT_TRUE(Files::OpenProfile("game", "a"));
+  EXPECT_EQ(Files::Read(path + ".before"), log);
+  EXPECT_FALSE(Files::OpenProfile("game", "../b"));
+}
+
+}  // namespace
+}  // namespace Engine
