@@ -13,12 +13,9 @@ namespace {
 // Outside the state, since workers read them; its part puts them back.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 
-struct GameTime {
-  ~GameTime() { skipped = utcError = bootError = 0; }
-  double seconds = 0, frameSeconds = 0, scale = 1;
-  std::int64_t frame = 0;
+struct Moved {
+  ~Moved() { skipped = utcError = bootError = 0; }
 };
-GameTime& Game() { return State::Part<GameTime>(); }
 
 std::int64_t Milliseconds(clockid_t clock) {
   timespec t{};
@@ -28,19 +25,6 @@ std::int64_t Milliseconds(clockid_t clock) {
 
 const auto start = std::chrono::steady_clock::now();
 }  // namespace
-
-double Clock::Seconds() { return Game().seconds; }
-double Clock::FrameSeconds() { return Game().frameSeconds; }
-std::int64_t Clock::Frame() { return Game().frame; }
-double Clock::Scale() { return Game().scale; }
-void Clock::SetScale(double scale) { Game().scale = scale; }
-
-void Clock::Advance(double seconds) {
-  auto& game = Game();
-  ++game.frame;
-  game.frameSeconds = seconds * game.scale;
-  game.seconds += game.frameSeconds;
-}
 
 double Clock::RealSeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -65,12 +49,12 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 }
 
 void Clock::Skip(double seconds) {
-  Game();
+  State::Part<Moved>();
   skipped += std::llround(seconds * 1000);
 }
 
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
-  Game();
+  State::Part<Moved>();
   utcError = utcMilliseconds;
   bootError = bootMilliseconds;
 }

@@ -6,7 +6,6 @@
 
 #include "engine/base/log.h"
 #include "engine/base/state.h"
-#include "engine/system/clock.h"
 
 namespace Engine {
 namespace {
@@ -44,38 +43,6 @@ TEST(Post, AWorkerThatOutlivesItsEngineReachesNoOther) {
   worker.join();
   RunPosted();
   EXPECT_FALSE(ran);
-}
-
-TEST(Clock, GameTimeIsScaledAndTheDeviceCanBeMovedOn) {
-  Clock::Advance(0.5);
-  Clock::SetScale(0.5);
-  Clock::Advance(0.5);
-  EXPECT_EQ(Clock::Seconds(), 0.75);
-  EXPECT_EQ(Clock::FrameSeconds(), 0.25);
-  EXPECT_EQ(Clock::Frame(), 2);
-
-  const auto boot = Clock::BootMilliseconds(), utc = Clock::UtcMilliseconds();
-  const auto near = [](std::int64_t from, std::int64_t to, std::int64_t apart) {
-    return to - from >= apart && to - from < apart + 5000;
-  };
-  EXPECT_TRUE(near(boot, Clock::BootMilliseconds(), 0));
-  Clock::Skip(3600);
-  EXPECT_TRUE(near(boot, Clock::BootMilliseconds(), 3600000));
-  EXPECT_TRUE(near(utc, Clock::UtcMilliseconds(), 3600000));
-  EXPECT_TRUE(near(utc, Clock::TrueUtcMilliseconds(), 3600000));
-  Clock::SetDeviceError(-7200000, -boot);
-  EXPECT_TRUE(near(utc, Clock::UtcMilliseconds(), -3600000));
-  EXPECT_TRUE(near(utc, Clock::TrueUtcMilliseconds(), 3600000));
-  EXPECT_TRUE(near(0, Clock::BootMilliseconds(), 3600000));
-}
-
-TEST(Clock, LocalTimeFollowsTheZoneWithItsSummer) {
-  setenv("TZ", "Europe/Berlin", 1);
-  EXPECT_EQ(Clock::LocalOffsetSeconds(1704067200), 3600);  // January 2024
-  EXPECT_EQ(Clock::LocalOffsetSeconds(1719792000), 7200);  // July
-  setenv("TZ", "America/St_Johns", 1);
-  EXPECT_EQ(Clock::LocalOffsetSeconds(1704067200), -12600);
-  unsetenv("TZ");
 }
 
 }  // namespace

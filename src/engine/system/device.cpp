@@ -1,0 +1,119 @@
+#include "engine/system/device.h"
+
+#include <SDL.h>
+#include <sys/utsname.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "engine/base/log.h"
+#include "engine/base/state.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+#include "engine/system/settings.h"
+
+namespace Engine {
+
+namespace {
+struct Name {
+  const char *code, *english;
+};
+constexpr Name languages[] = {
+    {"af", "Afrikaans"},  {"ar", "Arabic"},     {"be", "Belarusian"}, {"bg", "Bulgarian"},
+    {"bs", "Bosnian"},    {"ca", "Catalan"},    {"cs", "Czech"},      {"cy", "Welsh"},
+    {"da", "Danish"},     {"de", "German"},     {"el", "Greek"},      {"en", "English"},
+    {"es", "Spanish"},    {"et", "Estonian"},   {"eu", "Basque"},     {"fa", "Persian"},
+    {"fi", "Finnish"},    {"fo", "Faroese"},    {"fr", "French"},     {"ga", "Irish"},
+    {"gl", "Galician"},   {"he", "Hebrew"},     {"hi", "Hindi"},      {"hr", "Croatian"},
+    {"hu", "Hungarian"},  {"id", "Indonesian"}, {"is", "Icelandic"},  {"it", "Italian"},
+    {"iw", "Hebrew"},     {"ja", "Japanese"},   {"ko", "Korean"},     {"lt", "Lithuanian"},
+    {"lv", "Latvian"},    {"mk", "Macedonian"}, {"ms", "Malay"},      {"nb", "Norwegian"},
+    {"nl", "Dutch"},      {"nn", "Norwegian"},  {"no", "Norwegian"},  {"pl", "Polish"},
+    {"pt", "Portuguese"}, {"ro", "Romanian"},   {"ru", "Russian"},    {"sk", "Slovak"},
+    {"sl", "Slovenian"},  {"sq", "Albanian"},   {"sr", "Serbian"},    {"sv", "Swedish"},
+    {"th", "Thai"},       {"tr", "Turkish"},    {"uk", "Ukrainian"},  {"vi", "Vietnamese"},
+    {"zh", "Chinese"}};
+
+constexpr const char* idKey = "Device/Id";
+constexpr const char* networkKey = "Device/Network";
+
+struct Opened {
+  std::string address;
+};
+
+/// Without one nobody would see what is opened.
+bool HasDisplay() {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  return driver && std::string_view(driver) != "dummy" && std::string_view(driver) != "offscreen";
+}
+}  // namespace
+
+std::string Device::System() {
+  utsname facts{};
+  uname(&facts);
+  return std::string(SDL_GetPlatform()) + ' ' + facts.release;
+}
+
+std::string Device::Model() {
+  const auto name = Files::Read("/sys/devices/virtual/dmi/id/product_name").value_or("");
+  const std::string model = name.substr(0, name.find('\n'));
+  return model.empty() ? SDL_GetPlatform() : model;
+}
+
+std::string Device::Locale() {
+  const std::unique_ptr<SDL_Locale, decltype(&SDL_free)> preferred(SDL_GetPreferredLocales(), &SDL_free);
+  // "C" and "POSIX" name no language
+  if (!preferred || !preferred->language || std::string_view(preferred->language).size() > 3 ||
+      preferred->language[0] == 'C')
+    return "en";
+  std::string locale = preferred->language;
+  if (preferred->country) locale += std::string("_") + preferred->country;
+  return locale;
+}
+
+std::string Device::Language() {
+  const std::string locale = Locale();
+  for (auto& language : languages)
+    if (locale.substr(0, locale.find('_')) == language.code) return language.english;
+  return "Unknown";
+}
+
+std::string Device::Id() {
+  if (!Settings::Has(idKey)) {
+    Settings::SetText(idKey, Crypto::Hex(Crypto::RandomBytes(16)));
+    Settings::Save();
+  }
+  return Settings::Text(idKey);
+}
+
+Reachability Device::Network() {
+  const auto stored = Settings::Int(networkKey, static_cast<int>(Reachability::WiFi));
+  return static_cast<Reachability>(std::clamp<std::int64_t>(stored, 0, 2));
+}
+void Device::SetNetwork(Reachability network) { Settings::SetInt(networkKey, static_cast<int>(network)); }
+
+void Device::KeepAwake(bool awake) {
+  if (awake)
+    SDL_DisableScreenSaver();
+  else
+    SDL_EnableScreenSaver();
+}
+
+bool Device::Open(const std::string& address) {
+  const auto scheme = address.substr(0, address.find(':'));
+  if (scheme != "http" && scheme != "https" && scheme != "market") {
+    Log::Error("not opened, since it is no address of a page: " + address);
+    return false;
+  }
+  State::Part<Opened>().address = address;
+  Log::Info("opens " + address);
+  if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0) {
+    Log::Error(std::string("not opened: ") + SDL_GetError());
+    return false;
+  }
+  return true;
+}
+
+const std::string& Device::LastOpened() { return State::Part<Opened>().address; }
+
+}  // namespace Engine

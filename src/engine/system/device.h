@@ -1,0 +1,32 @@
+// What the game runs on.
+#pragma once
+#include <string>
+
+namespace Engine {
+
+enum class Reachability { None, Mobile, WiFi };
+
+class Device {
+ public:
+  /// Operating system and version: "Linux 6.1.0".
+  static std::string System();
+  static std::string Model();
+  /// Of the player, in English: "German"; "Unknown" when we have no name for it.
+  static std::string Language();
+  /// "de_DE", or "de" where no country is set.
+  static std::string Locale();
+  /// 32 letters and digits, made at random for each profile.
+  static std::string Id();
+
+  /// A setting, since nothing that the game needs at hand asks for a network.
+  static Reachability Network();
+  static void SetNetwork(Reachability network);
+
+  static void KeepAwake(bool awake);
+  /// In the program that the system has for it. False for anything but http, https and market.
+  static bool Open(const std::string& address);
+  /// The last one that was opened.
+  static const std::string& LastOpened();
+};
+
+}  // namespace Engine

@@ -1,0 +1,268 @@
+#include "engine/system/http.h"
+
+#include <curl/curl.h>
+
+#include <atomic>
+#include <filesystem>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/log.h"
+#include "engine/base/state.h"
+#include "engine/system/files.h"
+#include "engine/system/post.h"
+
+namespace Engine {
+
+struct HttpRequest::Exchange {
+  HttpCall call;
+  Answer<const HttpReply&> then;  // main thread only, as all down to the empty line
+  HttpReply reply;
+  bool done = false;
+
+  std::string package;
+  std::atomic<float> progress = 0;
+  std::atomic<bool> givenUp = false;
+
+  HttpReply arriving;  // of the network's thread, until the exchange comes back
+  curl_slist* headers = nullptr;
+  char trouble[CURL_ERROR_SIZE] = "";
+};
+
+/// The thread that talks to servers. It starts with the first request and sleeps while there is none.
+class HttpThread {
+ public:
+  using Exchange = HttpRequest::Exchange;
+
+  HttpThread() {
+    static const CURLcode once = curl_global_init(CURL_GLOBAL_DEFAULT);
+    Require(once == CURLE_OK, "libcurl does not start");
+    all = curl_multi_init();
+    thread = StartWorker([this] { Run(); });
+  }
+  ~HttpThread() {
+    ending = true;
+    curl_multi_wakeup(all);
+    thread.join();
+    curl_multi_cleanup(all);
+  }
+
+  void Take(std::shared_ptr<Exchange> exchange) {
+    {
+      std::lock_guard lock(guard);
+      fresh.push_back(std::move(exchange));
+    }
+    curl_multi_wakeup(all);
+  }
+  void Wake() { curl_multi_wakeup(all); }
+
+ private:
+  struct Running {
+    CURL* transfer;
+    std::shared_ptr<Exchange> exchange;
+  };
+
+  void Run() {
+    while (!ending) {
+      Begin();
+      int running = 0;
+      curl_multi_perform(all, &running);
+      int left = 0;
+      while (const CURLMsg* message = curl_multi_info_read(all, &left))
+        if (message->msg == CURLMSG_DONE) End(message->easy_handle, message->data.result);
+      DropGivenUp();
+      curl_multi_poll(all, nullptr, 0, 60000, nullptr);
+    }
+    while (!transfers.empty()) Return(Close(transfers.size() - 1));
+  }
+
+  void Begin() {
+    std::vector<std::shared_ptr<Exchange>> starting;
+    {
+      std::lock_guard lock(guard);
+      starting.swap(fresh);
+    }
+    for (auto& exchange : starting) {
+      if (exchange->call.address.starts_with("file:")) {
+        ReadFromPackage(*exchange);
+        Return(std::move(exchange));
+      } else {
+        transfers.push_back({Open(*exchange), exchange});
+        curl_multi_add_handle(all, transfers.back().transfer);
+      }
+    }
+  }
+
+  static CURL* Open(Exchange& exchange) {
+    const HttpCall& call = exchange.call;
+    CURL* transfer = curl_easy_init();
+    const auto set = [transfer](CURLoption option, auto value) { curl_easy_setopt(transfer, option, value); };
+    set(CURLOPT_URL, call.address.c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, call.address.starts_with("http:") ? "http,https" : "https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 5L);
+    // Another list of trusted certificates than the system's, as other programs take it.
+    if (const char* trusted = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, trusted);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L);  // a name that is still looked up must not hold up the others
+    set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(call.secondsToConnect * 1000));
+    set(CURLOPT_TIMEOUT_MS, static_cast<long>(call.secondsInAll * 1000));
+    set(CURLOPT_ERRORBUFFER, exchange.trouble);
+
+    for (auto& header : call.headers)
+      exchange.headers = curl_slist_append(exchange.headers, (header.name + ": " + header.value).c_str());
+    if (call.body) {
+      set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(call.body->size()));
+      set(CURLOPT_POSTFIELDS, call.body->data());
+      exchange.headers =
+          curl_slist_append(exchange.headers, "Expect:");  // else a long one waits a second for leave
+    }
+    set(CURLOPT_HTTPHEADER, exchange.headers);
+
+    set(CURLOPT_HEADERFUNCTION, &TakeHeader);
+    set(CURLOPT_HEADERDATA, &exchange);
+    set(CURLOPT_WRITEFUNCTION, &TakeBody);
+    set(CURLOPT_WRITEDATA, &exchange);
+    set(CURLOPT_NOPROGRESS, 0L);
+    set(CURLOPT_XFERINFOFUNCTION, &TakeProgress);
+    set(CURLOPT_XFERINFODATA, &exchange);
+    return transfer;
+  }
+
+  static std::size_t TakeHeader(const char* text, std::size_t, std::size_t length, void* to) {
+    auto& reply = static_cast<Exchange*>(to)->arriving;
+    std::string_view line(text, length);
+    line = line.substr(0, line.find_last_not_of(" \t\r\n") + 1);
+    if (line.starts_with("HTTP/")) {  // of the last reply, when one leads to another
+      reply.headers.assign(1, {"STATUS", std::string(line)});
+    } else if (const auto colon = line.find(':'); colon != line.npos) {
+      const auto value = line.find_first_not_of(" \t", colon + 1);
+      reply.headers.push_back(
+          {std::string(line.substr(0, colon)), std::string(value == line.npos ? "" : line.substr(value))});
+    }
+    return length;
+  }
+  static std::size_t TakeBody(const char* bytes, std::size_t, std::size_t length, void* to) {
+    static_cast<Exchange*>(to)->arriving.body.append(bytes, length);
+    return length;
+  }
+  static int TakeProgress(void* to, curl_off_t expected, curl_off_t arrived, curl_off_t, curl_off_t) {
+    // Without a length from the server it comes ever closer to the end and never there.
+    const double whole = expected > 0 ? static_cast<double>(expected) : static_cast<double>(arrived) + 65536;
+    auto& exchange = *static_cast<Exchange*>(to);
+    exchange.progress = std::min(0.99f, static_cast<float>(static_cast<double>(arrived) / whole));
+    return exchange.givenUp;
+  }
+
+  void End(CURL* transfer, CURLcode result) {
+    std::size_t i = 0;
+    while (transfers[i].transfer != transfer) ++i;
+    const Exchange& exchange = *transfers[i].exchange;
+    HttpReply& reply = transfers[i].exchange->arriving;
+    long status = 0;
+    curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
+    if (result != CURLE_OK)
+      reply.error = *exchange.trouble ? exchange.trouble : curl_easy_strerror(result);
+    else if (status >= 400)
+      reply.error = reply.Header("STATUS").substr(reply.Header("STATUS").find(' ') + 1);
+    Return(Close(i));
+  }
+
+  void DropGivenUp() {
+    for (std::size_t i = transfers.size(); i-- > 0;)
+      if (transfers[i].exchange->givenUp) Return(Close(i));
+  }
+
+  std::shared_ptr<Exchange> Close(std::size_t i) {
+    const Running ended = std::move(transfers[i]);
+    transfers.erase(transfers.begin() + static_cast<std::ptrdiff_t>(i));
+    curl_multi_remove_handle(all, ended.transfer);
+    curl_easy_cleanup(ended.transfer);
+    curl_slist_free_all(ended.exchange->headers);
+    return ended.exchange;
+  }
+
+  static void ReadFromPackage(Exchange& exchange) {
+    namespace fs = std::filesystem;
+    std::string_view path = exchange.call.address;
+    path.remove_prefix(path.starts_with("file://") ? 7 : 5);
+    std::error_code none;
+    const fs::path package = fs::canonical(exchange.package, none), file = fs::canonical(path, none);
+    const bool inside =
+        !package.empty() &&
+        std::mismatch(package.begin(), package.end(), file.begin(), file.end()).first == package.end();
+    auto bytes = inside ? Files::Read(file) : std::nullopt;
+    if (bytes)
+      exchange.arriving.body = *std::move(bytes);
+    else
+      exchange.arriving.error = "the package holds no " + std::string(path);
+  }
+
+  /// Also those that nobody waits for: what an answer holds belongs to the main thread.
+  static void Return(std::shared_ptr<Exchange> exchange) {
+    Post([exchange = std::move(exchange)] {
+      if (exchange->givenUp) return;
+      exchange->reply = std::move(exchange->arriving);
+      exchange->progress = 1;
+      exchange->done = true;
+      Guarded(exchange->then.Asker(), [&] { exchange->then(exchange->reply); });
+    });
+  }
+
+  CURLM* all;
+  std::thread thread;
+  std::atomic<bool> ending = false;
+  std::mutex guard;
+  std::vector<std::shared_ptr<Exchange>> fresh;  // guarded
+  std::vector<Running> transfers;                // of the thread
+};
+
+HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
+  HttpRequest request;
+  request.exchange = std::make_shared<Exchange>();
+  request.exchange->call = std::move(call);
+  request.exchange->then = std::move(then);
+  request.exchange->package = Files::Package();
+  State::Part<HttpThread>().Take(request.exchange);
+  return request;
+}
+
+bool HttpRequest::Done() const { return exchange && exchange->done; }
+float HttpRequest::Progress() const { return exchange ? exchange->progress.load() : 0; }
+
+const HttpReply& HttpRequest::Reply() const {
+  static const HttpReply none;
+  return exchange ? exchange->reply : none;
+}
+
+void HttpRequest::GiveUp() {
+  if (!exchange || exchange->done) return;
+  exchange->givenUp = true;
+  State::Part<HttpThread>().Wake();
+}
+
+std::string_view HttpReply::Header(std::string_view name) const {
+  const auto same = [](char a, char b) { return (a | 32) == (b | 32); };
+  for (auto& header : headers)
+    if (std::equal(header.name.begin(), header.name.end(), name.begin(), name.end(), same))
+      return header.value;
+  return {};
+}
+
+std::string EscapeForAddress(std::string_view text) {
+  constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+  std::string escaped;
+  for (const char c : text) {
+    if (plain.find(c) != plain.npos) {
+      escaped += c;
+    } else {
+      escaped += '%';
+      escaped += "0123456789ABCDEF"[static_cast<unsigned char>(c) >> 4];
+      escaped += "0123456789ABCDEF"[c & 15];
+    }
+  }
+  return escaped;
+}
+
+}  // namespace Engine

@@ -1,0 +1,52 @@
+// Single packets to and from one address, for workers too.
+#pragma once
+#include <atomic>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <thread>
+
+namespace Engine {
+
+class UdpSocket {
+ public:
+  UdpSocket() = default;
+  ~UdpSocket() { Close(); }
+  UdpSocket(const UdpSocket&) = delete;
+  UdpSocket& operator=(const UdpSocket&) = delete;
+
+  /// False when there is no such host. Looking up its name takes as long as the network likes: where somebody
+  /// waits, leave it to a worker.
+  bool Connect(const std::string& host, int port);
+  bool Connected() const { return socket >= 0; }
+  /// How long Send and Receive wait at most.
+  void SetPatience(double seconds);
+  bool Send(std::string_view packet);
+  /// From that address alone. None when nothing came in time.
+  std::optional<std::string> Receive();
+  void Close();
+
+ private:
+  int socket = -1;
+};
+
+/// Answers what reaches a port of this machine from this machine, on a thread of its own.
+class UdpServer {
+ public:
+  using Reply = std::function<std::string(std::string_view packet)>;
+  /// Port 0 takes a free one. An empty reply is not sent.
+  UdpServer(int port, Reply reply);
+  ~UdpServer();
+  UdpServer(const UdpServer&) = delete;
+  UdpServer& operator=(const UdpServer&) = delete;
+  /// 0 when somebody else has it.
+  int Port() const { return port; }
+
+ private:
+  int socket = -1, port = 0;
+  std::atomic<bool> ending = false;
+  std::thread thread;
+};
+
+}  // namespace Engine
