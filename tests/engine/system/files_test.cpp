@@ -147,7 +147,9 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
     Log::Quiet(true);
     ASSERT_TRUE(Files::OpenProfile("game", "a"));
     path = Files::DataFolder() + "/log.txt";
-    for (int i = 0; i < 2; ++i) Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
+    // volatile: two copies of the call would be two places
+    for (volatile int i = 0; i < 2; i = i + 1)
+      Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
     Log::Warning("and so is the launcher");
   }
   const std::string log = Files::Read(path).value_or("");

@@ -29,6 +29,7 @@ TEST(Post, RunsInALaterFrameInOrderAndOnTheMainThread) {
 }
 
 TEST(Post, AWorkerThatOutlivesItsEngineReachesNoOther) {
+  Log::Quiet(true);
   std::atomic<bool> ended = false, ran = false;
   std::thread worker;
   {
