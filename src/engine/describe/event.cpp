@@ -17,7 +17,7 @@ void BoundCall::Read(std::vector<BoundCall>& to, std::string_view text, const Va
     path = name.substr(0, colon);
     name.remove_prefix(colon + 1);
   }
-  for (auto& [target, operation] : c.paths->WhoCan(path, name)) {
+  for (auto& [target, operation] : c.paths->WhoCan(path, name, c)) {
     BoundCall call{target, operation, nullptr};
     if (operation->argument && hasArgument) {
       auto value = operation->argument->make();

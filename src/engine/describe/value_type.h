@@ -16,6 +16,8 @@ struct ClassInfo;
 
 struct Operation;
 
+struct ReadContext;
+
 /// Finds what a path in content means, starting at the object that the content describes.
 class IPaths {
  public:
@@ -23,10 +25,11 @@ class IPaths {
   using Fits = bool (*)(Tracked*);
   /// An object, or the component on it that fits. Throws ContentError when nothing or more than one thing
   /// fits.
-  virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits) = 0;
+  virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
   /// Everybody on the object at the path who has the operation. Throws ContentError when nobody has.
   virtual std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path,
-                                                                    std::string_view operation) = 0;
+                                                                    std::string_view operation,
+                                                                    const ReadContext&) = 0;
 };
 
 /// Where a value stands, for reports of mistakes, and from where its paths start.

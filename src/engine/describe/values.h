@@ -139,8 +139,8 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     if (text.empty()) return void(to = nullptr);
     std::string_view wanted = "matching component";  // an interface has no description
     if constexpr (Described<Target>) wanted = ClassOf<Target>().name;
-    to = dynamic_cast<Target*>(
-        c.paths->Resolve(text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }));
+    to = dynamic_cast<Target*>(c.paths->Resolve(
+        text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }, c));
   } else if constexpr (isOptional<T>) {
     ReadValue(to.emplace(), text, c);
   } else if constexpr (isList<T> && !isMap<T>) {

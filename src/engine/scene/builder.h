@@ -1,47 +1,43 @@
 // Object trees from content text.
 #pragma once
-#include <functional>
-
 #include "engine/scene/scene_object.h"
 
 namespace Engine {
 
+/// First every object is made, then its behaviours are filled, so that paths may point anywhere. What a call
+/// throws leaves the builder as it was: it may be called again.
 class Builder {
  public:
-  /// Where from= finds its originals. Throws ContentError when there is none.
-  using Originals = std::function<const SceneObject&(std::string_view name, const ReadContext&)>;
-  Builder(const Tree& tree, Originals originals) : tree(tree), originals(std::move(originals)) {}
+  /// A scene may hold several objects, and "/Launcher" means one of them.
+  Builder(const Tree& tree, bool isScene) : tree(tree), isScene(isScene) {}
 
-  /// One object with all that hangs below it.
-  std::unique_ptr<SceneObject> Build(const Tree::Line& line);
-  /// A scene: its objects may point at each other, as in /Launcher.
-  std::vector<std::unique_ptr<SceneObject>> BuildAll(const std::vector<Tree::Line>& lines);
+  /// An object with all that hangs below it.
+  void Make(const Tree::Line& line);
+  /// False when all are filled.
+  bool FillNext();
+  std::vector<std::unique_ptr<SceneObject>> Take() { return std::move(roots); }
+
+  std::size_t Filled() const { return filled; }
+  std::size_t Parts() const { return parts.size(); }
 
  private:
-  // Behaviours are filled last: all objects exist then, so paths may point anywhere.
   struct Part {
     Behaviour* behaviour;
-    int number;
-    std::vector<Tree::Pair> pairs;
-    const std::vector<Tree::Line>* lines;
+    std::vector<Tree::Line> lines;  // what content says about it
   };
-  class Filler;
 
   std::unique_ptr<SceneObject> Make(std::string_view name, std::vector<Tree::Pair> pairs,
                                     const Tree::Line& line, SceneObject* parent);
-  void Fill(SceneObject& object, bool copy, const std::vector<Tree::Pair>& first, const Tree::Line& line);
+  void Change(SceneObject& object, bool copy, const std::vector<Tree::Pair>& pairs, const Tree::Line& line);
   void Child(SceneObject& object, bool copy, const Tree::Line& line);
   void SetOwnField(SceneObject& object, const Tree::Pair& pair, int number);
-  void FillParts(const std::vector<SceneObject*>& roots);
+  Behaviour& Named(SceneObject& object, bool copy, std::string_view name, int number);
 
   const Tree& tree;
-  Originals originals;
+  bool isScene;
+  std::vector<std::unique_ptr<SceneObject>> roots;
   std::vector<Part> parts;
+  std::size_t filled = 0;
 };
-
-/// Checks a name used for an object in content.
-inline bool IsObjectName(std::string_view name) {
-  return !name.empty() && name != "-" && name.find('/') == name.npos && !name.starts_with('+');
-}
 
 }  // namespace Engine

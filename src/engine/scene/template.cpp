@@ -1,6 +1,8 @@
 #include "engine/scene/template.h"
 
+#include "engine/assets/bundle.h"
 #include "engine/base/state.h"
+#include "engine/scene/builder.h"
 #include "engine/scene/world.h"
 
 namespace Engine {
@@ -66,6 +68,18 @@ SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
     o->GetTransform().SetLocalRotation(glm::inverse(above) * *placing.rotation);
   }
   return World::Current().Place(std::move(copy), placing.parent);
+}
+
+std::unique_ptr<Resource> ObjectTree::FromBundle(Bundle& bundle, std::string_view path) {
+  const BundleEntry* entry = bundle.Text(path);
+  if (!entry) return nullptr;
+  const Tree tree(std::string(entry->source), std::string(entry->Text()));
+  if (tree.Lines().size() != 1 || tree.Lines()[0].head.starts_with('+'))
+    return nullptr;  // a scene, or settings
+  Builder builder(tree, false);
+  builder.Make(tree.Lines()[0]);
+  while (builder.FillNext()) {}
+  return std::make_unique<ObjectTree>(std::move(builder.Take()[0]));
 }
 
 }  // namespace Engine

@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 
+#include "engine/assets/asset.h"
 #include "engine/scene/scene_object.h"
 
 namespace Engine {
@@ -23,5 +24,62 @@ T& Instantiate(const T& original, const Placing& placing = {}) {
 
 /// The copy alone, outside every scene.
 std::unique_ptr<SceneObject> Copy(const SceneObject& original);
+
+/// A content file that holds one object with all below it.
+class ObjectTree : public Resource {
+ public:
+  explicit ObjectTree(std::unique_ptr<SceneObject> root) : root(std::move(root)) {}
+  static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
+  SceneObject& Root() const { return *root; }
+
+ private:
+  std::unique_ptr<SceneObject> root;
+};
+
+/// A user of an object tree whose root has a T; T may be an interface, or SceneObject for any tree.
+///   Template<Bubble> bubble;  …  Bubble& copy = bubble.Instantiate({.parent = &Object()});
+template <class T>
+class Template {
+ public:
+  Template() = default;
+  Template(std::nullptr_t) {}
+  /// None when nothing is there or its root has no T.
+  static Template Load(std::string_view path) { return Template(Engine::Load<ObjectTree>(path)); }
+
+  explicit operator bool() const { return original != nullptr; }
+  /// The fields of the original can be read.
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if (!original) throw MissingObject(typeid(T).name());
+    return *original;
+  }
+  T& Instantiate(const Placing& placing = {}) const {
+    Require(original, "an empty template was to be copied");
+    return *Part(Engine::Instantiate(tree->Root(), placing));
+  }
+  const Asset<ObjectTree>& Tree() const { return tree; }
+  friend bool operator==(const Template& a, const Template& b) { return a.tree == b.tree; }
+
+  void Read(std::string_view path, const ReadContext& c) {
+    Asset<ObjectTree> found;
+    found.Read(path, c);
+    *this = Template(std::move(found));
+    if (tree && !original)
+      c.Fail(tree->Path() + " has no " + std::string(Detail::LastName(Detail::TypeName<T>())) +
+             " at its root");
+  }
+
+ private:
+  explicit Template(Asset<ObjectTree> from)
+      : tree(std::move(from)), original(tree ? Part(tree->Root()) : nullptr) {}
+  static T* Part(SceneObject& root) {
+    if constexpr (std::is_same_v<T, SceneObject>)
+      return &root;
+    else
+      return root.Get<T>();
+  }
+  Asset<ObjectTree> tree;
+  T* original = nullptr;
+};
 
 }  // namespace Engine
