@@ -54,7 +54,11 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
 }
 
 Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
-  if (Resource* found = FindAsset(path, maker)) return *found;
+  try {
+    if (Resource* found = FindAsset(path, maker)) return *found;
+  } catch (const NeedsItself& e) {
+    context.Fail(e.what());
+  }
   context.Fail("nothing at \"" + std::string(path) + '"');
 }
 

@@ -59,6 +59,9 @@ constexpr AssetMaker MakerOf() {
   else
     return &ReadTextAsset;
 }
+struct NeedsItself : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
 /// None when no open bundle has it.
 Resource* FindAsset(std::string_view path, AssetMaker maker);
 /// Throws ContentError when there is none.

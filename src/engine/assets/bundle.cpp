@@ -36,7 +36,7 @@ Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
     }
   auto& inWork = All().inWork;
   for (auto& [otherPath, otherMaker] : inWork)
-    if (otherPath == path && otherMaker == maker) throw ContentError(std::string(path) + " needs itself");
+    if (otherPath == path && otherMaker == maker) throw Detail::NeedsItself(std::string(path) + " needs itself");
   struct Work {
     Work(std::string_view path, Detail::AssetMaker maker) { All().inWork.emplace_back(path, maker); }
     ~Work() { All().inWork.pop_back(); }

@@ -51,29 +51,57 @@ void Detail::AddClass(ClassInfo& info) {
   named = &info;
 }
 
+namespace {
+class FieldReader {
+ public:
+  FieldReader(void* to, const ClassInfo& info, const Tree& tree, IPaths* paths)
+      : to(to), info(info), tree(tree), paths(paths) {}
+
+  void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
+    for (auto& [key, value] : pairs) {
+      if (key.empty()) tree.Fail(line, "what is \"" + std::string(value) + "\"?");
+      const Field& field = Next(key, line);
+      field.Read(to, value, {tree, line, paths});
+    }
+  }
+  void ReadLines(const std::vector<Tree::Line>& lines) {
+    for (auto& line : lines) {
+      if (line.head.empty()) {  // more pairs
+        ReadPairs(line.pairs, line.number);
+        ReadLines(line.children);
+        continue;
+      }
+      const Field& field = Next(line.head, line.number);
+      const ReadContext at{tree, line.number, paths};
+      if (line.pairs.empty())
+        field.type->readLines(field.at(to), line.children, at);
+      else  // pairs behind the field's name
+        field.type->readLines(field.at(to), {{line.number, {}, line.pairs, line.children}}, at);
+    }
+  }
+
+ private:
+  const Field& Next(std::string_view name, int line) {
+    const Field* field = info.FindField(name);
+    if (!field) tree.Fail(line, std::string(info.name) + " has no field \"" + std::string(name) + '"');
+    if (std::find(given.begin(), given.end(), field) != given.end())
+      tree.Fail(line, '"' + std::string(name) + "\" stands there twice");
+    given.push_back(field);
+    return *field;
+  }
+  void* to;
+  const ClassInfo& info;
+  const Tree& tree;
+  IPaths* paths;
+  std::vector<const Field*> given;
+};
+}  // namespace
+
 void ReadFields(void* to, const ClassInfo& info, const std::vector<Tree::Pair>& pairs,
                 const std::vector<Tree::Line>& lines, const ReadContext& context) {
-  auto field = [&](std::string_view name, int line) -> const Field& {
-    if (const Field* f = info.FindField(name)) return *f;
-    context.tree.Fail(line, std::string(info.name) + " has no field \"" + std::string(name) + '"');
-  };
-  for (auto& [key, value] : pairs) {
-    if (key.empty()) context.Fail("what is \"" + std::string(value) + "\"?");
-    const Field& f = field(key, context.line);
-    f.Read(to, value, context);
-  }
-  for (auto& line : lines) {
-    const ReadContext at{context.tree, line.number, context.paths};
-    if (line.head.empty()) {  // more pairs
-      ReadFields(to, info, line.pairs, line.children, at);
-      continue;
-    }
-    const Field& f = field(line.head, line.number);
-    if (line.pairs.empty())
-      f.type->readLines(f.at(to), line.children, at);
-    else  // pairs behind the field's name
-      f.type->readLines(f.at(to), {{line.number, {}, line.pairs, line.children}}, at);
-  }
+  FieldReader reader(to, info, context.tree, context.paths);
+  reader.ReadPairs(pairs, context.line);
+  reader.ReadLines(lines);
 }
 
 }  // namespace Engine

@@ -72,8 +72,6 @@ void WriteJson(const T& from, Json& to) {
     WriteJson(from.Save(), to);
   } else if constexpr (WritesItself<T>) {
     from.Write(to);
-  } else if constexpr (StoredAsOther<T>) {
-    WriteJson(from.Save(), to);
   } else if constexpr (isOptional<T>) {
     from ? WriteJson(*from, to) : Detail::PutNull(to);
   } else if constexpr (std::is_same_v<T, bool>) {
@@ -121,10 +119,6 @@ void TakeJson(T& to, const Json& from) {
     to.Load(std::move(stored));
   } else if constexpr (WritesItself<T>) {
     to.Take(from);
-  } else if constexpr (StoredAsOther<T>) {
-    typename T::Stored stored;
-    TakeJson(stored, from);
-    to.Load(std::move(stored));
   } else if constexpr (isOptional<T>) {
     Detail::IsNull(from) ? to.reset() : TakeJson(to.emplace(), from);
   } else if constexpr (std::is_same_v<T, bool>) {

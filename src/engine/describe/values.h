@@ -46,14 +46,6 @@ concept SavedAsAnother = requires(T t, const T& from, typename T::Stored stored)
   t.Load(std::move(stored)), stored = from.Save();
 };
 
-/// A container of its own that content, copies and records see as a plain one: Stored, Save() and
-/// Load(Stored).
-template <class T>
-concept StoredAsOther = requires(T t, const T& from) {
-  t.Load(from.Save());
-  typename T::Stored;
-};
-
 template <class T>
 inline constexpr bool isRef = false;
 template <class T>
@@ -177,10 +169,6 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
     to.Load(std::move(stored));
   } else if constexpr (ReadsLinesItself<T>) {
     to.ReadLines(lines, c);
-  } else if constexpr (StoredAsOther<T>) {
-    typename T::Stored stored;
-    ReadLines(stored, lines, c);
-    to.Load(std::move(stored));
   } else if constexpr (isMap<T>) {
     to.clear();
     auto add = [&](std::string_view key, const ReadContext& at) -> auto& {
@@ -234,10 +222,6 @@ void CopyValue(T& to, const T& from, const CopyMap& map) {
     to.Load(std::move(stored));
   } else if constexpr (CopiesItself<T>) {
     to.CopyFrom(from, map);
-  } else if constexpr (StoredAsOther<T>) {
-    typename T::Stored stored;
-    CopyValue(stored, typename T::Stored(from.Save()), map);
-    to.Load(std::move(stored));
   } else if constexpr (isRef<T>) {
     to = from;
     if (Tracked* old = from.Object())

@@ -94,7 +94,7 @@ TEST(Assets, NameTheLineOfAMistake) {
       {"+Snowball\n", "a.tree:1: no asset class \"Snowball\""},
       {"+AllPowers first=b\n", "a.tree:1: b is no Power"},
       {"+AllPowers first=c\n", "a.tree:1: nothing at \"c\""},
-      {"+AllPowers first=a\n", "a needs itself"},
+      {"+AllPowers first=a\n", "a.tree:1: a needs itself"},
       {"+AllPowers\n", "a.tree:1: no powers"},
       {"+AllPowers\n  powers\n    +AllPowers\n      powers\n        +Power\n",
        "a.tree:3: AllPowers is no Power"},

@@ -1,0 +1,180 @@
+// Templates from text: what a designer may write, what comes out, and what a mistake is told like.
+#include "engine/scene/template.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/assets/bundle.h"
+#include "engine/describe/event.h"
+#include "engine/scene/world.h"
+
+namespace Engine {
+
+enum class Tint { Plain, Warm = 5 };
+Enum<Tint::Plain, Tint::Warm> Names(Tint);
+
+namespace {
+
+struct IShown {
+  virtual ~IShown() = default;
+  virtual int Shown() const = 0;
+};
+struct Picture : Behaviour, IShown {
+  static void Describe(Description<Picture>& d) {
+    d.Base<Behaviour>().Fields<&Picture::shows, &Picture::tint, &Picture::colour>();
+  }
+  int Shown() const override { return shows; }
+  int shows = 0;
+  Tint tint = Tint::Plain;
+  Colour colour;
+};
+struct RoundPicture : Picture {
+  static void Describe(Description<RoundPicture>& d) { d.Base<Picture>(); }
+};
+struct Knob : Behaviour {
+  static void Describe(Description<Knob>& d) {
+    d.Base<Behaviour>().Fields<&Knob::OnClick, &Knob::OnChange>();
+  }
+  Event<> OnClick;
+  Event<int> OnChange;
+};
+struct Row {
+  static void Describe(Description<Row>& d) { d.Fields<&Row::name, &Row::prices, &Row::counts>(); }
+  std::string name;
+  std::vector<int> prices;
+  std::vector<std::pair<Tint, int>> counts;
+};
+struct Dialog : Behaviour {
+  static void Describe(Description<Dialog>& d) {
+    d.Base<Behaviour>()
+        .Fields<&Dialog::headline, &Dialog::shown, &Dialog::button, &Dialog::rows, &Dialog::first,
+                &Dialog::other>()
+        .Own<&Dialog::own>()
+        .Operations<&Dialog::Close, &Dialog::Show>();
+  }
+  void Close() { log += "closed "; }
+  void Show(int page) { log += std::to_string(page) + ' '; }
+  std::string headline, log;
+  Ref<IShown> shown;
+  Ref<SceneObject> button;
+  Ref<Picture> own;
+  std::vector<Row> rows;
+  Row first;
+  Template<Picture> other;
+};
+const Registered<Picture, RoundPicture, Knob, Dialog> registered;
+
+class Templates : public testing::Test {
+ protected:
+  Asset<ObjectTree> Tree(std::string text) {
+    Assets::AddText(
+        {{"ui/Button.tree", "Button pos=1,2 +Knob +Picture shows=3\n  Label +Picture shows=4 tint=Warm\n"},
+         {"ui/Bare.tree", "Bare\n"},
+         {"dialog.tree", std::move(text)}});
+    return Load<ObjectTree>("dialog");
+  }
+  std::string Mistake(std::string text) {
+    try {
+      Tree(std::move(text));
+    } catch (const ContentError& e) {
+      return e.what();
+    }
+    return "none";
+  }
+};
+
+TEST_F(Templates, HoldWhatTheirTextSays) {
+  const auto tree = Tree(R"(# a remark
+Dialog off tag=Screen +Picture colour=#ff800080
+  +Dialog headline="Two words"   # behind it, too
+    shown=Panel/Ok/Label button=Panel/Ok
+    other=ui/Button
+    first name=one prices=[1 2]
+      counts Warm=5 Plain=6
+    rows
+      - name=two
+      - name=three prices=[3]
+  Panel +Picture
+    shows=7
+    Ok from=ui/Button pos=5,6 +Picture shows=8 +Knob OnClick=[/:Close /:Show(4)] OnChange=/:Show
+      Label +Picture shows=9
+      new Extra +RoundPicture
+    Cancel from=ui/Button
+)");
+  ASSERT_TRUE(tree);
+  SceneObject& root = tree->Root();
+  EXPECT_FALSE(root.ActiveSelf());
+  EXPECT_EQ(root.Tag(), "Screen");
+  const Dialog& original = *root.Get<Dialog>();
+  EXPECT_EQ(original.headline, "Two words");
+  EXPECT_EQ(original.own.Get(), root.Get<Picture>()) << "left out: the one beside it";
+  EXPECT_FLOAT_EQ(original.own->colour.a, 128 / 255.f);
+  EXPECT_EQ(original.first.counts, (std::vector<std::pair<Tint, int>>{{Tint::Warm, 5}, {Tint::Plain, 6}}));
+  ASSERT_EQ(original.rows.size(), 2u);
+  EXPECT_EQ(original.rows[1].prices, std::vector{3});
+  EXPECT_EQ(original.other->shows, 3);
+  EXPECT_EQ(root.Child("Panel")->Get<Picture>()->shows, 7);
+  EXPECT_EQ(root.Find("Panel/Cancel/Label")->Get<Picture>()->shows, 4) << "the other copy stays as it was";
+
+  Dialog& copy = Instantiate(original, {.position = Vec3(1, 0, 0)});
+  SceneObject& ok = *copy.Object().Find("Panel/Ok");
+  EXPECT_EQ(copy.shown->Shown(), 9);
+  EXPECT_EQ(copy.button.Get(), &ok);
+  EXPECT_NE(copy.shown, original.shown);
+  EXPECT_EQ(ok.GetTransform().LocalPosition(), Vec3(5, 6, 0));
+  EXPECT_TRUE(ok.Child("Extra")->Get<RoundPicture>());
+  ok.Get<Knob>()->OnClick();
+  ok.Get<Knob>()->OnChange(11);
+  EXPECT_EQ(copy.log, "closed 4 11 ");
+  EXPECT_EQ(original.log, "");
+  EXPECT_EQ(copy.other.Instantiate({.parent = &ok}).Object().Name(), "Button");
+}
+
+TEST_F(Templates, TellWhereAMistakeIs) {
+  struct {
+    const char *text, *mistake;
+  } cases[] = {
+      {"A\n +Picture\n", "2: wrong indent"},
+      {"A\n    +Picture\n", "2: wrong indent"},
+      {"A\n\t+Picture\n", "2: blanks expected, not a tab"},
+      {"A +Picture shows=[1\n", "1: missing ]"},
+      {"A +Dialog headline=\"one\"two\n", "1: a blank is missing after \""},
+      {"A +Picture =3\n", "1: a name is missing before ="},
+      {"A +Pictur\n", "1: no class \"Pictur\""},
+      {"A +Row\n", "1: no class \"Row\""},
+      {"A\n  +Picture shows=1\n    tnt=Warm\n", "3: Picture has no field \"tnt\""},
+      {"A +Picture\n  shows=1\n  shows=2\n", "3: \"shows\" stands there twice"},
+      {"A pos=1,2 +Picture\n  shows=1,5\n", "2: whole number expected, not \"1,5\""},
+      {"A pos=1\n", "1: 2 values with commas expected"},
+      {"A pos=1,2 pos=1,2\n", "1: \"pos\" stands there twice"},
+      {"A +Picture tint=Cold\n", "1: one of Plain, Warm expected, not \"Cold\""},
+      {"A +Picture colour=ff8800\n", "1: colour such as #RRGGBB or #RRGGBBAA expected, not \"ff8800\""},
+      {"A +Picture enabled=true\n", "1: yes or no expected, not \"true\""},
+      {"A loud\n", "1: what is \"loud\"?"},
+      {"A +Dialog shown=B/C\n  B\n", "1: B has no child \"C\""},
+      {"A +Dialog shown=B\n  B\n", "1: B has no matching component"},
+      {"A +Dialog shown=B\n  B +Picture +RoundPicture\n",
+       "1: B has several: say which, as in B+RoundPicture"},
+      {"A +Dialog other=ui/Nothing\n", "1: nothing at \"ui/Nothing\""},
+      {"A +Dialog other=ui/Bare\n", "1: ui/Bare has no Picture at its root"},
+      {"A +Dialog\n  +Knob OnClick=/:Open\n", "2: nobody on A answers to \"Open\""},
+      {"A +Dialog\n  +Knob OnClick=Show\n", "2: Show takes a value, as in Show(…)"},
+      {"A +Dialog\n  +Knob OnClick=Close(2)\n", "2: Close takes no value"},
+      {"A +Dialog\n  +Knob OnClick=Show(two)\n", "2: whole number expected, not \"two\""},
+      {"A\n  +Dialog\n    first\n      counts Warm=5 Warm=6\n", "4: \"Warm\" stands there twice"},
+      {"A\n  +Dialog\n    rows\n      name=one\n", "4: \"-\" expected"},
+      {"A\n  +Dialog\n    rows\n      - name=one\n        cost=2\n", "5: Row has no field \"cost\""},
+      {"A\n  B from=ui/Nothing\n", "2: nothing at \"ui/Nothing\""},
+      {"A\n  B from=dialog\n", "2: dialog needs itself"},
+      {"A\n  B from=ui/Button\n    Lable off\n",
+       "3: B has no child \"Lable\"; a new one stands after \"new\""},
+      {"A\n  B\n  +Picture\n", "3: this belongs above the children"},
+      {"A\n  B/C\n", "2: an object's name expected, not \"B/C\""},
+  };
+  for (auto& c : cases) {
+    const std::string told = Mistake(c.text);
+    EXPECT_EQ(told.starts_with("dialog.tree:") ? told.substr(12) : told, c.mistake) << c.text;
+  }
+}
+
+}  // namespace
+}  // namespace Engine
