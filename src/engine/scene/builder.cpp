@@ -101,6 +101,15 @@ bool Builder::FillNext() {
   return true;
 }
 
+std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
+  Builder builder(tree, false);
+  for (auto& line : tree.Lines()) builder.Make(line);
+  while (builder.FillNext()) {}
+  auto roots = builder.Take();
+  Require(roots.size() == 1, "a template has one root");
+  return std::move(roots[0]);
+}
+
 std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tree::Pair> pairs,
                                            const Tree::Line& line, SceneObject* parent) {
   if (!IsObjectName(name)) tree.Fail(line.number, "an object's name expected, not " + Quoted(name));

@@ -40,4 +40,7 @@ class Builder {
   std::size_t filled = 0;
 };
 
+/// The one object that a text describes.
+std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree);
+
 }  // namespace Engine

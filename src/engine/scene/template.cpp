@@ -76,10 +76,7 @@ std::unique_ptr<Resource> ObjectTree::FromBundle(Bundle& bundle, std::string_vie
   const Tree tree(std::string(entry->source), std::string(entry->Text()));
   if (tree.Lines().size() != 1 || tree.Lines()[0].head.starts_with('+'))
     return nullptr;  // a scene, or settings
-  Builder builder(tree, false);
-  builder.Make(tree.Lines()[0]);
-  while (builder.FillNext()) {}
-  return std::make_unique<ObjectTree>(std::move(builder.Take()[0]));
+  return std::make_unique<ObjectTree>(BuildTemplate(tree));
 }
 
 }  // namespace Engine

@@ -37,8 +37,10 @@ struct Knob : Behaviour {
   Event<> OnClick;
   Event<int> OnChange;
 };
-struct Row {
-  static void Describe(Description<Row>& d) { d.Fields<&Row::name, &Row::prices, &Row::counts>(); }
+struct PriceRow {
+  static void Describe(Description<PriceRow>& d) {
+    d.Fields<&PriceRow::name, &PriceRow::prices, &PriceRow::counts>();
+  }
   std::string name;
   std::vector<int> prices;
   std::vector<std::pair<Tint, int>> counts;
@@ -57,8 +59,8 @@ struct Dialog : Behaviour {
   Ref<IShown> shown;
   Ref<SceneObject> button;
   Ref<Picture> own;
-  std::vector<Row> rows;
-  Row first;
+  std::vector<PriceRow> rows;
+  PriceRow first;
   Template<Picture> other;
 };
 const Registered<Picture, RoundPicture, Knob, Dialog> registered;
@@ -140,7 +142,7 @@ TEST_F(Templates, TellWhereAMistakeIs) {
       {"A +Dialog headline=\"one\"two\n", "1: a blank is missing after \""},
       {"A +Picture =3\n", "1: a name is missing before ="},
       {"A +Pictur\n", "1: no class \"Pictur\""},
-      {"A +Row\n", "1: no class \"Row\""},
+      {"A +PriceRow\n", "1: no class \"PriceRow\""},
       {"A\n  +Picture shows=1\n    tnt=Warm\n", "3: Picture has no field \"tnt\""},
       {"A +Picture\n  shows=1\n  shows=2\n", "3: \"shows\" stands there twice"},
       {"A pos=1,2 +Picture\n  shows=1,5\n", "2: whole number expected, not \"1,5\""},
@@ -162,7 +164,7 @@ TEST_F(Templates, TellWhereAMistakeIs) {
       {"A +Dialog\n  +Knob OnClick=Show(two)\n", "2: whole number expected, not \"two\""},
       {"A\n  +Dialog\n    first\n      counts Warm=5 Warm=6\n", "4: \"Warm\" stands there twice"},
       {"A\n  +Dialog\n    rows\n      name=one\n", "4: \"-\" expected"},
-      {"A\n  +Dialog\n    rows\n      - name=one\n        cost=2\n", "5: Row has no field \"cost\""},
+      {"A\n  +Dialog\n    rows\n      - name=one\n        cost=2\n", "5: PriceRow has no field \"cost\""},
       {"A\n  B from=ui/Nothing\n", "2: nothing at \"ui/Nothing\""},
       {"A\n  B from=dialog\n", "2: dialog needs itself"},
       {"A\n  B from=ui/Button\n    Lable off\n",

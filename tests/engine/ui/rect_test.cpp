@@ -16,8 +16,7 @@ namespace {
 
 SceneObject& Put(std::string text, bool place = true) {
   const Tree tree("test.tree", std::move(text));
-  Builder builder(tree, nullptr);
-  auto object = builder.Build(tree.Lines().at(0));
+  auto object = BuildTemplate(tree);
   static std::vector<std::unique_ptr<SceneObject>> templates;
   if (place) return World::Current().Place(std::move(object));
   return *templates.emplace_back(std::move(object));
