@@ -29,6 +29,12 @@ constexpr std::string_view TypeName() {
 }
 }  // namespace Detail
 
+/// "ItemType", without namespace and enclosing class.
+template <class T>
+constexpr std::string_view TypeName() {
+  return Detail::LastName(Detail::TypeName<T>());
+}
+
 /// Lists the values of an enumeration once, and so gives their names. Stands beside the enumeration as
 ///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);      declared only; found through its argument
 template <auto... V>

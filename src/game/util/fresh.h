@@ -1,0 +1,107 @@
+// Values that others watch: scores, coins, lives.
+#pragma once
+#include <bit>
+#include <functional>
+#include <type_traits>
+#include <vector>
+
+#include "engine/base/listener.h"
+
+namespace Vexo {
+
+/// Tells its subscribers each value that is set, also the one it has already.
+template <class T>
+class Fresh {
+ public:
+  using CallBack = Engine::Listener<T>;
+
+  Fresh() = default;
+  explicit Fresh(T value) : value(std::move(value)), initialized(true) {}
+  Fresh(const Fresh&) = delete;  // subscribers belong to one value
+  Fresh& operator=(const Fresh&) = delete;
+
+  /// False until the first value.
+  bool HasValue() const { return initialized; }
+  const T& Value() const { return value; }
+  operator const T&() const { return value; }
+
+  /// Subscribes for as long as the receiver lives, and tells the current value at once.
+  void Get(const Engine::Tracked* callbackReceiver, const CallBack& callBack) const {
+    Get([receiver = Engine::Ref<const Engine::Tracked>(callbackReceiver)] { return bool(receiver); },
+        callBack);
+  }
+  /// Subscribes until the checker says no. It is asked before each call.
+  void Get(std::function<bool()> actualityChecker, const CallBack& callBack) const {
+    if (initialized && runCallbackOnFirstSubscribe && actualityChecker()) callBack(value);
+    subscriptions.push_back({std::move(actualityChecker), callBack});
+  }
+  void Unsubscribe(const CallBack& callBack) const {
+    std::erase_if(subscriptions, [&](auto& subscription) { return subscription.callBack == callBack; });
+  }
+  void DontRunCallbackOnFirstSubscribe() { runCallbackOnFirstSubscribe = false; }
+
+  /// Without force, subscribers hear only of a change.
+  const T& Set(T newValue, bool forceUpdateToSubscribers = true) {
+    if (initialized && !forceUpdateToSubscribers && Same(value, newValue)) return value;
+    value = std::move(newValue);
+    initialized = true;
+    NotifySubscribers();
+    return value;
+  }
+  void NotifySubscribers();
+
+  /// Content and records hold the bare value.
+  using Stored = T;
+  const T& Save() const { return value; }
+  void Load(T stored) {
+    value = std::move(stored);
+    initialized = true;
+  }
+
+ private:
+  struct CallbackWithActualityChecker {
+    std::function<bool()> actualityChecker;
+    CallBack callBack;
+  };
+  static bool Same(const T& a, const T& b) {
+    if constexpr (std::is_same_v<T, float>)
+      return std::bit_cast<std::uint32_t>(a) == std::bit_cast<std::uint32_t>(b);
+    else
+      return a == b;
+  }
+
+  T value{};
+  bool initialized = false, runCallbackOnFirstSubscribe = true;
+  mutable std::vector<CallbackWithActualityChecker> subscriptions;
+  std::vector<CallBack> beingCalled;  // of all notifications that run, one inside the other
+};
+
+/// Whoever may watch a value but not set it.
+template <class T>
+using ReadOnlyFresh = const Fresh<T>;
+
+template <class T>
+void Fresh<T>::NotifySubscribers() {
+  for (std::size_t i = 0; i < subscriptions.size();) {
+    if (subscriptions[i].actualityChecker())
+      ++i;
+    else
+      subscriptions.erase(subscriptions.begin() + static_cast<std::ptrdiff_t>(i));
+  }
+  // All who are subscribed now hear this value, whatever the first of them do to it and to the list.
+  const T told = value;
+  const std::size_t first = beingCalled.size();
+  for (auto& subscription : subscriptions) beingCalled.push_back(subscription.callBack);
+  const std::size_t end = beingCalled.size();
+  struct Finally {
+    ~Finally() { list.resize(size); }
+    std::vector<CallBack>& list;
+    std::size_t size;
+  } finally{beingCalled, first};
+  for (std::size_t i = first; i < end; ++i) {
+    const CallBack callBack = beingCalled[i];  // a copy: the list may grow
+    callBack(told);
+  }
+}
+
+}  // namespace Vexo

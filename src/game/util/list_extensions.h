@@ -1,0 +1,53 @@
+// What lists lack. Sources may be any range but the target itself.
+#pragma once
+#include <algorithm>
+#include <typeinfo>
+#include <vector>
+
+#include "engine/base/random.h"
+#include "game/collections/dictionary.h"
+
+namespace ListExtensions {
+
+/// An empty list gives the default and makes no draw.
+template <class T>
+T TakeOneRandomElement(std::vector<T>& list, Engine::Random& random, bool removeElementFromList = false,
+                       T defaultValueIfNoElementsInList = {}) {
+  if (list.empty()) return defaultValueIfNoElementsInList;
+  const auto drawn = list.begin() + random.Int(0, static_cast<int>(list.size()));
+  T element = *drawn;
+  if (removeElementFromList) list.erase(drawn);
+  return element;
+}
+
+/// Adds what is not there yet, so each repeated element once.
+template <class T, class Elements>
+void AddRangeGCFreeUnique(std::vector<T>& list, const Elements& elementsToAdd) {
+  for (const auto& element : elementsToAdd)
+    if (std::find(list.begin(), list.end(), element) == list.end()) list.push_back(element);
+}
+
+/// Takes out the first that equals each given element.
+template <class T, class Elements>
+void RemoveRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved) {
+  for (const auto& element : elementsToBeRemoved)
+    if (const auto found = std::find(list.begin(), list.end(), element); found != list.end())
+      list.erase(found);
+}
+
+}  // namespace ListExtensions
+
+namespace Vexo::DataStructureHelper::ArrayExtensions {
+
+/// The position of the first object of exactly the same class, or -1.
+template <class Objects, class T>
+int ArrayTypeContains(const Objects& arrayForChecking, const T& objectToCheckFor) {
+  int index = 0;
+  for (const auto& object : arrayForChecking) {
+    if (object && typeid(*object) == typeid(objectToCheckFor)) return index;
+    ++index;
+  }
+  return -1;
+}
+
+}  // namespace Vexo::DataStructureHelper::ArrayExtensions

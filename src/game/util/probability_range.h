@@ -1,0 +1,158 @@
+// Weighted choice: colours of bubbles, animations of pets.
+#pragma once
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "game/collections/dictionary.h"
+
+namespace Engine {
+template <class T>
+class Description;
+}
+
+namespace Vexo {
+
+template <class T>
+struct ProbabilityRangeElement {
+  T element{};
+  int probability = 100;
+  bool active = true;
+
+  int CurrentProbability() const { return active ? probability : 0; }
+  static void Describe(Engine::Description<ProbabilityRangeElement>& d) {
+    d.template Fields<&ProbabilityRangeElement::element, &ProbabilityRangeElement::probability,
+                      &ProbabilityRangeElement::active>();
+  }
+};
+
+/// Lays the weights of its elements end to end and draws a point on that line. What is done to a value is
+/// done to the first element that has it.
+template <class T>
+class ProbabilityRange {
+ public:
+  using Element = ProbabilityRangeElement<T>;
+
+  ProbabilityRange() = default;
+  explicit ProbabilityRange(std::vector<Element> rangeElements) : rangeElements(std::move(rangeElements)) {}
+  static void Describe(Engine::Description<ProbabilityRange>& d) {
+    d.template Fields<&ProbabilityRange::rangeElements>();
+  }
+
+  const std::vector<Element>& RangeElements() const { return rangeElements; }
+  void Initialize(std::vector<Element> elements) {
+    rangeElements = std::move(elements);
+    Initialize();
+  }
+  /// Runs by itself at the first use. An element that is not active gets no share of the line; the next
+  /// change of itself or of one before it gives it its share.
+  void Initialize();
+
+  bool ElementsAvailable() { return Total() > 0; }
+  /// Makes exactly one draw. Without anything to choose from it logs an error and gives T{}.
+  T GetRandomElement(Engine::Random& random);
+  /// Makes what was drawn less likely by so much, and all others more.
+  T GetRandomElement(Engine::Random& random, int probabilityReduction) {
+    const T element = GetRandomElement(random);
+    ChangeProbabilityForElementsInRelation(element, probabilityReduction);
+    return element;
+  }
+  /// Throws KeyNotFound for a value that is not in the range; so do the two below.
+  const Element& GetElement(T element) const { return rangeElements[indexes[element]]; }
+  /// Takes weight from an element, of which it keeps at least 1, and shares it among all other values, also
+  /// those that had none. What does not divide evenly is lost.
+  void ChangeProbabilityForElementsInRelation(T element, int probabilityReduction);
+  void AddProbabilityForElement(int probability, T element) {
+    Total();
+    ChangeProbabilityForElement(probability + GetElement(element).probability, element);
+  }
+
+  /// An element is active when its new weight is above 0. An unknown value changes nothing.
+  void ChangeProbabilityForElement(int probability, T element) {
+    Total();
+    int index = -1;
+    if (indexes.TryGetValue(element, index)) SetProbability(index, probability);
+  }
+  void SwitchActiveStateForElement(bool active, T element) {
+    Total();
+    int index = -1;
+    if (indexes.TryGetValue(element, index)) SetActive(index, active);
+  }
+  /// For all whose value the condition holds.
+  template <std::predicate<T> F>
+  void ChangeProbabilityForElement(int probability, F condition) {
+    Total();
+    for (int i = 0; i < Count(); ++i)
+      if (condition(rangeElements[i].element)) SetProbability(i, probability);
+  }
+  template <std::predicate<T> F>
+  void SwitchActiveStateForElement(bool active, F condition) {
+    Total();
+    for (int i = 0; i < Count(); ++i)
+      if (condition(rangeElements[i].element)) SetActive(i, active);
+  }
+
+ private:
+  int Count() const { return static_cast<int>(rangeElements.size()); }
+  int Total() {
+    if (!initialized) Initialize();
+    return ends.empty() ? 0 : ends.back();
+  }
+  void SetProbability(int index, int probability) {
+    Element& element = rangeElements[index];
+    if (probability == element.probability) return;
+    element.probability = std::max(probability, 0);
+    element.active = probability > 0;
+    RecalculateProbabilities(index);
+  }
+  void SetActive(int index, bool active) {
+    if (std::exchange(rangeElements[index].active, active) != active) RecalculateProbabilities(index);
+  }
+  void RecalculateProbabilities(int elementToStartAt) {
+    int sum = elementToStartAt > 0 ? ends[elementToStartAt - 1] : 0;
+    for (int i = elementToStartAt; i < Count(); ++i) {
+      rangeElements[i].probability = std::max(rangeElements[i].probability, 0);
+      ends[i] = sum += rangeElements[i].CurrentProbability();
+    }
+  }
+
+  std::vector<Element> rangeElements;
+  std::vector<int> ends;               // where the share of each element ends and that of the next begins
+  GCFree::Dictionary<T, int> indexes;  // of the first element with the value
+  bool initialized = false;
+};
+
+template <class T>
+void ProbabilityRange<T>::Initialize() {
+  initialized = true;
+  ends.resize(rangeElements.size());
+  RecalculateProbabilities(0);
+  indexes.Clear();
+  indexes.EnsureCapacity(Count());
+  for (int i = 0; i < Count(); ++i) {
+    indexes.TryAdd(rangeElements[i].element, i);
+    rangeElements[i].active = true;
+  }
+}
+
+template <class T>
+T ProbabilityRange<T>::GetRandomElement(Engine::Random& random) {
+  const int point = random.Int(0, Total());
+  const auto drawn = std::upper_bound(ends.begin(), ends.end(), point);
+  if (drawn != ends.end()) return rangeElements[drawn - ends.begin()].element;
+  Engine::Log::Error("No Random Element could be found");
+  return T{};
+}
+
+template <class T>
+void ProbabilityRange<T>::ChangeProbabilityForElementsInRelation(T element, int probabilityReduction) {
+  Total();
+  const int before = GetElement(element).probability;
+  const int after = std::max(1, before - probabilityReduction);
+  ChangeProbabilityForElement(after, element);
+  if (const int others = indexes.Count() - 1; others > 0)
+    for (int i = 0; i < Count(); ++i)
+      if (const T other = rangeElements[i].element; other != element)
+        AddProbabilityForElement((before - after) / others, other);
+  RecalculateProbabilities(0);
+}
+
+}  // namespace Vexo

@@ -1,0 +1,72 @@
+// Random choice without repetition.
+#pragma once
+#include "engine/base/random.h"
+#include "game/collections/fast_list_of_uniques.h"
+
+namespace Vexo {
+
+/// Draws from candidates into a selection, one draw of the rules' generator each. Both are in ascending
+/// order, so a seed gives the same selection however the candidates came.
+template <class T>
+class RandomElementRangeGenerator {
+ public:
+  using value_type = T;
+
+  /// Adds a candidate.
+  void Add(T item) { candidates.Add(std::move(item)); }
+  bool HasAvailableElementsToGenerateFrom() const { return candidates.Count() > 0; }
+  int AvailableElementsToGenerateFrom() const { return candidates.Count(); }
+  /// There must be a candidate.
+  T GetOneRandomElement(bool removeReturnedElementFromRange) {
+    Engine::Require(candidates.Count() > 0,
+                    "There whas no element available, check HasAvailableElementsToGenerateFrom");
+    const int i = Engine::Random::Rules().Int(0, candidates.Count());
+    T element = candidates[i];
+    if (removeReturnedElementFromRange) candidates.RemoveAt(i);
+    return element;
+  }
+
+  /// Draws until so many are selected or no candidate is left.
+  void Generate(int amountToChoose) {
+    while (selection.Count() < amountToChoose && candidates.Count() > 0)
+      selection.Add(GetOneRandomElement(true));
+  }
+  template <class Elements>
+  void GenerateRandomElements(const Elements& elementsToChooseFrom, int amountToChoose) {
+    Clear();
+    for (const T& element : elementsToChooseFrom) Add(element);
+    Generate(amountToChoose);
+  }
+  /// Selects without a draw.
+  void Select(T item) { selection.Add(std::move(item)); }
+  /// Forgets candidates and selection.
+  void Clear() {
+    candidates.Clear();
+    selection.Clear();
+  }
+
+  // The selection:
+  int Count() const { return selection.Count(); }
+  bool Contains(const T& item) const { return selection.Contains(item); }
+  GCFree::Read<T> operator[](int position) const { return selection[position]; }
+  auto begin() const { return selection.begin(); }
+  std::default_sentinel_t end() const { return {}; }
+
+ private:
+  GCFree::FastListOfUniques<T> candidates, selection;
+};
+
+class RandomIndexRangeGenerator : public RandomElementRangeGenerator<int> {
+ public:
+  void AddIndex(int index) { Add(index); }
+  /// Keeps what is selected already.
+  void GenerateRandomIndices(int amountToChoose) { Generate(amountToChoose); }
+  /// Starts anew with minIndex to maxIndex - 1.
+  void GenerateRandomIndices(int minIndex, int maxIndex, int amountToChoose) {
+    Clear();
+    for (int i = minIndex; i < maxIndex; ++i) Add(i);
+    Generate(amountToChoose);
+  }
+};
+
+}  // namespace Vexo

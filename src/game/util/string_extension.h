@@ -1,0 +1,44 @@
+// Values and digests from text.
+#pragma once
+#include <charconv>
+#include <string>
+
+#include "engine/base/log.h"
+#include "engine/describe/names.h"
+
+namespace Vexo::StringExtension {
+
+/// 32 lower-case hexadecimal digits.
+std::string Md5Sum(std::string_view text);
+
+namespace Detail {
+std::string ToLower(std::string_view text);
+std::string_view Trimmed(std::string_view text);
+}  // namespace Detail
+
+/// Reads text, true or false, a number as in "-1.5", or the name of an enumeration's value in any case. What
+/// can't be read is logged and gives T{}.
+template <class T>
+T Convert(std::string_view input) {
+  std::string text(input);
+  if constexpr (std::is_same_v<T, std::string>) {
+    return text;
+  } else if constexpr (Engine::Named<T>) {
+    text = Detail::ToLower(input);
+    for (const T value : Engine::NamesOf<T>::Values())
+      if (Detail::ToLower(Engine::NamesOf<T>::Name(value)) == text) return value;
+  } else if constexpr (std::is_same_v<T, bool>) {
+    const std::string word = Detail::ToLower(Detail::Trimmed(input));
+    if (word == "true" || word == "false") return word == "true";
+  } else {
+    static_assert(std::is_arithmetic_v<T>, "nothing reads this type");
+    T value{};
+    const std::string_view digits = Detail::Trimmed(input);
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+    if (error == std::errc() && end == digits.data() + digits.size()) return value;
+  }
+  Engine::Log::Error("value '" + text + "' can't be converted to type " + std::string(Engine::TypeName<T>()));
+  return T{};
+}
+
+}  // namespace Vexo::StringExtension

@@ -1,0 +1,22 @@
+// Paths, addresses and ids.
+#pragma once
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+namespace com::kvib::lib::util::StringHelper {
+
+/// An absolute part replaces all before it, an empty one adds nothing.
+std::string MultiPathCombine(std::initializer_list<std::string_view> pathParts);
+/// Joined with "/", whatever the parts end in.
+std::string MultiUrlCombine(std::initializer_list<std::string_view> urlParts);
+
+/// Letters and digits from the system's secure source, since such ids serve as credentials. Empty for a
+/// length of 0 or less.
+std::string GenerateRandomAlphaNumericStringOfLength(int length);
+
+/// Without the application's identifier and the dot behind it, wherever they stand.
+std::string TruncateApplicationBundleIdentifier(std::string_view text,
+                                                std::string_view applicationIdentifier);
+
+}  // namespace com::kvib::lib::util::StringHelper

@@ -1,0 +1,113 @@
+#include "game/util/probability_range.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/base/memory.h"
+#include "engine/describe/description.h"
+
+namespace Vexo {
+namespace {
+
+using Engine::Random;
+using testing::ElementsAre;
+
+/// Elements 0, 1, 2 … with these weights.
+ProbabilityRange<int> Range(std::initializer_list<int> weights) {
+  std::vector<ProbabilityRangeElement<int>> elements;
+  for (int weight : weights) elements.push_back({static_cast<int>(elements.size()), weight, true});
+  return ProbabilityRange<int>(std::move(elements));
+}
+std::vector<int> Weights(const ProbabilityRange<int>& range) {
+  std::vector<int> weights;
+  for (auto& element : range.RangeElements()) weights.push_back(element.CurrentProbability());
+  return weights;
+}
+
+TEST(ProbabilityRange, SharesAmongTheOthersWhatItTakesFromOne) {
+  struct {
+    std::initializer_list<int> weights;
+    int reduction;
+    std::vector<int> after;
+  } cases[] = {
+      {{100, 100, 100}, 30, {70, 115, 115}},
+      {{100, 100, 100, 100}, 50, {50, 116, 116, 116}},
+      {{25, 25, 25, 25}, 300, {1, 33, 33, 33}},
+      {{50, 10, 0}, -30, {80, 0, 0}},
+      {{0, 5, 5}, 300, {1, 5, 5}},
+      {{100}, 30, {70}},
+  };
+  for (auto& c : cases) {
+    auto range = Range(c.weights);
+    range.ChangeProbabilityForElementsInRelation(0, c.reduction);
+    EXPECT_EQ(Weights(range), c.after);
+  }
+}
+
+TEST(ProbabilityRange, DrawsByWeight) {
+  auto range = Range({100, 0, 50});
+  int counts[3] = {};
+  for (int i = 0; i < 30000; ++i) ++counts[range.GetRandomElement(Random::Rules())];
+  EXPECT_NEAR(counts[0], 20000, 400);
+  EXPECT_EQ(counts[1], 0);
+
+  range.ChangeProbabilityForElement(0, [](int element) { return element != 1; });
+  EXPECT_FALSE(range.ElementsAvailable());
+  range.AddProbabilityForElement(1, 1);
+  range.ChangeProbabilityForElement(9, 7);
+  EXPECT_EQ(range.GetRandomElement(Random::Rules(), 1), 1);
+  range.SwitchActiveStateForElement(false, 1);
+  EXPECT_THROW(range.AddProbabilityForElement(1, 7), GCFree::KeyNotFound);
+  Engine::Log::Quiet(true);
+  Random::Rules().Seed(1), Random::Looks().Seed(1);
+  EXPECT_EQ(range.GetRandomElement(Random::Rules()), 0);
+  Random::Looks().Next();
+  EXPECT_EQ(Random::Rules().Next(), Random::Looks().Next()) << "a draw in vain is a draw";
+}
+
+TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
+  ProbabilityRange<int> range({{7, 100, true}, {8, 50, false}, {8, 20, true}});
+  auto drawn = [&] {
+    std::set<int> all;
+    for (int i = 0; i < 200; ++i) all.insert(range.GetRandomElement(Random::Rules()));
+    return all;
+  };
+  range.Initialize();
+  EXPECT_THAT(drawn(), ElementsAre(7, 8)) << "through the second of the same value";
+  range.Initialize({{7, 100, true}, {8, 50, false}});
+  EXPECT_THAT(drawn(), ElementsAre(7));
+  range.ChangeProbabilityForElement(50, 7);
+  EXPECT_THAT(drawn(), ElementsAre(7, 8));
+}
+
+// Levels are tuned by seed: neither compiler nor options may change a single one of these draws.
+TEST(ProbabilityRange, ASeedGivesTheSameColoursEverywhere) {
+  std::uint32_t digest = 0;
+  for (int seed = 0; seed < 400; ++seed) {
+    Random::Rules().Seed(seed * 7919 - 200000);
+    auto range = Range({16, 16, 16, 16, 16, 16});
+    for (int i = 0; i < 100; ++i) {
+      if (i == 50) range.ChangeProbabilityForElement(0, seed % 6);
+      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Rules(), 10));
+    }
+  }
+  EXPECT_EQ(digest, 431094506u);
+}
+
+TEST(ProbabilityRange, DrawsWithoutTheHeap) {
+  auto range = Range({25, 25, 25, 25});
+  range.GetRandomElement(Random::Rules());
+  const auto before = Engine::Memory::Allocations();
+  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Rules(), 15);
+  EXPECT_EQ(Engine::Memory::Allocations(), before);
+}
+
+TEST(ProbabilityRange, StandsInContent) {
+  ProbabilityRange<int> range;
+  const Engine::Tree tree("pet", "rangeElements\n  - element=3\n  - element=4 probability=5 active=no\n");
+  Engine::ReadFields(&range, Engine::ClassOf<ProbabilityRange<int>>(), {}, tree.Lines(), {tree});
+  EXPECT_THAT(Weights(range), ElementsAre(100, 0));
+}
+
+}  // namespace
+}  // namespace Vexo

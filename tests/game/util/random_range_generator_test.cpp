@@ -1,0 +1,69 @@
+#include "game/util/random_range_generator.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "game/util/list_extensions.h"
+#include "game/util/random_extension.h"
+
+namespace Vexo {
+namespace {
+
+using Engine::Random;
+using testing::ElementsAre;
+
+/// How many draws the rules' generator makes during the call.
+template <class F>
+int Draws(F call) {
+  Random::Rules().Seed(3);
+  call();
+  const auto next = Random::Rules().Next();
+  Random::Rules().Seed(3);
+  int draws = 0;
+  while (Random::Rules().Next() != next) ++draws;
+  return draws;
+}
+
+TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
+  RandomIndexRangeGenerator indices;
+  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2, 5, 10); }), 3);
+  EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 3, 4}));
+  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0) << "there are enough";
+  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0);
+  EXPECT_THROW(indices.GetOneRandomElement(true), std::logic_error);
+}
+
+TEST(RandomRangeGenerator, DependsOnTheCandidatesAlone) {
+  auto draw = [](std::initializer_list<int> candidates) {
+    Random::Rules().Seed(8);
+    RandomElementRangeGenerator<int> generator;
+    generator.Select(candidates.begin()[0]);
+    for (int candidate : candidates) generator.Add(candidate);
+    return std::pair(generator.GetOneRandomElement(false), generator.GetOneRandomElement(true));
+  };
+  EXPECT_EQ(draw({7, 3, 5, 9}), draw({9, 5, 3, 7}));
+}
+
+TEST(ListExtensions, TakesAndAddsAndRemoves) {
+  std::vector<int> list;
+  EXPECT_EQ(
+      Draws([&] { EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules(), true, 9), 9); }), 0);
+  list = {4};
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules()), 4);
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules(), true), 4);
+  ListExtensions::AddRangeGCFreeUnique(list, std::array{1, 2, 1, 3});
+  EXPECT_THAT(list, ElementsAre(1, 2, 3));
+  list = {1, 2, 1};
+  ListExtensions::RemoveRangeGCFree(list, std::array{1, 7});
+  EXPECT_THAT(list, ElementsAre(2, 1));
+}
+
+TEST(RandomExtension, GivesPointsOnTheUnitCircle) {
+  const auto point = RandomExtension::OnUnitCircleXZ(Random::Looks(), 90, 90);
+  EXPECT_NEAR(point.x, 0, 1e-6);
+  EXPECT_EQ(point.y, 0);
+  EXPECT_NEAR(point.z, 1, 1e-6);
+}
+
+}  // namespace
+}  // namespace Vexo

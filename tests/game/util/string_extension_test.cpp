@@ -1,0 +1,64 @@
+#include "game/util/string_extension.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "game/util/string_helper.h"
+
+namespace Vexo::StringExtension {
+
+enum class Paint { None = -1, Red = 1 };
+Engine::Enum<Paint::None, Paint::Red> Names(Paint);
+
+namespace {
+
+using namespace com::kvib::lib::util::StringHelper;
+
+TEST(StringExtension, ReadsValuesTheSameInEveryLocale) {
+  EXPECT_EQ(Convert<int>(" -12 "), -12);
+  EXPECT_EQ(Convert<float>("1.5"), 1.5f);
+  EXPECT_EQ(Convert<Paint>("RED"), Paint::Red);
+  EXPECT_TRUE(Convert<bool>("True"));
+  EXPECT_EQ(Convert<std::string>(" a "), " a ");
+}
+
+TEST(StringExtension, LogsWhatItCannotRead) {
+  struct Ear : Engine::Tracked {
+    void Hear(const Engine::LogLine& line) { lines += line.text + '\n'; }
+    std::string lines;
+  } ear;
+  Engine::Log::Quiet(true);
+  Engine::Log::OnLine().Add(Engine::Listen<&Ear::Hear>(&ear));
+  EXPECT_EQ(Convert<std::int8_t>("300"), 0);
+  EXPECT_EQ(Convert<float>("1,5"), 0);
+  EXPECT_EQ(Convert<Paint>("Blue"), Paint{});
+  EXPECT_EQ(ear.lines,
+            "value '300' can't be converted to type signed char\n"
+            "value '1,5' can't be converted to type float\n"
+            "value 'blue' can't be converted to type Paint\n");
+}
+
+TEST(StringExtension, GivesDigestsAsText) {
+  EXPECT_EQ(Md5Sum(""), "d41d8cd98f00b204e9800998ecf8427e");
+  EXPECT_EQ(Md5Sum("über"), "860828352d2d9e23a47335120b84fd9c");
+}
+
+TEST(StringHelper, JoinsParts) {
+  EXPECT_EQ(MultiUrlCombine({"a", "b/", "c"}), "a/b//c");
+  EXPECT_EQ(MultiUrlCombine({}), "");
+  EXPECT_EQ(MultiPathCombine({"a", "", "b/", "c"}), "a/b/c");
+  EXPECT_EQ(MultiPathCombine({"a", "/b"}), "/b");
+  EXPECT_EQ(TruncateApplicationBundleIdentifier("app.id.Shop to app.id.Pets app.id", "app.id"),
+            "Shop to Pets app.id");
+}
+
+TEST(StringHelper, MakesIdsFromAllLettersAndDigits) {
+  const std::string id = GenerateRandomAlphaNumericStringOfLength(5000);
+  EXPECT_EQ(id.size(), 5000u);
+  EXPECT_EQ(std::set(id.begin(), id.end()).size(), 62u);
+  EXPECT_EQ(GenerateRandomAlphaNumericStringOfLength(-1), "");
+}
+
+}  // namespace
+}  // namespace Vexo::StringExtension
