@@ -1,0 +1,57 @@
+// Elements that are shown one after another, round and round.
+#pragma once
+#include "engine/base/log.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+template <class T>
+class ArrayIterator : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<ArrayIterator>& d) {
+    d.template Base<SceneBehaviour>().template Fields<&ArrayIterator::elements>();
+  }
+
+  /// Goes backwards.
+  bool traverseInversed = false;
+
+  int Length() const { return static_cast<int>(elements.size()); }
+  T CurrentElement() const {
+    if (indexOfCurrentElement < Length()) return elements[indexOfCurrentElement];
+    Engine::Log::Error(Where() + " has no elements assigned");
+    return T{};
+  }
+  bool CurrentElementIsLast() const {
+    return indexOfCurrentElement == (traverseInversed || elements.empty() ? 0 : Length() - 1);
+  }
+
+  /// Starts at the first element, also backwards.
+  void Initialize(std::vector<T> initialArray) {
+    elements = std::move(initialArray);
+    indexOfCurrentElement = 0;
+    if (elements.empty()) Engine::Log::Warning(Where() + " has no elements assigned");
+  }
+  void Add(T element) { elements.push_back(std::move(element)); }
+  /// From here on forwards.
+  void Clear() {
+    elements.clear();
+    traverseInversed = false;
+    indexOfCurrentElement = 0;
+  }
+  void IterateToNextElement() {
+    if (elements.empty()) return;
+    indexOfCurrentElement = (indexOfCurrentElement + (traverseInversed ? Length() - 1 : 1)) % Length();
+  }
+  /// To the first element in the direction of travel.
+  void Rewind() { indexOfCurrentElement = traverseInversed ? std::max(Length() - 1, 0) : 0; }
+
+  void Started() override {
+    if (traverseInversed) Rewind();
+  }
+
+ protected:
+  std::vector<T> elements;
+  int indexOfCurrentElement = 0;
+};
+
+}  // namespace Vexo

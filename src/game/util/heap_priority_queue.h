@@ -1,0 +1,79 @@
+// A queue in which the lowest priority value leaves first.
+#pragma once
+#include <concepts>
+#include <cstdint>
+#include <vector>
+
+#include "engine/base/stack.h"
+
+namespace Vexo {
+
+/// Base of what waits in a queue. The queue writes it.
+struct PriorityQueueNode {
+  double Priority = 0;
+  std::int64_t InsertionIndex = 0;  // of two with one priority the earlier leaves first
+  int QueueIndex = 0;               // its slot, so that nobody has to search it
+};
+
+/// Borrows its nodes, and never allocates once made.
+template <std::derived_from<PriorityQueueNode> T>
+class HeapPriorityQueue {
+ public:
+  explicit HeapPriorityQueue(int maxNodes) : nodes(static_cast<std::size_t>(maxNodes) + 1) {}
+
+  int Count() const { return count; }
+  int MaxSize() const { return static_cast<int>(nodes.size()) - 1; }
+  /// None when the queue is empty.
+  T* First() const { return count ? nodes[1] : nullptr; }
+  bool Contains(const T& node) const {
+    return node.QueueIndex >= 1 && node.QueueIndex <= count && nodes[node.QueueIndex] == &node;
+  }
+
+  /// There must be room, and the node must not be in the queue.
+  void Enqueue(T& node, double priority) {
+    Engine::Require(count < MaxSize() && !Contains(node), "a full queue, or a node that waits already");
+    node.Priority = priority;
+    node.InsertionIndex = everEnqueued++;
+    Settle(node, ++count);
+  }
+  T* Dequeue() {
+    T* first = First();
+    if (first) Remove(*first);
+    return first;
+  }
+  void Remove(T& node) {
+    if (!Contains(node)) return;
+    T& last = *nodes[count--];
+    if (&last != &node) Settle(last, node.QueueIndex);
+  }
+  void UpdatePriority(T& node, double priority) {
+    node.Priority = priority;
+    if (Contains(node)) Settle(node, node.QueueIndex);
+  }
+  void Clear() { count = 0; }
+
+ private:
+  static bool Before(const T& a, const T& b) {
+    return a.Priority < b.Priority || (a.Priority == b.Priority && a.InsertionIndex < b.InsertionIndex);
+  }
+  void Put(T& node, int slot) {
+    nodes[slot] = &node;
+    node.QueueIndex = slot;
+  }
+  /// Finds the node's place, starting at a slot that is free or its own.
+  void Settle(T& node, int slot) {
+    for (; slot > 1 && Before(node, *nodes[slot / 2]); slot /= 2) Put(*nodes[slot / 2], slot);
+    for (int child; (child = 2 * slot) <= count; slot = child) {
+      if (child < count && Before(*nodes[child + 1], *nodes[child])) ++child;
+      if (!Before(*nodes[child], node)) break;
+      Put(*nodes[child], slot);
+    }
+    Put(node, slot);
+  }
+
+  std::vector<T*> nodes;  // from 1 on; the two after node i are 2i and 2i + 1
+  int count = 0;
+  std::int64_t everEnqueued = 0;
+};
+
+}  // namespace Vexo

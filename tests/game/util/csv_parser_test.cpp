@@ -1,0 +1,38 @@
+#include "game/util/csv_parser.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/log.h"
+
+namespace Vexo::CSVSupport {
+namespace {
+
+TEST(CSVParser, ReadsTables) {
+  struct {
+    const char* text;
+    Grid grid;
+  } cases[] = {
+      {"a,b,c", {{"a", "b", "c"}}},
+      {"\"a,b\",c\r\n\r\nx ,  y\n", {{"a,b", "c"}, {"x", "y"}}},
+      {",b\n\"\",\"d\"", {{"", "b"}, {"\"\"", "d"}}},
+      {"\"a,b", {{"\"a,b"}}},
+      {"", {}},
+      {"\n\r\n", {}},
+      {"k,v\nkey,one,two", {{"k", "v"}, {"key", "one,two"}}},
+      {"a,b,c\n1,2,3,4", {}},
+      {"a,b\nx,", {}},
+  };
+  Engine::Log::Quiet(true);
+  for (auto& c : cases) EXPECT_EQ(ParseCSVContents(c.text, false), c.grid) << c.text;
+  EXPECT_EQ(ParseCSVContents("k,v\n1,2", true), (Grid{{"1", "2"}}));
+}
+
+TEST(CSVParser, ReadsBackWhatItWrote) {
+  const Grid grid{{"a", "say \"hi\""}, {"b, c", " d"}};
+  const std::string text = PrepareCSVContents(grid);
+  EXPECT_EQ(text, "\"a\",\"say 'hi'\"\n\"b, c\",\" d\"\n");
+  EXPECT_EQ(ParseCSVContents(text, false), (Grid{{"a", "say 'hi'"}, {"b, c", " d"}}));
+}
+
+}  // namespace
+}  // namespace Vexo::CSVSupport

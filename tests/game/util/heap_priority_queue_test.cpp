@@ -1,0 +1,43 @@
+#include "game/util/heap_priority_queue.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+namespace Vexo {
+namespace {
+
+TEST(HeapPriorityQueue, GivesTheLowestPriorityFirstWhateverHappensMeanwhile) {
+  std::mt19937 random(4);
+  std::vector<PriorityQueueNode> nodes(50);
+  HeapPriorityQueue<PriorityQueueNode> queue(50);
+  auto later = [](auto* a, auto* b) {
+    return std::pair(a->Priority, a->InsertionIndex) > std::pair(b->Priority, b->InsertionIndex);
+  };
+  for (int step = 0; step < 20000; ++step) {
+    auto& node = nodes[random() % nodes.size()];
+    const double priority = random() % 10;
+    if (!queue.Contains(node))
+      queue.Enqueue(node, priority);
+    else if (random() % 2)
+      queue.UpdatePriority(node, priority);
+    else
+      queue.Remove(node);
+    PriorityQueueNode* first = nullptr;
+    int count = 0;
+    for (auto& n : nodes)
+      if (queue.Contains(n)) ++count, first = !first || later(first, &n) ? &n : first;
+    ASSERT_EQ(queue.Count(), count);
+    ASSERT_EQ(queue.First(), first);
+    if (random() % 10 == 0) ASSERT_EQ(queue.Dequeue(), first);
+  }
+  queue.Clear();
+  EXPECT_EQ(queue.Dequeue(), nullptr);
+  for (auto& n : nodes) queue.Enqueue(n, 1);
+  PriorityQueueNode more;
+  EXPECT_THROW(queue.Enqueue(more, 1), std::logic_error);
+}
+
+}  // namespace
+}  // namespace Vexo

@@ -1,0 +1,53 @@
+#include "game/util/orientation.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace Orientation {
+namespace {
+
+using enum Direction;
+
+TEST(Orientation, TurnsAllDirections) {
+  constexpr Direction ring[] = {Forward, ForwardRight, Right, BackRight, Back, BackLeft, Left, ForwardLeft};
+  for (int i = 0; i < 8; ++i) {
+    EXPECT_EQ(TurnAxis(ring[i], Rotation::cw90Deg), ring[(i + 2) % 8]);
+    EXPECT_EQ(ToOppositeDirection(ring[i]), ring[(i + 4) % 8]);
+    EXPECT_EQ(TurnAxis(ring[i], Rotation::ccw90Deg), ring[(i + 6) % 8]);
+    EXPECT_EQ(TurnAxis(ring[i], Rotation::none), Undefined);
+    const auto [axis, positive] = ToAxis(ring[i]);
+    EXPECT_EQ(ToDirection(axis, positive), ring[i]);
+    const auto vector = ToVector3(ring[i]);
+    EXPECT_EQ(ConvertVector2ToDirection({vector.x, vector.z}), ring[i]);
+    EXPECT_EQ(IsDiagonal(ring[i]), i % 2 == 1);
+  }
+  EXPECT_EQ(TurnAxis(MoveDirection::Left, Rotation::cw90Deg), MoveDirection::Forward);
+  EXPECT_EQ(RotateToMoveDirection(MoveDirection::Left, 1), MoveDirection::Forward);
+  EXPECT_EQ(RotateToMoveDirection(MoveDirection::Forward, -1), MoveDirection::Left);
+  EXPECT_THAT(SplitDiagonalIntoMoveDirections(BackRight),
+              testing::ElementsAre(MoveDirection::Right, MoveDirection::Back));
+}
+
+TEST(Orientation, ReadsVectors) {
+  struct {
+    Vec2 vector;
+    Axis axis;
+    Direction direction;
+    MoveDirection move;
+  } cases[] = {{{3, 3}, Axis::Slash, ForwardRight, MoveDirection::Forward},
+               {{3, 1}, Axis::Horizontal, Right, MoveDirection::Right},
+               {{2, 1}, Axis::Slash, ForwardRight, MoveDirection::Right},
+               {{-1, 2}, Axis::BackSlash, ForwardLeft, MoveDirection::Forward},
+               {{0, 0}, Axis::BackSlash, BackRight, MoveDirection::Forward},
+               {{0, -5}, Axis::Vertical, Back, MoveDirection::Back}};
+  for (auto& c : cases) {
+    EXPECT_EQ(ConvertVector2ToAxis(c.vector, 2), c.axis);
+    EXPECT_EQ(ConvertVector2ToDirection(c.vector), c.direction);
+    EXPECT_EQ(ToMoveDirection(c.vector), c.move);
+  }
+  EXPECT_EQ(ToMoveDirection(Vec2(3, 2), MoveDirection::Right, 0.5f), MoveDirection::Forward);
+  EXPECT_EQ(ToMoveDirection(Vec2(3, 2), MoveDirection::Left, 0.5f), MoveDirection::Right);
+}
+
+}  // namespace
+}  // namespace Orientation
