@@ -1,5 +1,5 @@
-// What nearly every test includes; only clang precompiles it.
 #pragma once
-#include <gtest/gtest.h>
+#define GTEST_HAS_PTHREAD 1  // as CMake's target for it says
+#include <gmock/gmock.h>
 
 #include "engine/precompiled.h"

@@ -1,6 +1,7 @@
 #include "engine/assets/asset.h"
 
 #include "engine/assets/bundle.h"
+#include "engine/base/log.h"
 
 namespace Engine {
 

@@ -7,6 +7,7 @@
 #include "engine/assets/bundle.h"
 #include "engine/audio/device.h"
 #include "engine/audio/mixer.h"
+#include "engine/base/stack.h"
 #include "engine/base/state.h"
 #include "engine/describe/values.h"
 #include "engine/scene/frame.h"

@@ -1,8 +1,5 @@
 // Vectors, boxes and colours. +x right, +y up, +z forward (left-handed).
 #pragma once
-#ifndef GLM_FORCE_LEFT_HANDED
-#define GLM_FORCE_LEFT_HANDED
-#endif
 #include <algorithm>
 #include <cstdint>
 #include <glm/gtc/quaternion.hpp>

@@ -1,5 +1,7 @@
 #include "engine/render/material.h"
 
+#include "engine/base/stack.h"
+
 namespace Engine {
 
 void Properties::Set(int id, Vec4 value) {

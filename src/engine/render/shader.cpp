@@ -6,6 +6,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/render/shader_text.h"
 

@@ -1,6 +1,7 @@
 // Random choice without repetition.
 #pragma once
 #include "engine/base/random.h"
+#include "engine/base/stack.h"
 #include "game/collections/fast_list_of_uniques.h"
 
 namespace Vexo {

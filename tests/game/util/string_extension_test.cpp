@@ -4,6 +4,8 @@
 
 #include <set>
 
+#include "engine/base/listener.h"
+#include "engine/base/log.h"
 #include "game/util/string_helper.h"
 
 namespace Vexo::StringExtension {
