@@ -22,7 +22,7 @@ enum class Use {
 struct FileKind {
   std::string_view ending;
   Use use;
-  std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;
+  std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;  // of what is made from it
 };
 constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
@@ -36,40 +36,59 @@ constexpr FileKind fileKinds[] = {
     {".glsl", Use::Text},
 };
 
-const FileKind& KindOf(const Source& source) {
+const FileKind* KindOf(const Source& source) {
   for (const FileKind& kind : fileKinds)
-    if (source.file.ends_with(kind.ending)) return kind;
-  throw std::runtime_error(source.file + ": nothing is known to be done with such a file");
+    if (source.file.ends_with(kind.ending)) return &kind;
+  return nullptr;
+}
+bool Is(const Source& source, Use use) {
+  const FileKind* kind = KindOf(source);
+  return kind && kind->use == use;
+}
+
+/// All pictures together: their pages stay as they are while only texts change.
+Job PlanSprites(const Bundle& bundle, Store& parts) {
+  std::string key;
+  for (const Source& source : bundle.sources)
+    if (Is(source, Use::Picture)) key += Digest({source.path, source.file, source.digest});
+  return {Digest({"sprites", key}), [&bundle, &parts](Product& product) {
+            Mistakes mistakes;
+            AddSprites(PlanPictures(bundle, mistakes), parts, mistakes, product);
+            mistakes.ThrowIfAny();
+          }};
 }
 
 }  // namespace
 
-Job PlanBundle(const Bundle& bundle, const Content& content, Store& parts, Mistakes& mistakes) {
+Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mistakes& mistakes) {
   std::vector<Job> jobs;
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
     mistakes.Try([&] {
-      const FileKind& kind = KindOf(source);
-      const auto [same, fresh] = paths.try_emplace(source.path + std::string(kind.ending), &source);
+      const FileKind* kind = KindOf(source);
+      if (!kind) throw std::runtime_error(source.file + ": nothing is known to be done with such a file");
+      const auto [same, fresh] = paths.try_emplace(source.path + std::string(kind->ending), &source);
       if (!fresh)
         throw std::runtime_error(source.file + ": the bundle gets this from " + same->second->file + " too");
-      if (kind.plan)
-        for (Job& job : kind.plan(source, content)) jobs.push_back(std::move(job));
+      if (kind->plan)
+        for (Job& job : kind->plan(source, content)) jobs.push_back(std::move(job));
       key += Digest({source.path, source.file, source.digest});
     });
   }
   for (const Job& job : jobs) key += job.key;
+  const Job sprites = PlanSprites(bundle, stores.parts);
+  stores.large.Keep(sprites);
 
-  return {Digest({"bundle", key}), [&bundle, &parts, jobs](Product& product) {
+  return {Digest({"bundle", key}), [&bundle, &stores, jobs, sprites](Product& product) {
             Mistakes own;
-            std::vector<std::unique_ptr<Engine::BundleFile>> made(jobs.size());
-            SideBySide(jobs.size(), own, [&](std::size_t i) { made[i] = parts.Get(jobs[i]); });
-            AddSprites(PlanPictures(bundle, own), parts, own, product);
+            std::vector<std::unique_ptr<Engine::BundleFile>> made(jobs.size() + 1);
+            own.Try([&] { made.back() = stores.large.Get(sprites); });
+            SideBySide(jobs.size(), own, [&](std::size_t i) { made[i] = stores.parts.Get(jobs[i]); });
             own.ThrowIfAny();
             for (auto& part : made) product.Add(std::move(part));
             for (const Source& source : bundle.sources)
-              if (KindOf(source).use == Use::Text)
+              if (Is(source, Use::Text))
                 product.AddBorrowed(source.path, Engine::AssetKind::Text,
                                     std::as_bytes(std::span(source.bytes)), source.file);
           }};

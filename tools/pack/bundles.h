@@ -5,7 +5,12 @@
 
 namespace Pack {
 
-/// The whole bundle as one piece of work. What its files are turned into first comes from `parts`.
-Job PlanBundle(const Bundle& bundle, const Content& content, Store& parts, Mistakes& mistakes);
+struct Stores {
+  Store parts;  // single pictures, fonts, sounds
+  Store large;  // what is put together from them; only the newest is kept
+};
+
+/// The whole bundle as one piece of work.
+Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mistakes& mistakes);
 
 }  // namespace Pack

@@ -2,85 +2,74 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace Pack {
 
 namespace {
 
-constexpr float farAway = 1e10f;
+using Engine::Vec2;
 
-/// Squared distances along one line of the grid, each from the lowest of the parabolas that stand on its
-/// values (Felzenszwalb and Huttenlocher).
-class Line {
- public:
-  explicit Line(std::size_t longest) : values(longest), places(longest), borders(longest + 1) {}
-
-  void Transform(float* line, std::size_t count, std::size_t step) {
-    for (std::size_t i = 0; i < count; ++i) values[i] = line[i * step];
-    std::size_t last = 0;
-    places[0] = 0;
-    borders[0] = -std::numeric_limits<float>::infinity();
-    borders[1] = std::numeric_limits<float>::infinity();
-    for (std::size_t i = 1; i < count; ++i) {
-      float meet = Meet(places[last], i);
-      while (meet <= borders[last]) meet = Meet(places[--last], i);
-      places[++last] = i;
-      borders[last] = meet;
-      borders[last + 1] = std::numeric_limits<float>::infinity();
-    }
-    for (std::size_t i = 0, at = 0; i < count; ++i) {
-      while (borders[at + 1] < float(i)) ++at;
-      const float away = float(i) - float(places[at]);
-      line[i * step] = values[places[at]] + away * away;
-    }
-  }
-
- private:
-  /// Where the parabola of the later place gets below that of the earlier one.
-  float Meet(std::size_t a, std::size_t b) const {
-    const auto x = float(a), y = float(b);
-    return (values[b] - values[a] + y * y - x * x) / (2 * (y - x));
-  }
-
-  std::vector<float> values;
-  std::vector<std::size_t> places;
-  std::vector<float> borders;
+/// Where a level line meets the outline.
+struct Crossing {
+  float x;
+  int turn;  // 1 or -1, by the stroke's direction
 };
 
-void Transform(std::vector<float>& grid, std::size_t width, std::size_t height) {
-  Line line(std::max(width, height));
-  for (std::size_t x = 0; x < width; ++x) line.Transform(&grid[x], height, width);
-  for (std::size_t y = 0; y < height; ++y) line.Transform(&grid[y * width], width, 1);
+void Cross(const std::vector<Stroke>& outline, float y, std::vector<Crossing>& crossings) {
+  crossings.clear();
+  for (const Stroke& s : outline) {
+    if ((s.from.y <= y) == (s.to.y <= y)) continue;
+    const float part = (y - s.from.y) / (s.to.y - s.from.y);
+    crossings.push_back({s.from.x + part * (s.to.x - s.from.x), s.from.y < s.to.y ? 1 : -1});
+  }
+}
+
+bool Inside(const std::vector<Stroke>& outline, Vec2 point, std::vector<Crossing>& crossings) {
+  Cross(outline, point.y, crossings);
+  int winding = 0;
+  for (const Crossing& c : crossings)
+    if (c.x < point.x) winding += c.turn;
+  return winding != 0;
+}
+
+float Distance(Vec2 point, const Stroke& s) {
+  const Vec2 along = s.to - s.from, way = point - s.from;
+  const float length = glm::dot(along, along);
+  const float part = length > 0 ? std::clamp(glm::dot(way, along) / length, 0.f, 1.f) : 0;
+  return glm::length(way - part * along);
 }
 
 }  // namespace
 
-std::vector<std::byte> DistanceField(const Shape& shape, int scale, float reach) {
-  const auto width = std::size_t(shape.width), height = std::size_t(shape.height), step = std::size_t(scale);
-  std::vector<float> outside(width * height), inside(width * height);
-  for (std::size_t i = 0; i < outside.size(); ++i) {
-    // A pixel that the outline crosses tells by its cover how far it is.
-    const float cover = float(shape.cover[i]) / 255, past = cover - 0.5f;
-    outside[i] = cover == 1 ? 0 : cover == 0 ? farAway : past < 0 ? past * past : 0;
-    inside[i] = cover == 0 ? 0 : cover == 1 ? farAway : past > 0 ? past * past : 0;
+std::vector<std::byte> DistanceField(const std::vector<Stroke>& outline, int width, int height, float reach) {
+  std::vector<float> distances(std::size_t(width * height), reach);
+  std::vector<Crossing> crossings;
+  for (const Stroke& s : outline) {
+    // Where two parts of a letter overlap, their outlines run through its inside and count for nothing.
+    const Vec2 middle = (s.from + s.to) / 2.f, along = s.to - s.from;
+    if (along == Vec2(0)) continue;
+    const Vec2 aside = Vec2(-along.y, along.x) / glm::length(along) * 0.02f;
+    if (Inside(outline, middle + aside, crossings) == Inside(outline, middle - aside, crossings)) continue;
+    const Vec2 low = glm::min(s.from, s.to) - reach, high = glm::max(s.from, s.to) + reach;
+    const int left = std::max(int(low.x), 0), right = std::min(int(high.x) + 1, width);
+    const int bottom = std::max(int(low.y), 0), top = std::min(int(high.y) + 1, height);
+    for (int y = bottom; y < top; ++y)
+      for (int x = left; x < right; ++x) {
+        float& distance = distances[std::size_t(y * width + x)];
+        distance = std::min(distance, Distance(Vec2(x, y) + 0.5f, s));
+      }
   }
-  Transform(outside, width, height);
-  Transform(inside, width, height);
 
   std::vector<std::byte> field;
-  field.reserve(outside.size() / (step * step));
-  for (std::size_t y = 0; y < height; y += step) {
-    for (std::size_t x = 0; x < width; x += step) {
-      // The middle of a texel lies where four pixels meet.
-      float sum = 0;
-      for (std::size_t i : {0, 1})
-        for (std::size_t j : {0, 1}) {
-          const std::size_t at = (y + step / 2 - i) * width + x + step / 2 - j;
-          sum += std::sqrt(inside[at]) - std::sqrt(outside[at]);
-        }
-      const float depth = sum / 4 / float(scale) / reach;  // from -1 outside to 1 inside
-      field.push_back(std::byte(std::lround(std::clamp(127.5f + 127.5f * depth, 0.f, 255.f))));
+  field.reserve(distances.size());
+  for (int y = 0; y < height; ++y) {
+    Cross(outline, float(y) + 0.5f, crossings);
+    std::sort(crossings.begin(), crossings.end(), [](Crossing a, Crossing b) { return a.x < b.x; });
+    auto next = crossings.begin();
+    for (int x = 0, winding = 0; x < width; ++x) {
+      for (; next != crossings.end() && next->x < float(x) + 0.5f; ++next) winding += next->turn;
+      const float depth = distances[std::size_t(y * width + x)] / reach * (winding ? 1.f : -1.f);
+      field.push_back(std::byte(std::lround(127.5f + 127.5f * depth)));
     }
   }
   return field;

@@ -1,19 +1,19 @@
 // How far every texel is from the outline of a shape.
 #pragma once
 #include <cstddef>
-#include <cstdint>
 #include <vector>
+
+#include "engine/base/math.h"
 
 namespace Pack {
 
-/// A shape drawn several times larger than its field will be: 0 outside, 255 inside.
-struct Shape {
-  int width = 0, height = 0;
-  std::vector<std::uint8_t> cover;  // rows from the bottom
+/// A short straight piece of an outline, in texels; y up. What it winds around is inside, also where outlines
+/// overlap.
+struct Stroke {
+  Engine::Vec2 from, to;
 };
 
-/// The field has a texel for each square of `scale` x `scale` pixels; `scale` is even and divides the sides.
-/// 127 is on the outline, 255 `reach` texels inside, 0 as far outside.
-std::vector<std::byte> DistanceField(const Shape& shape, int scale, float reach);
+/// 127 is on the outline, 255 lies `reach` texels inside, 0 as far outside. Rows from the bottom.
+std::vector<std::byte> DistanceField(const std::vector<Stroke>& outline, int width, int height, float reach);
 
 }  // namespace Pack

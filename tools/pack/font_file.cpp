@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <stdexcept>
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 
 namespace Pack {
 
@@ -23,6 +24,55 @@ struct FontFile::Faces {
     if (library) FT_Done_FreeType(library);
   }
 };
+
+namespace {
+
+/// Follows an outline and turns its curves into strokes.
+struct Pen {
+  float scale;
+  Engine::Vec2 at;
+  std::vector<Stroke> strokes;
+
+  Engine::Vec2 Scaled(const FT_Vector* to) const { return Engine::Vec2(to->x, to->y) * scale; }
+  /// `length` is at least that of the curve; `point` gives the place for each part of it.
+  template <class F>
+  int Follow(float length, F&& point) {
+    const int steps = std::max(1, int(std::ceil(length * 2)));
+    for (int i = 1; i <= steps; ++i) {
+      const Engine::Vec2 next = point(float(i) / float(steps));
+      strokes.push_back({at, next});
+      at = next;
+    }
+    return 0;
+  }
+
+  static int Move(const FT_Vector* to, void* user) {
+    Pen& pen = *static_cast<Pen*>(user);
+    pen.at = pen.Scaled(to);
+    return 0;
+  }
+  static int Line(const FT_Vector* to, void* user) {
+    Pen& pen = *static_cast<Pen*>(user);
+    const Engine::Vec2 a = pen.at, b = pen.Scaled(to);
+    return pen.Follow(glm::distance(a, b), [=](float t) { return glm::mix(a, b, t); });
+  }
+  static int Conic(const FT_Vector* control, const FT_Vector* to, void* user) {
+    Pen& pen = *static_cast<Pen*>(user);
+    const Engine::Vec2 a = pen.at, b = pen.Scaled(control), c = pen.Scaled(to);
+    return pen.Follow(glm::distance(a, b) + glm::distance(b, c),
+                      [=](float t) { return glm::mix(glm::mix(a, b, t), glm::mix(b, c, t), t); });
+  }
+  static int Cubic(const FT_Vector* first, const FT_Vector* second, const FT_Vector* to, void* user) {
+    Pen& pen = *static_cast<Pen*>(user);
+    const Engine::Vec2 a = pen.at, b = pen.Scaled(first), c = pen.Scaled(second), d = pen.Scaled(to);
+    return pen.Follow(glm::distance(a, b) + glm::distance(b, c) + glm::distance(c, d), [=](float t) {
+      const Engine::Vec2 middle = glm::mix(b, c, t);
+      return glm::mix(glm::mix(glm::mix(a, b, t), middle, t), glm::mix(middle, glm::mix(c, d, t), t), t);
+    });
+  }
+};
+
+}  // namespace
 
 FontFile::FontFile(const std::string& file) : faces(new Faces) {
   if (FT_Init_FreeType(&faces->library) || FT_New_Face(faces->library, file.c_str(), 0, &faces->face) ||
@@ -63,19 +113,14 @@ float FontFile::Distance(char32_t first, char32_t second) const {
   return float(apart) * faces->unit - Advance(Glyph(first));
 }
 
-FontFile::Drawing FontFile::Draw(std::uint32_t glyph, int size) const {
-  FT_Set_Pixel_Sizes(faces->face, 0, FT_UInt(size));
-  if (FT_Load_Glyph(faces->face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) ||
-      FT_Render_Glyph(faces->face->glyph, FT_RENDER_MODE_NORMAL))
-    throw std::runtime_error("glyph " + std::to_string(glyph) + " can't be drawn");
-  const FT_GlyphSlot slot = faces->face->glyph;
-  const FT_Bitmap& bitmap = slot->bitmap;
-  Drawing drawing{{int(bitmap.width), int(bitmap.rows), {}}, slot->bitmap_left, 0};
-  drawing.bottom = slot->bitmap_top - drawing.shape.height;
-  for (int y = drawing.shape.height; y-- > 0;)
-    drawing.shape.cover.insert(drawing.shape.cover.end(), bitmap.buffer + y * bitmap.pitch,
-                               bitmap.buffer + y * bitmap.pitch + bitmap.width);
-  return drawing;
+std::vector<Stroke> FontFile::Outline(std::uint32_t glyph, float size) const {
+  if (FT_Load_Glyph(faces->face, glyph, FT_LOAD_NO_SCALE) ||
+      faces->face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
+    throw std::runtime_error("glyph " + std::to_string(glyph) + " has no outline");
+  Pen pen{size * faces->unit, {}, {}};
+  const FT_Outline_Funcs moves{Pen::Move, Pen::Line, Pen::Conic, Pen::Cubic, 0, 0};
+  FT_Outline_Decompose(&faces->face->glyph->outline, &moves, &pen);
+  return pen.strokes;
 }
 
 float FontFile::Ascent() const { return float(faces->face->ascender) * faces->unit; }

@@ -1,4 +1,4 @@
-// A font file opened for packing: FreeType draws its glyphs, HarfBuzz sets them side by side.
+// A font file opened for packing: FreeType gives the outlines, HarfBuzz sets them side by side.
 #pragma once
 #include <memory>
 #include <string>
@@ -20,11 +20,8 @@ class FontFile {
   /// What the pen moves between the two, beyond the advance of the first.
   float Distance(char32_t first, char32_t second) const;
 
-  struct Drawing {
-    Shape shape;               // empty for blanks
-    int left = 0, bottom = 0;  // of the shape, in its pixels, from the pen on the base line
-  };
-  Drawing Draw(std::uint32_t glyph, int size) const;
+  /// In ems times `size`, from the pen on the base line, in strokes of half a unit at most. Empty for blanks.
+  std::vector<Stroke> Outline(std::uint32_t glyph, float size) const;
 
   float Ascent() const;
   float Descent() const;

@@ -21,7 +21,6 @@ using Engine::PackedPair;
 
 constexpr const char* fontFolder = "/usr/share/fonts/";  // where Debian's packages put them
 constexpr int texelsPerEm = 64;  // round letters stay round up to four times this size
-constexpr int scale = 4;         // shapes are drawn so much larger than their field
 constexpr int pageWidth = 1024, pageHeight = 2048;
 constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters stand in equal cells
 
@@ -86,27 +85,18 @@ std::vector<Glyph> ChooseFiles(const FontPlan& plan) {
 }
 
 void DrawField(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
-  const FontFile::Drawing drawing = font.Draw(glyph.number, texelsPerEm * scale);
-  if (drawing.shape.cover.empty()) return;
-  // The field begins and ends at whole texels, and reaches a little farther than its values do.
-  const int edge = plan.reach + 1;
-  auto texel = [](int pixel) { return int(std::floor(float(pixel) / scale)); };
-  const int left = texel(drawing.left) - edge, bottom = texel(drawing.bottom) - edge;
-  const int right = texel(drawing.left + drawing.shape.width - 1) + 1 + edge;
-  const int top = texel(drawing.bottom + drawing.shape.height - 1) + 1 + edge;
-
-  Shape shape{(right - left) * scale, (top - bottom) * scale, {}};
-  shape.cover.resize(std::size_t(shape.width) * std::size_t(shape.height));
-  const int x = drawing.left - left * scale, y = drawing.bottom - bottom * scale;
-  for (int row = 0; row < drawing.shape.height; ++row)
-    std::copy_n(drawing.shape.cover.begin() + row * drawing.shape.width, drawing.shape.width,
-                shape.cover.begin() + (y + row) * shape.width + x);
-  glyph.field = DistanceField(shape, scale, float(plan.reach));
-  glyph.packed.width = std::uint16_t(right - left);
-  glyph.packed.height = std::uint16_t(top - bottom);
+  std::vector<Stroke> outline = font.Outline(glyph.number, texelsPerEm);
+  if (outline.empty()) return;
+  Engine::Vec2 low = outline[0].from, high = low;
+  for (const Stroke& stroke : outline) low = glm::min(low, stroke.to), high = glm::max(high, stroke.to);
+  low = glm::floor(low) - float(plan.reach), high = glm::ceil(high) + float(plan.reach);
+  for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
+  const Engine::Vec2 size = high - low;
+  glyph.field = DistanceField(outline, int(size.x), int(size.y), float(plan.reach));
+  glyph.packed.width = std::uint16_t(size.x);
+  glyph.packed.height = std::uint16_t(size.y);
   constexpr float em = 1.f / texelsPerEm;
-  glyph.packed.drawn = {float(left) * em, float(bottom) * em, float(right - left) * em,
-                        float(top - bottom) * em};
+  glyph.packed.drawn = {low.x * em, low.y * em, size.x * em, size.y * em};
 }
 
 void FindPairs(const std::vector<Glyph>& glyphs, const FontFile& font, Glyph& glyph) {
@@ -170,14 +160,10 @@ void MakeFont(const FontPlan& plan, Product& product) {
 
   OpenFiles files(plan);
   const FontFile& first = files[0];
-  const int capital = first.Draw(first.Glyph('H'), texelsPerEm * scale).shape.height;
-  const Engine::PackedFontHeader header{float(plan.reach) / texelsPerEm,
-                                        first.Ascent(),
-                                        first.Descent(),
-                                        first.LineHeight(),
-                                        float(capital) / (texelsPerEm * scale),
-                                        0,
-                                        0};
+  float capital = 0;
+  for (const Stroke& stroke : first.Outline(first.Glyph('H'), 1)) capital = std::max(capital, stroke.to.y);
+  const Engine::PackedFontHeader header{
+      float(plan.reach) / texelsPerEm, first.Ascent(), first.Descent(), first.LineHeight(), capital, 0, 0};
   std::vector<PackedGlyph> packed;
   std::vector<PackedPair> pairs;
   for (Glyph& glyph : glyphs) {

@@ -72,26 +72,18 @@ bool TakeAll(const std::vector<Sprite*>& sprites, PageLayout& layout, std::size_
 }
 
 /// Pictures of one folder are shown together, so they share a page where they can: every change of page costs
-/// the game a call. Which order wastes least room can't be told before.
+/// the game a call.
 void LayOutFolder(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
-  using Record = const PackedSprite&;
-  constexpr int (*orders[])(Record) = {
-      [](Record r) { return int(r.height); }, [](Record r) { return int(r.width); },
-      [](Record r) { return r.width * r.height; }, [](Record r) { return int(std::max(r.width, r.height)); }};
-  layouts.emplace_back(pageSize, pageSize);
-  for (std::size_t page = 0; page < layouts.size(); ++page) {
-    for (const auto order : orders) {
-      std::sort(sprites.begin(), sprites.end(), [&](const Sprite* a, const Sprite* b) {
-        return std::tuple(-order(a->record), a->name) < std::tuple(-order(b->record), b->name);
-      });
-      if (!TakeAll(sprites, layouts[page], page)) continue;
-      if (layouts.back().UsedWidth() == 0) layouts.pop_back();
-      return;
-    }
-  }
-  for (std::size_t page = layouts.size() - 1; !sprites.empty(); ++page) {
-    if (page == layouts.size()) layouts.emplace_back(pageSize, pageSize);
-    std::erase_if(sprites, [&](Sprite* s) { return Take(layouts[page], *s, page); });
+  std::sort(sprites.begin(), sprites.end(), [](const Sprite* a, const Sprite* b) {
+    return std::tuple(-a->record.height, -a->record.width, a->name) <
+           std::tuple(-b->record.height, -b->record.width, b->name);
+  });
+  for (std::size_t page = 0; page < layouts.size(); ++page)
+    if (TakeAll(sprites, layouts[page], page)) return;
+  while (!sprites.empty()) {
+    const std::size_t page = layouts.size();
+    PageLayout& layout = layouts.emplace_back(pageSize, pageSize);
+    std::erase_if(sprites, [&](Sprite* s) { return Take(layout, *s, page); });
   }
 }
 

@@ -40,13 +40,17 @@ void Product::Add(std::unique_ptr<Engine::BundleFile> part) {
 
 Store::Store(std::string where) : folder(std::move(where)) { fs::create_directories(folder); }
 
+std::string Store::Name(const Job& job) {
+  std::string name = Engine::Crypto::Hex(Digest({ProgramDigest(), job.key})).substr(0, 32);
+  const std::lock_guard lock(mutex);
+  used.insert(name);
+  return name;
+}
+
+void Store::Keep(const Job& job) { Name(job); }
+
 std::string Store::File(const Job& job) {
-  const std::string name = Engine::Crypto::Hex(Digest({ProgramDigest(), job.key})).substr(0, 32);
-  const std::string file = folder + '/' + name;
-  {
-    const std::lock_guard lock(mutex);
-    used.insert(name);
-  }
+  const std::string file = folder + '/' + Name(job);
   std::error_code missing;
   fs::last_write_time(file, fs::file_time_type::clock::now(), missing);
   if (missing) {

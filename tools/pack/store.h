@@ -48,10 +48,14 @@ class Store {
   /// The file with the job's product, made now if it isn't there. Throws what the job throws.
   std::string File(const Job& job);
   std::unique_ptr<Engine::BundleFile> Get(const Job& job);
+  /// Counts as asked for.
+  void Keep(const Job& job);
   /// Removes what this run hasn't asked for, and no other for so long.
   void Forget(std::chrono::seconds age);
 
  private:
+  std::string Name(const Job& job);
+
   std::string folder;
   std::mutex mutex;
   std::set<std::string> used;

@@ -1,0 +1,324 @@
+#include "pack/packer.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <nlohmann/json.hpp>
+
+#include "engine/assets/packed_font.h"
+#include "engine/assets/packed_page.h"
+#include "engine/assets/packed_sprites.h"
+#include "engine/system/crypto.h"
+#include "pack/read_file.h"
+
+using namespace Engine;
+namespace fs = std::filesystem;
+
+namespace {
+
+using Files = std::map<std::string, std::string>;
+
+/// A folder of its own with a small content/.
+class Packer : public testing::Test {
+ protected:
+  Packer() {
+    std::string pattern = testing::TempDir() + "packXXXXXX";
+    folder = mkdtemp(pattern.data());
+    options.content = folder + "/content";
+    options.assets = folder + "/assets";
+    options.work = folder + "/work";
+  }
+  ~Packer() override { fs::remove_all(folder); }
+
+  void Write(const Files& files) const {
+    for (const auto& [name, text] : files) {
+      const fs::path file = folder + "/content/" + name;
+      fs::create_directories(file.parent_path());
+      std::ofstream(file) << text;
+    }
+  }
+  void Remove(const Files& files) const {
+    for (const auto& [name, text] : files) fs::remove(folder + "/content/" + name);
+  }
+  /// All mistakes, with files as seen from the folder.
+  std::string Pack() const {
+    const Pack::Outcome outcome = Pack::Run(options);
+    std::string all;
+    for (std::string mistake : outcome.mistakes) {
+      for (std::size_t at; (at = mistake.find(folder + '/')) != mistake.npos;)
+        mistake.erase(at, folder.size() + 1);
+      all += mistake + '\n';
+    }
+    if (all.empty() && !outcome.sound) all = "refused";
+    return all;
+  }
+  std::string Packed(const std::string& name) const { return Pack::ReadFile(options.assets + '/' + name); }
+  std::unique_ptr<BundleFile> Open(const std::string& name = "android/game") const {
+    return BundleFile::Open(options.assets + '/' + name);
+  }
+
+  std::string folder;
+  Pack::Options options;
+};
+
+/// 20 x 10: left half red at half opacity, a blue square of 4 in the upper right corner.
+const std::string drawing = R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10">
+  <rect id="half" width="10" height="10" fill="#f00" fill-opacity=".5"/>
+  <rect id="corner" x="16" width="4" height="4" fill="#00f"/>
+</svg>)";
+
+class Sprites {
+ public:
+  explicit Sprites(const BundleFile& bundle)
+      : bundle(bundle), table(bundle.Find(PackedSprites::path, AssetKind::Sprites)->data) {}
+
+  const PackedSprite& operator[](const char* name) const {
+    const PackedSprite* sprite = table.Find(name);
+    if (!sprite) throw std::runtime_error(std::string("no sprite ") + name);
+    return *sprite;
+  }
+  PackedPage Page(const PackedSprite& sprite) const {
+    return PackedPage::Read(
+        bundle.Find(PackedPage::Path(PackedSprites::path, sprite.page), AssetKind::Page)->data);
+  }
+  /// Red, green, blue, opacity; x and y may lie outside the sprite.
+  std::uint32_t Texel(const PackedSprite& sprite, int x, int y) const {
+    const PackedPage page = Page(sprite);
+    std::uint32_t texel = 0;
+    for (int i = 0; i < 4; ++i)
+      texel = texel << 8 |
+              std::uint32_t(page.pixels[std::size_t(((sprite.y + y) * page.width + sprite.x + x) * 4 + i)]);
+    return texel;
+  }
+  std::size_t Count() const { return table.All().size(); }
+
+ private:
+  const BundleFile& bundle;
+  PackedSprites table;
+};
+
+TEST_F(Packer, LaysPicturesOnPages) {
+  Write({{"game/ui/mark.svg", drawing},
+         {"game/ui/plain.svg", drawing},
+         {"game/ui/wall.svg", drawing},
+         {"game/ui/pictures.tree",
+          "raster=2 pixelsPerUnit=80\n"
+          "mark size=40 pivot=0,1\n"
+          "  whole\n"
+          "  corner\n"
+          "  framed borders=5,1,4,2 draws=[half corner]\n"
+          "wall alone=yes raster=1\n"},
+         {"game/more.svg", drawing}});
+  ASSERT_EQ(Pack(), "");
+  const auto bundle = Open();
+  const Sprites sprites(*bundle);
+  EXPECT_EQ(sprites.Count(), 6u);
+
+  const PackedSprite& whole = sprites["ui/mark"];
+  EXPECT_EQ(whole.size, Vec2(40, 20));
+  EXPECT_EQ(whole.pivot, Vec2(0, 1));
+  EXPECT_EQ(whole.pixelsPerUnit, 80);
+  EXPECT_EQ(whole.width, 80);
+  EXPECT_EQ(sprites.Texel(whole, 10, 10), 0x80000080u) << "colour multiplied by opacity";
+  EXPECT_EQ(sprites.Texel(whole, 79, 39), 0x0000ffffu) << "rows begin at the bottom";
+  EXPECT_EQ(sprites.Texel(whole, 79, 0), 0u);
+  EXPECT_EQ(sprites.Texel(whole, 83, 43), 0x0000ffffu) << "edges go on outside";
+  EXPECT_EQ(sprites.Texel(whole, -4, 20), 0x80000080u);
+  EXPECT_EQ(whole.x % 4, 0);
+
+  const PackedSprite& corner = sprites["ui/mark#corner"];
+  EXPECT_EQ(corner.size, Vec2(40, 20)) << "a layer keeps the size of its picture";
+  EXPECT_EQ(corner.drawn, (Box{31.5f, 11.5f, 8.5f, 8.5f})) << "but only what is seen takes room";
+  EXPECT_EQ(corner.width, 17);
+  EXPECT_EQ(sprites.Texel(corner, 0, 10), 0u);
+  EXPECT_EQ(sprites.Texel(corner, 1, 10), 0x0000ffffu);
+
+  const PackedSprite& framed = sprites["ui/mark#framed"];
+  EXPECT_EQ(framed.borders.left, 5);
+  EXPECT_EQ(framed.borders.top, 1);
+  EXPECT_EQ(framed.borders.right, 4);
+  EXPECT_EQ(framed.borders.bottom, 2);
+  EXPECT_EQ(framed.drawn, (Box{0, 0, 40, 20}));
+
+  EXPECT_EQ(sprites["ui/plain"].size, Vec2(20, 10));
+  EXPECT_EQ(sprites["ui/plain"].width, 40);
+  EXPECT_EQ(sprites["more"].pixelsPerUnit, 100);
+  EXPECT_EQ(sprites["more"].page, whole.page) << "folders share pages";
+  const PackedPage wall = sprites.Page(sprites["ui/wall"]);
+  EXPECT_EQ(wall.width, 20);
+  EXPECT_EQ(wall.height, 10);
+}
+
+TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
+  Write({{"game/fonts/fonts.tree",
+          "Quicksand characters=[41-5a 61]\n"
+          "  truetype/quicksand/Quicksand-Bold.ttf\n"
+          "  truetype/manrope/Manrope-ExtraBold.ttf\n"
+          "  truetype/missing/NeverNeeded.ttf package=fonts-missing\n"},
+         {"game/Localization/terms.csv", "Key,English\nMisc/Price,\"5 €\"\n"},
+         {"game/ui/Shop.tree", "# 中\nShop +Text text=Ω\n"}});
+  ASSERT_EQ(Pack(), "");
+  const auto bundle = Open();
+  const PackedFont font(bundle->Find("fonts/Quicksand", AssetKind::Font)->data);
+  EXPECT_EQ(font.Glyphs().size(), 1 + 26 + 1 + 2u);
+  EXPECT_TRUE(font.Find(U'€') && font.Find(U'Ω')) << "what texts use is there";
+  EXPECT_FALSE(font.Find(U'中')) << "remarks are no texts";
+  EXPECT_LT(font.Distance(*font.Find('A'), 'V'), -0.02f);
+  EXPECT_EQ(font.Distance(*font.Find('H'), 'H'), 0);
+  EXPECT_NEAR(font.Header().capitalHeight, 0.7f, 0.01f);
+
+  // The upright of an I: the field tells how far its edges are, wherever one looks.
+  const PackedGlyph& letter = *font.Find('I');
+  const PackedPage page =
+      PackedPage::Read(bundle->Find(PackedPage::Path("fonts/Quicksand", letter.page), AssetKind::Page)->data);
+  EXPECT_EQ(page.format, PageFormat::Distance);
+  const float texel = letter.drawn.width / float(letter.width);
+  std::vector<float> depths;
+  for (int x = 0; x < letter.width; ++x) {
+    const auto value = page.pixels[std::size_t((letter.y + letter.height / 2) * page.width + letter.x + x)];
+    depths.push_back((float(value) / 255 - 0.5f) * 2 * font.Header().spread);
+  }
+  const float widest = *std::max_element(depths.begin(), depths.end());
+  EXPECT_NEAR(widest, 0.06f, 0.02f) << "half the stroke";
+  EXPECT_NEAR(depths.front(), -font.Header().spread, texel);
+  for (std::size_t i = 1; i < depths.size(); ++i)
+    EXPECT_LE(std::abs(depths[i] - depths[i - 1]), texel * 1.05f) << "it never jumps";
+}
+
+TEST_F(Packer, ListsWhatShips) {
+  Write({{"game/ui/Popup.tree", "+Machine\n"},
+         {"layers.tree", "Default\n"},
+         {"island_ftux/Island.tree", "Island\n"},
+         {"more_island/House.tree", "House\n"},
+         {"gallery/Page.tree", "Page\n"},
+         {"bundles.tree", "island_ftux version=7 folders=[island_ftux more_island]\ngallery ships=no\n"}});
+  ASSERT_EQ(Pack(), "");
+  const auto list = nlohmann::json::parse(Packed("android/assetbundleversions.json"));
+  EXPECT_EQ(list["Platform"], "Android");
+  ASSERT_EQ(list["AssetBundlesList"].size(), 1u);
+  const auto& entry = list["AssetBundlesList"][0];
+  EXPECT_EQ(entry["BundleName"], "island_ftux");
+  EXPECT_EQ(entry["BundleVersion"], 7);
+  EXPECT_EQ(entry["BundleSizeInKB"], 1);
+  EXPECT_EQ(entry["BundleFileList"], "Island,House");
+  EXPECT_EQ(entry["BundleHash"], Crypto::Hex(Crypto::Sha256(Packed("android/island_ftux"))).substr(0, 32));
+  EXPECT_EQ(Open("android/game")->Find("ui/Popup", AssetKind::Text)->Text(), "+Machine\n");
+  EXPECT_TRUE(Open("android/game")->Find("layers", AssetKind::Text));
+  EXPECT_TRUE(Open("unshipped/gallery")->Find("Page", AssetKind::Text));
+  EXPECT_FALSE(Open("android/gallery"));
+}
+
+TEST_F(Packer, GivesEqualBytesForEqualContent) {
+  const Files files{
+      {"game/ui/mark.svg", drawing}, {"game/ui/Popup.tree", "+Machine\n"}, {"game/a.svg", drawing}};
+  Write(files);
+  ASSERT_EQ(Pack(), "");
+  const std::string first = Packed("android/game");
+  const auto inode = fs::hard_link_count(options.assets + "/android/game");
+  ASSERT_EQ(Pack(), "");
+  EXPECT_EQ(fs::hard_link_count(options.assets + "/android/game"), inode) << "nothing was written anew";
+  EXPECT_EQ(Packed("android/game"), first);
+  Write({{"game/ui/Popup.tree", "+Machine \n"}});
+  ASSERT_EQ(Pack(), "");
+  EXPECT_NE(Packed("android/game"), first);
+  Write(files);
+  fs::remove_all(options.work);
+  ASSERT_EQ(Pack(), "");
+  EXPECT_EQ(Packed("android/game"), first);
+}
+
+TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {
+  Write({{"game/Good.tree", "Good\n"}});
+  ASSERT_EQ(Pack(), "");
+  const std::string good = Packed("android/game");
+  Write({{"game/Other.tree", "Other\n"}});
+  options.place = false;
+  EXPECT_EQ(Pack(), "");
+  EXPECT_EQ(Packed("android/game"), good);
+  options.place = true;
+  options.checker = "/bin/false";
+  EXPECT_EQ(Pack(), "refused");
+  options.checker = folder + "/missing";
+  EXPECT_EQ(Pack(), "refused");
+  EXPECT_EQ(Packed("android/game"), good);
+
+  // The checker gets the new bundles, and isn't asked twice about the same ones.
+  options.checker = folder + "/checker";
+  std::ofstream(options.checker)
+      << "#!/bin/sh\ntest \"$1\" = --check && test -f \"$2/android/game\" && echo asked >> " << folder
+      << "/asked\n";
+  fs::permissions(options.checker, fs::perms::owner_all);
+  EXPECT_EQ(Pack(), "");
+  EXPECT_EQ(Pack(), "");
+  EXPECT_NE(Packed("android/game"), good);
+  EXPECT_EQ(Pack::ReadFile(folder + "/asked"), "asked\n");
+}
+
+TEST_F(Packer, NamesFileAndLineOfEveryMistake) {
+  const Files sound{{"game/ui/mark.svg", drawing}};
+  const struct {
+    const char* name;
+    Files files;
+    std::string mistakes;
+  } cases[] = {
+      {"no such drawing",
+       {{"game/ui/pictures.tree", "mark\nmerk\n"}},
+       "content/game/ui/pictures.tree:2: there is no merk.svg beside this file\n"},
+      {"no such layer",
+       {{"game/ui/pictures.tree", "mark\n  corner\n  coner\n"}},
+       "content/game/ui/pictures.tree:3: content/game/ui/mark.svg has nothing with the id coner\n"},
+      {"unknown field",
+       {{"game/ui/pictures.tree", "mark sise=20\n"}},
+       "content/game/ui/pictures.tree:1: nothing here is called \"sise\"\n"},
+      {"no number",
+       {{"game/ui/pictures.tree", "\n# remark\nmark size=20,x\n"}},
+       "content/game/ui/pictures.tree:3: size must be numbers parted by commas\n"},
+      {"too large",
+       {{"game/ui/pictures.tree", "mark size=1400\n"}},
+       "content/game/ui/pictures.tree:1: ui/mark would be 2100 x 1050 texels, and a page has room for 2040: "
+       "give it "
+       "a smaller size or raster\n"},
+      {"mistakes in several files",
+       {{"game/ui/pictures.tree", "mark\n   whole\n"},
+        {"game/ui/odd.svg", "<svg>\n<g>\n</svg>"},
+        {"game/song.mp9", "la"}},
+       "content/game/song.mp9: nothing is known to be done with such a file\n"
+       "content/game/ui/odd.svg:3: Premature end of data in tag svg line 1\n"
+       "content/game/ui/pictures.tree:2: wrong indent\n"},
+      {"no view box",
+       {{"game/ui/odd.svg", "<svg xmlns=\"http://www.w3.org/2000/svg\"/>"}},
+       "content/game/ui/odd.svg: the drawing needs a viewBox\n"},
+      {"nothing to see",
+       {{"game/ui/odd.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"/>)"}},
+       "content/game/ui/odd.svg: ui/odd: there is nothing to see\n"},
+      {"unknown kind of file",
+       {{"game/song.mp9", "la"}},
+       "content/game/song.mp9: nothing is known to be done with such a file\n"},
+      {"folder in no bundle",
+       {{"island/House.tree", "House\n"}},
+       "content/bundles.tree: no bundle has the folder island\n"},
+      {"no such folder",
+       {{"bundles.tree", "island\n"}},
+       "content/bundles.tree:1: there is no folder content/island\n"},
+      {"missing font",
+       {{"game/fonts.tree", "Font characters=61\n  truetype/none/None.ttf package=fonts-none\n"}},
+       "content/game/fonts.tree:2: there is no /usr/share/fonts/truetype/none/None.ttf; install the package "
+       "fonts-none\n"},
+      {"missing letter",
+       {{"game/fonts.tree", "Font characters=61\n  truetype/quicksand/Quicksand-Bold.ttf\n"},
+        {"game/terms.csv", "Key,English\nA,B\nC,中\n"}},
+       "content/game/terms.csv:3: no file of content/game/fonts.tree has the character U+4E2D\n"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Write(sound);
+    Write(c.files);
+    EXPECT_EQ(Pack(), c.mistakes);
+    EXPECT_FALSE(fs::exists(options.assets + "/android"));
+    fs::remove_all(options.content);
+  }
+}
+
+}  // namespace

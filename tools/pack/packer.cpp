@@ -1,0 +1,126 @@
+#include "pack/packer.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/file.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/assets/packed_page.h"
+#include "pack/bundles.h"
+#include "pack/draw_svg.h"
+#include "pack/release.h"
+
+namespace Pack {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+/// Two packers at once would write the same files: the second one waits.
+class Turn {
+ public:
+  explicit Turn(const std::string& file) : handle(open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0644)) {
+    if (handle >= 0) flock(handle, LOCK_EX);
+  }
+  ~Turn() {
+    if (handle >= 0) close(handle);
+  }
+  Turn(const Turn&) = delete;
+  Turn& operator=(const Turn&) = delete;
+
+ private:
+  int handle;
+};
+
+/// A program that has found these very bundles sound need not look again.
+class Check {
+ public:
+  Check(const Options& options, const std::vector<std::string>& bundles)
+      : program(options.checker), memory(options.work + "/sound") {
+    std::error_code missing;
+    asked = program + ' ' + std::to_string(fs::file_size(program, missing)) + ' ' +
+            std::to_string(fs::last_write_time(program, missing).time_since_epoch().count());
+    for (const std::string& bundle : bundles) asked += ' ' + bundle;
+  }
+
+  bool Sound(const std::string& folder) const {
+    std::ifstream in(memory);
+    if (std::string(std::istreambuf_iterator<char>(in), {}) == asked) return true;
+    const char* words[] = {program.c_str(), "--check", folder.c_str(), nullptr};
+    pid_t child = 0;
+    int state = 0;
+    if (const int fault =
+            posix_spawnp(&child, words[0], nullptr, nullptr, const_cast<char* const*>(words), environ)) {
+      std::fprintf(stderr, "%s: %s\n", program.c_str(), std::strerror(fault));
+      return false;
+    }
+    waitpid(child, &state, 0);
+    if (!WIFEXITED(state)) std::fprintf(stderr, "%s ended before its time\n", program.c_str());
+    if (state != 0) return false;
+    std::ofstream(memory) << asked;
+    return true;
+  }
+
+ private:
+  std::string program, memory, asked;
+};
+
+void WritePages(const std::string& folder, const Content& content, const std::vector<std::string>& bundles) {
+  fs::create_directories(folder);
+  for (std::size_t i = 0; i < bundles.size(); ++i) {
+    const auto bundle = Engine::BundleFile::Open(bundles[i]);
+    for (const Engine::BundleEntry& entry : bundle->Entries()) {
+      if (entry.kind != Engine::AssetKind::Page) continue;
+      const auto page = Engine::PackedPage::Read(entry.data);
+      Pixels pixels{page.width, page.height, {page.pixels.begin(), page.pixels.end()}};
+      if (page.format == Engine::PageFormat::Distance) {
+        pixels.bytes.clear();
+        for (const std::byte value : page.pixels)
+          pixels.bytes.insert(pixels.bytes.end(), {value, value, value, std::byte{255}});
+      }
+      std::string name = content.bundles[i].name + '-' + std::string(entry.path);
+      std::replace(name.begin(), name.end(), '/', '-');
+      WritePng(folder + '/' + name + ".png", pixels);
+    }
+  }
+}
+
+}  // namespace
+
+Outcome Run(const Options& options) {
+  fs::create_directories(options.work);
+  const Turn turn(options.work + "/turn");
+  Stores stores{Store(options.work + "/parts"), Store(options.work + "/large")};
+  Mistakes mistakes;
+  const Content content = ReadContent(options.content, mistakes);
+  std::vector<std::string> files(content.bundles.size());
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    mistakes.Try([&] {
+      const Job job = PlanBundle(content.bundles[i], content, stores, mistakes);
+      files[i] = stores.large.File(job);  // also after a mistake, to find them all
+    });
+  }
+  Outcome outcome{false, mistakes.Sorted(), files.size(), 0};
+  if (mistakes.Any()) return outcome;
+
+  // Beside its place, so that moving it there is one step.
+  const std::string fresh = options.assets + "/.new";
+  LayOutRelease(fresh, content, files, stores.parts);
+  outcome.sound = options.checker.empty() || Check(options, files).Sound(fresh);
+  if (outcome.sound && options.place) PlaceRelease(fresh, options.assets);
+  fs::remove_all(fresh);
+  if (!options.pages.empty()) WritePages(options.pages, content, files);
+  for (const std::string& file : files) outcome.bytes += fs::file_size(file);
+  stores.large.Forget(std::chrono::seconds(0));
+  stores.parts.Forget(std::chrono::days(7));
+  return outcome;
+}
+
+}  // namespace Pack

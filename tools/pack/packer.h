@@ -1,0 +1,27 @@
+// The whole run: reads content/, makes what has changed, lets it be checked and puts it in place.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace Pack {
+
+struct Options {
+  std::string content = "content", assets = "assets";
+  std::string work = "build/pack";  // what is kept from run to run
+  std::string checker;              // "checker --check FOLDER" judges the new bundles; empty: nobody does
+  std::string pages;                // where to write the texture pages as pictures to look at; empty: nowhere
+  bool place = true;                // false leaves what is in place as it is
+};
+
+struct Outcome {
+  bool sound = false;
+  std::vector<std::string> mistakes;  // the packer's own; a checker prints what it finds
+  std::size_t bundles = 0;
+  std::uintmax_t bytes = 0;
+};
+
+/// Nothing is put in place unless all is sound.
+Outcome Run(const Options& options);
+
+}  // namespace Pack
