@@ -5,6 +5,13 @@
 
 namespace Engine {
 
+/// "Close", "..:ChestOpened", "/:Show(Gems)" in its parts.
+struct CallText {
+  std::string_view path = ".", operation, argument;
+  bool hasArgument = false;
+  static CallText Split(std::string_view text, const ReadContext& c);
+};
+
 /// An operation of somebody, with the argument that content gave it.
 struct BoundCall {
   Ref<Tracked> target;
@@ -14,7 +21,7 @@ struct BoundCall {
   void operator()(const void* own) const {
     if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });
   }
-  /// "Close", "..:ChestOpened", "/:Show(Gems)". `own` is what the signal can hand over itself, or none.
+  /// `own` is what the signal can hand over itself, or none.
   static void Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
                    const ReadContext& c);
 };

@@ -27,6 +27,8 @@ class Behaviour : public Tracked {
   virtual void PhysicsStep() {}  // before each step of 1/60 s
   virtual void Disabled() {}
   virtual void Destroyed() {}  // only after Created
+  /// The object has gone off, also while this was disabled. Comes before anybody's Disabled; calls nobody.
+  virtual void SwitchedOff() {}
 
   SceneObject& Object() const { return *object; }
   Transform& GetTransform() const;

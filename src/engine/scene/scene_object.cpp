@@ -54,7 +54,10 @@ void SceneObject::CollectChanges(bool parentActive) {
   if (now == active) return;
   active = now;
   auto& changed = World::Current().changed;
-  for (auto& b : behaviours) changed.push_back(b.get());
+  for (auto& b : behaviours) {
+    changed.push_back(b.get());
+    if (!now) b->SwitchedOff();
+  }
   for (auto& c : children) c->CollectChanges(now);
 }
 

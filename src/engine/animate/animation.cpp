@@ -1,0 +1,45 @@
+#include "engine/animate/animation.h"
+
+#include "engine/animate/animator.h"
+#include "engine/animate/skeleton.h"
+#include "engine/animate/tween.h"
+#include "engine/base/state.h"
+#include "engine/scene/frame.h"
+
+namespace Engine {
+
+namespace {
+struct Running {
+  std::vector<Ref<Animator>> animators;
+  std::vector<Ref<Skeleton>> skeletons;
+};
+}  // namespace
+
+// Who is off when the step comes leaves the list; coming back adds it again.
+template <class T>
+void Animation::Add(std::vector<Ref<T>>& list, T& one) {
+  if (!std::exchange(one.listed, true)) list.push_back(&one);
+}
+void Animation::Add(Animator& one) { Add(State::Part<Running>().animators, one); }
+void Animation::Add(Skeleton& one) { Add(State::Part<Running>().skeletons, one); }
+
+template <class T>
+void Animation::Step(std::vector<Ref<T>>& list, double seconds) {
+  for (std::size_t i = 0; i < list.size(); ++i)  // also those that are switched on meanwhile
+    if (T* one = list[i].Get(); one && one->ActiveAndEnabled()) one->Step(seconds);
+  std::erase_if(list, [](auto& ref) {
+    T* one = ref.Get();
+    if (one && !one->ActiveAndEnabled()) one->listed = false;
+    return !one || !one->listed;
+  });
+}
+
+void Animation::Step() {
+  const double seconds = static_cast<double>(Frame::Delta());
+  Tween::Step();
+  auto& running = State::Part<Running>();
+  Step(running.animators, seconds);
+  Step(running.skeletons, seconds);
+}
+
+}  // namespace Engine

@@ -1,0 +1,97 @@
+// Runs a state machine on its object and what hangs below it.
+#pragma once
+#include "engine/animate/machine.h"
+#include "engine/animate/play.h"
+#include "engine/scene/behaviour.h"
+
+namespace Engine {
+
+/// Steps once a frame, after the routines. When the object is switched off it goes back to its start at once,
+/// the parameters too; when it alone is switched off, pose and state stay as they are.
+class Animator : public Behaviour {
+ public:
+  static void Describe(Description<Animator>& d) { d.Base<Behaviour>().Fields<&Animator::machine>(); }
+
+  /// For those who set it often: Set(open, true) finds it by number.
+  static ParameterId Id(std::string_view name) { return ParameterName::Id(name); }
+
+  /// These hold too when they come before the object is active. An unknown name changes nothing and is told
+  /// once.
+  void Set(const ParameterName& name, bool value) { SetNumber(name, value, Machine::Kind::Bool); }
+  void Set(const ParameterName& name, int value) { SetNumber(name, value, Machine::Kind::Int); }
+  void Set(const ParameterName& name, float value) { SetNumber(name, double(value), Machine::Kind::Float); }
+  template <class T>
+  T Get(const ParameterName& name) const {
+    return static_cast<T>(Number(name));
+  }
+  /// The trigger stays until a transition uses it. While the object is off it is lost.
+  void Fire(const ParameterName& name);
+  void Unfire(const ParameterName& name);
+  const std::vector<Machine::Parameter>& Parameters() const;
+
+  /// Object and machine are on.
+  bool Ready() const { return IsEnabled() && Object().Active(); }
+  AnimatorState State() const;
+  /// In its next step it enters the state, so many plays in.
+  void Play(std::string_view state, float from = 0);
+
+  /// Those of the class, in the order in which they are written.
+  template <class T>
+  std::vector<T*> Behaviours() {
+    std::vector<T*> all;
+    for (auto& b : StateBehaviours())
+      if (T* fitting = dynamic_cast<T*>(b.get())) all.push_back(fitting);
+    return all;
+  }
+
+  const Asset<Machine>& GetMachine() const { return machine; }
+  void SetMachine(Asset<Machine> other);
+  using Behaviour::Get;  // beside Get<bool>("Open")
+
+  void Created() override;
+  void Enabled() override;
+  void SwitchedOff() override;
+  void Destroyed() override;
+
+ private:
+  friend class Animation;
+  struct Change {
+    std::size_t to = 0;  // 0: none
+    float from = 0, blend = 0;
+  };
+
+  void Step(double seconds);
+  /// The first one to come within so many seconds, which then are those up to it.
+  const Machine::Transition* NextTransition(double& seconds) const;
+  bool Holds(const Machine::Transition& transition) const;
+  void Use(const Machine::Transition& transition);
+  // These call others, who may reset or destroy this machine: then they give back false.
+  bool GoOn(double seconds, bool stays);
+  bool GoOn(std::size_t node, ClipPlay& clip, double seconds);
+  bool Enter(Change change);
+  bool Leave(std::size_t node, const ClipPlay& clip);
+  template <class F>
+  bool Tell(std::size_t node, F&& call);
+
+  void Pose();
+  AnimatorState StateOf(std::size_t node, double time) const;
+  std::vector<std::unique_ptr<StateBehaviour>>& StateBehaviours();
+  std::vector<double>& Values();
+  int Find(const ParameterName& name) const;
+  void SetNumber(const ParameterName& name, double value, Machine::Kind kind);
+  double Number(const ParameterName& name) const;
+  void Warn(const std::string& fault) const;
+
+  Asset<Machine> machine;
+  std::vector<double> values;  // of the parameters; empty: as at the start
+  std::vector<std::unique_ptr<StateBehaviour>> behaviours;
+  Puppet puppet;
+  std::size_t state = 0, old = 0;  // nodes, 0 for none; the old one goes on until it is mixed away
+  ClipPlay play, oldPlay;
+  float blend = 0, blended = 0;  // seconds
+  Change wanted;
+  bool bound = false, listed = false;
+  std::uint32_t revision = 0;  // changes when it goes back to its start
+};
+
+}  // namespace Engine

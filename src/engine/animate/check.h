@@ -1,0 +1,19 @@
+// What is wrong with the machines and skeletons of an object tree, told before anybody plays it.
+#pragma once
+#include "engine/animate/puppet.h"
+
+namespace Engine {
+
+/// Sets one parameter of the machine on its object, and waits until a clip that this starts calls it back.
+class IWaitsForClips {
+ public:
+  virtual ~IWaitsForClips() = default;
+  virtual std::string_view DrivenParameter() const = 0;
+  virtual std::string_view EndOperation() const = 0;
+};
+
+/// Tells each mistake with file and line: paths, fields, keys and operations that the tree doesn't have, and
+/// clips that leave somebody waiting for ever.
+void CheckAnimation(SceneObject& root, const Puppet::Report& report);
+
+}  // namespace Engine

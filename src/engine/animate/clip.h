@@ -1,0 +1,95 @@
+// Clips: how described values change over a span, and what is called on the way.
+//
+//   clip Hurt length=0.3 loop=yes                        without a length: up to the last key or event
+//     Panel scale 0=1 0.06=1.15 0.3=1 ease=[out spring]  one ease, or one for each way between two keys
+//     Panel/Icon+Image colour.a 0=0.7 0.3=1              the class is needed where several have the field
+//     Panel/Zzz active 0=no 0.2=yes                      what can't be mixed jumps from key to key
+//     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
+//     event 0.3 OnAnimationEnded                         on the object itself, or ..:ChestOpened on another
+#pragma once
+#include "engine/animate/ease.h"
+#include "engine/describe/description.h"
+
+namespace Engine {
+
+struct Clip {
+  /// One value on its way from key to key. Its keys are typed as soon as an object shows what it moves.
+  struct Track {
+    std::size_t value = 0;  // its place in Clips::Values
+    std::vector<float> times;
+    std::vector<Ease> eases;
+    std::vector<std::string> texts;
+    int line = 0;
+    int floats = 0;  // that many for each key; 0: things that can't be mixed
+    std::vector<float> numbers;
+    std::vector<std::shared_ptr<const void>> things;
+
+    void Mix(float time, float* to) const;
+    const void* ThingAt(float time) const { return things[KeyAt(time)].get(); }
+
+   private:
+    std::size_t KeyAt(float time) const;
+  };
+  struct Event {
+    float time = 0;
+    std::string path = ".", operation, argument;
+    bool hasArgument = false;
+    int line = 0;
+    mutable const ValueType* type = nullptr;  // of the argument below, read when it is first needed
+    mutable std::shared_ptr<const void> value;
+    mutable bool reported = false;  // its fault stands in the log
+  };
+
+  std::string name;
+  float length = 1;
+  bool loop = false;
+  std::vector<Track> tracks;
+  std::vector<Event> events;  // in order of their times
+  int line = 0;
+};
+
+/// The clips of one machine or skeleton, with the list of all they move.
+class Clips {
+ public:
+  struct Value {
+    std::string path, component, field;
+    int part = -1;  // one number of a vector or colour; -1: all of it
+    int line = 0;
+    const ValueType* type = nullptr;  // none until an object has shown it
+    bool reported = false;            // its fault stands in the log
+    // Where it was found last: copies of one template have it at the same place.
+    const ClassInfo* lastClass = nullptr;
+    const Field* lastField = nullptr;
+    bool Covers(const Value& other) const {
+      return path == other.path && component == other.component && field == other.field &&
+             (part < 0 || part == other.part);
+    }
+  };
+
+  /// "clip Hurt length=0.3" with its tracks and events.
+  void ReadClip(const Tree::Line& line, const Tree& tree);
+  /// "skin red" with lines such as "Body sprite=bubbles/red": a clip that only stands.
+  void ReadSkin(const Tree::Line& line, const Tree& tree);
+
+  const Clip* Find(std::string_view name) const;
+  const std::vector<std::unique_ptr<Clip>>& All() const { return clips; }
+  const std::vector<Value>& Values() const { return values; }
+  /// Content file, for reports of mistakes.
+  const std::string& File() const { return file; }
+  std::string Place(int line) const { return file + ':' + std::to_string(line) + ": "; }
+
+ private:
+  friend class Puppet;
+  Clip& Add(const Tree::Line& line, const Tree& tree);
+  std::size_t ValueOf(std::string_view target, std::string_view field, int line, const Tree& tree);
+  void ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree);
+  void ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree);
+  /// Reads the keys of all tracks that move this value. Throws ContentError.
+  void SetType(std::size_t value, const ValueType& type);
+
+  std::string file;
+  std::vector<std::unique_ptr<Clip>> clips;
+  std::vector<Value> values;
+};
+
+}  // namespace Engine

@@ -1,0 +1,41 @@
+// How a movement gathers and loses speed.
+#pragma once
+#include "engine/describe/names.h"
+
+namespace Engine {
+
+// clang-format off
+enum class Ease {
+  Linear,
+  Smooth,           // starts and ends at rest
+  Out, In, Spring,  // the house's own: soft, and a little too eager
+  InSine, OutSine, InOutSine,
+  InQuad, OutQuad, InOutQuad,
+  InCubic, OutCubic, InOutCubic,
+  InQuart, OutQuart, InOutQuart,
+  InQuint, OutQuint, InOutQuint,
+  InExpo, OutExpo, InOutExpo,
+  InCirc, OutCirc, InOutCirc,
+  InBack, OutBack, InOutBack,  // a little beyond, and back
+  InElastic, OutElastic, InOutElastic,
+  InBounce, OutBounce, InOutBounce,
+};
+
+/// How far a movement has come after this part of its time, both from 0 to 1.
+float Eased(Ease ease, float part);
+
+struct EaseNames : Enum<
+    Ease::Linear, Ease::Smooth, Ease::Out, Ease::In, Ease::Spring,
+    Ease::InSine, Ease::OutSine, Ease::InOutSine, Ease::InQuad, Ease::OutQuad, Ease::InOutQuad,
+    Ease::InCubic, Ease::OutCubic, Ease::InOutCubic, Ease::InQuart, Ease::OutQuart, Ease::InOutQuart,
+    Ease::InQuint, Ease::OutQuint, Ease::InOutQuint, Ease::InExpo, Ease::OutExpo, Ease::InOutExpo,
+    Ease::InCirc, Ease::OutCirc, Ease::InOutCirc, Ease::InBack, Ease::OutBack, Ease::InOutBack,
+    Ease::InElastic, Ease::OutElastic, Ease::InOutElastic, Ease::InBounce, Ease::OutBounce,
+    Ease::InOutBounce> {
+  /// Content may write them small: ease=out, ease=inBack.
+  static std::optional<Ease> Value(std::string_view name);
+};
+// clang-format on
+EaseNames Names(Ease);
+
+}  // namespace Engine

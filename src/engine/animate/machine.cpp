@@ -1,0 +1,56 @@
+#include "engine/animate/machine.h"
+
+#include "engine/animate/machine_reader.h"
+
+namespace Engine {
+
+static const Registered<Machine, StateBehaviour> registered;
+
+namespace {
+// Behaviours keep these numbers in constants, so they outlive every engine state.
+std::vector<std::string>& Names() {
+  static std::vector<std::string> names;
+  return names;
+}
+}  // namespace
+
+ParameterId ParameterName::Id(std::string_view name) {
+  auto& names = Names();
+  const auto known = std::find(names.begin(), names.end(), name);
+  if (known == names.end()) names.emplace_back(name);
+  return {static_cast<int>(known - names.begin())};
+}
+
+std::string_view ParameterName::Text() const {
+  return id.number < 0 ? text : std::string_view(Names()[static_cast<std::size_t>(id.number)]);
+}
+
+int Machine::Find(const ParameterName& name) const {
+  for (std::size_t i = 0; i < parameters.size(); ++i)
+    if (name.id.number < 0 ? parameters[i].name == name.text : parameters[i].id.number == name.id.number)
+      return static_cast<int>(i);
+  return -1;
+}
+
+std::size_t Machine::FindNode(std::string_view name) const {
+  for (std::size_t i = 1; i < nodes.size(); ++i)
+    if (nodes[i].name == name) return i;
+  return 0;
+}
+
+std::size_t Machine::Start(std::size_t node) const {
+  while (nodes[node].IsMachine()) node = nodes[node].first;
+  return node;
+}
+
+void Machine::Warn(const Tracked& user, const std::string& fault) const {
+  if (std::find(warnings.begin(), warnings.end(), fault) != warnings.end()) return;
+  warnings.push_back(fault);
+  Log::Warning(user.Where() + ": " + fault);
+}
+
+void Machine::ReadLine(const Tree::Line& line, const ReadContext& context) {
+  MachineReader(*this, context.tree).Read(line);
+}
+
+}  // namespace Engine

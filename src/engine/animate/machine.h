@@ -1,0 +1,115 @@
+// A state machine as content writes it.
+//
+//   +Machine                            "+Machine keep": what it has moved stays moved when it starts afresh
+//     bool Open no                      or: int Stage 0, float Rate 1, trigger Hit
+//     to Dying when=Stage>2             from every other state
+//     state Hidden clip=In speed=0      the first one is where it starts
+//       to Showing when=Open
+//     state Showing clip=In tag=visible
+//       to Idles exit=1 blend=0.1       after one play, mixed for 0.1 s; a loop waits for the end of a round
+//       to Hiding when=[!Open Hits>3]   all of them must hold
+//     machine Idles                     a sub-machine, entered at its first state unless another says so
+//       +RandomIdleBehaviour numberOfStates=2
+//       enter Look when=IdleIndex=1
+//       state Breathe clip=Breathe
+//       …
+//     clip In length=0.3                see clip.h
+#pragma once
+#include "engine/animate/clip.h"
+#include "engine/animate/state_behaviour.h"
+#include "engine/assets/asset.h"
+
+namespace Engine {
+
+/// The number of a parameter's name, the same for all machines.
+struct ParameterId {
+  int number = -1;
+};
+
+/// A parameter by its name or, faster, by the number of its name.
+class ParameterName {
+ public:
+  template <std::convertible_to<std::string_view> T>
+  ParameterName(const T& text) : text(text) {}
+  ParameterName(ParameterId id) : id(id) {}
+  static ParameterId Id(std::string_view name);
+  std::string_view Text() const;
+
+ private:
+  friend class Machine;
+  std::string_view text;
+  ParameterId id;
+};
+
+class Machine : public Resource {
+ public:
+  static void Describe(Description<Machine>& d) { d.Base<Resource>(); }
+
+  enum class Kind { Bool, Int, Float, Trigger };
+  struct Parameter {
+    std::string name;
+    Kind kind = Kind::Bool;
+    double value = 0;  // at the start
+    ParameterId id;
+  };
+  struct Condition {
+    std::size_t parameter;
+    char test;  // = < >
+    double value;
+    bool negated;
+  };
+  struct Transition {
+    std::size_t to;   // a node
+    float exit = -1;  // in plays; below 0: at any time
+    float blend = 0;  // seconds
+    std::vector<Condition> when;
+    int line = 0;
+  };
+  /// A state, or a sub-machine with what it holds.
+  struct Node {
+    std::string name;
+    std::vector<std::unique_ptr<StateBehaviour>> behaviours;  // each animator has copies
+    std::size_t firstBehaviour = 0;                           // among all of the machine
+    std::size_t parent = 0;
+    int line = 0;
+    // Of a state; those that come from its machines stand first.
+    std::vector<Transition> transitions;
+    const Clip* clip = nullptr;
+    std::string tag;
+    float speed = 1;
+    float Length() const { return clip ? clip->length : 1; }
+    bool Loops() const { return clip && clip->loop; }
+    // Of a sub-machine.
+    bool IsMachine() const { return first != 0; }
+    std::size_t first = 0;  // is entered when none of these holds
+    std::vector<Transition> entries;
+  };
+
+  const std::vector<Parameter>& Parameters() const { return parameters; }
+  /// -1 when there is none.
+  int Find(const ParameterName& name) const;
+  /// The whole machine is the first; then states and sub-machines as they are written.
+  const std::vector<Node>& Nodes() const { return nodes; }
+  /// 0 when there is none.
+  std::size_t FindNode(std::string_view name) const;
+  /// The state that it starts with, unless an entry says otherwise.
+  std::size_t Start(std::size_t node = 0) const;
+  std::size_t BehaviourCount() const { return behaviourCount; }
+  Engine::Clips& Clips() const { return clips; }
+
+  /// Tells a fault of whoever uses it, once.
+  void Warn(const Tracked& user, const std::string& fault) const;
+
+ protected:
+  void ReadLine(const Tree::Line& line, const ReadContext& context) override;
+
+ private:
+  friend class MachineReader;
+  std::vector<Parameter> parameters;
+  std::vector<Node> nodes;
+  std::size_t behaviourCount = 0;
+  mutable Engine::Clips clips;  // learns the types of what it moves from the first object
+  mutable std::vector<std::string> warnings;
+};
+
+}  // namespace Engine

@@ -1,0 +1,34 @@
+// Reads a machine from content text and refuses what could never work.
+#pragma once
+#include "engine/animate/machine.h"
+
+namespace Engine {
+
+class MachineReader {
+ public:
+  MachineReader(Machine& machine, const Tree& tree) : machine(machine), tree(tree) {}
+  void Read(const Tree::Line& line);
+
+ private:
+  using Lines = std::vector<Tree::Line>;
+  using Transitions = std::vector<Machine::Transition>;
+
+  void ReadParameter(const Tree::Line& line, Machine::Kind kind);
+  /// All names first, so that transitions may point anywhere.
+  void AddNodes(const Lines& lines, std::size_t parent);
+  void ReadNodes(const Lines& lines, std::size_t parent, Transitions fromAll);
+  void ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& fromAll);
+  void ReadBehaviour(Machine::Node& node, const Tree::Line& line);
+  Machine::Transition ReadTransition(const Tree::Line& line);
+  Machine::Condition ReadCondition(std::string_view text, int line);
+
+  void CheckClipsAreUsed() const;
+  void CheckStartSetsAll() const;
+  void CollectStarts(std::size_t node, std::vector<const Machine::Node*>& to) const;
+  bool IsWithin(std::size_t node, std::size_t outer) const;
+
+  Machine& machine;
+  const Tree& tree;
+};
+
+}  // namespace Engine

@@ -1,0 +1,74 @@
+// What clips move, found once in one object tree.
+#pragma once
+#include "engine/animate/clip.h"
+#include "engine/scene/scene_object.h"
+
+namespace Engine {
+
+/// A renderer lets clips move the values of its material, for itself alone.
+class IMaterialValues {
+ public:
+  virtual ~IMaterialValues() = default;
+  /// -1 when its material has no such value.
+  virtual int MaterialValue(std::string_view name) const = 0;
+  virtual Vec4 GetMaterialValue(int id) const = 0;
+  virtual void SetMaterialValue(int id, Vec4 value) = 0;
+};
+
+class Puppet {
+ public:
+  using Report = std::function<void(const std::string& mistake)>;
+
+  /// Looks everything up. Each fault goes to `report`, or once to the log.
+  void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
+  bool Bound() const { return root != nullptr; }
+
+  /// Writes the values of the clip at this time. With a mix below 1 they are still on their way from the
+  /// remembered ones.
+  void Pose(const Clip& clip, float time, float mix = 1);
+  void Remember();
+  /// What can't be mixed is written again by the next pose, whoever has changed it meanwhile.
+  void Forget();
+
+  /// The values that the object has now, to come back to.
+  void KeepSetup();
+  void Restore(const Clip* moves = nullptr);  // only what this one moves
+
+  /// Calls the event's operation on everybody who has it.
+  void Call(const Clip::Event& event, const Report& check = nullptr);
+
+ private:
+  enum class How : std::uint8_t { Floats, Thing, Active, Enabled, Material };
+  struct Target {
+    Ref<Tracked> owner;
+    void* at = nullptr;                // of the field, or the renderer's IMaterialValues
+    void (*changed)(void*) = nullptr;  // of the owner
+    const void* shown = nullptr;       // the thing written last
+    int id = 0;                        // of a material value
+    How how = How::Floats;
+    std::array<float, 4> before{};  // remembered for a mix
+  };
+  struct Setup {
+    std::array<float, 4> numbers{};
+    std::shared_ptr<void> thing;
+  };
+
+  // These give back what is wrong, or nothing.
+  std::string Find(std::size_t value, SceneObject& object);
+  std::string Take(std::size_t value, Tracked& owner, const ClassInfo& info, const Field& field);
+  std::string SetType(std::size_t value, const ValueType& type);
+  bool TakeMaterial(std::size_t value, Behaviour& renderer);
+
+  void Read(const Target& target, std::size_t value, float* to) const;
+  /// Says whether it was another value.
+  bool Write(const Target& target, std::size_t value, const float* from, int floats);
+  bool WriteThing(Target& target, const ValueType& type, const void* thing);
+  static void Changed(const Target& target);
+
+  Clips* clips = nullptr;
+  SceneObject* root = nullptr;
+  std::vector<Target> targets;  // one for each of the clips' values
+  std::vector<Setup> setup;
+};
+
+}  // namespace Engine

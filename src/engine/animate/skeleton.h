@@ -1,0 +1,81 @@
+// Figures of several parts, moved by clips that code plays by name.
+#pragma once
+#include "engine/animate/play.h"
+#include "engine/assets/asset.h"
+#include "engine/scene/behaviour.h"
+
+namespace Engine {
+
+/// Clips and skins for one kind of figure. A clip is written as in clip.h.
+///
+///   +SkeletonClips
+///     clip idle
+///       Wing turn 0=0 0.2=30 0.4=0
+///     skin red                         beside "default", which is what the template shows
+///       Body sprite=bubbles/bee-red
+class SkeletonClips : public Resource {
+ public:
+  static void Describe(Description<SkeletonClips>& d) { d.Base<Resource>(); }
+  Engine::Clips& Clips() const { return clips; }
+  Engine::Clips& Skins() const { return skins; }
+
+ protected:
+  void ReadLine(const Tree::Line& line, const ReadContext& context) override;
+
+ private:
+  mutable Engine::Clips clips, skins;  // learn the types of what they move from the first object
+};
+
+/// Its object tree is the skeleton: parts are child objects. What a clip has moved stays so when it ends.
+class Skeleton : public Behaviour {
+ public:
+  static void Describe(Description<Skeleton>& d) {
+    d.Base<Behaviour>().Fields<&Skeleton::clips, &Skeleton::timeScale, &Skeleton::clearWhenOff>();
+  }
+
+  /// In place of what played before. Gives back the end of the clip in seconds at normal speed; 0 when there
+  /// is none of that name.
+  float Play(std::string_view clip, bool loop = false);
+  float TimeScale() const { return timeScale; }
+  void SetTimeScale(float value) { timeScale = value; }
+  /// Nothing plays any more; all parts stay where they are.
+  void Clear();
+  /// All parts as the template has them, in the present skin.
+  void SetupPose();
+  /// Lets go of clip and pose whenever it is switched off.
+  void SetClearWhenOff(bool value) { clearWhenOff = value; }
+
+  /// The first is "default".
+  std::size_t SkinCount() const;
+  std::string_view SkinName(std::size_t index) const;
+  void SetSkin(std::string_view name);
+
+  struct ClipState {
+    bool enabled = false;  // plays now
+    float normalisedTime = 0, weight = 0, speed = 1;
+  };
+  ClipState State(std::string_view clip) const;
+
+  const Asset<SkeletonClips>& GetClips() const { return clips; }
+
+  void Created() override { Bind(); }
+  void Enabled() override;
+  void Disabled() override;
+
+ private:
+  friend class Animation;
+  void Step(double seconds);
+  void Pose();
+  void Bind();
+
+  Asset<SkeletonClips> clips;
+  float timeScale = 1;
+  bool clearWhenOff = false;
+  Puppet bones, skin;
+  const Clip* worn = nullptr;  // none: the default skin
+  ClipPlay play;
+  std::uint32_t revision = 0;  // changes with what plays
+  bool listed = false;
+};
+
+}  // namespace Engine

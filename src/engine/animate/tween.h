@@ -1,0 +1,90 @@
+// Short movements that code starts: glide there, turn, grow, wobble.
+//
+//   glide = Tween::Move(rack, target, 0.5f).Ease(Ease::OutCubic).OnDone(Listen<&Rack::Arrived>(this));
+#pragma once
+#include <cstring>
+#include <functional>
+
+#include "engine/animate/ease.h"
+#include "engine/base/listener.h"
+#include "engine/scene/scene_object.h"
+
+namespace Engine {
+
+/// A value that may be copied and kept: when the movement is over it does nothing. Each runs on game time
+/// from the call on, ends silently with its object, and takes over from an earlier one of the same value.
+class Tween {
+ public:
+  Tween() = default;
+  static Tween Move(SceneObject& object, Vec3 to, float seconds);  // in the world
+  static Tween MoveLocal(SceneObject& object, Vec3 to, float seconds);
+  /// In its own plane, the shorter way round.
+  static Tween Turn(SceneObject& object, float toDegrees, float seconds);
+  static Tween Scale(SceneObject& object, Vec3 to, float seconds);
+  /// Has the scale `from` at once and comes back to its own.
+  static Tween ScaleFrom(SceneObject& object, Vec3 from, float seconds);
+  /// Swells and shrinks `vibrato` times a second, less and less, by up to so much. With no elasticity it
+  /// never gets smaller than it was.
+  static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10, float elasticity = 1);
+  /// Any value of up to four floats: Tween::Change<&Rect::Size, &Rect::SetSize>(bar, Vec2(300, 40), 0.5f).
+  template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
+  static Tween Change(T& target, V to, float seconds);
+
+  Tween& Delay(float seconds);
+  Tween& Ease(Engine::Ease ease);
+  Tween& OnStart(const Listener<>& listener);  // after the delay
+  Tween& OnDone(const Listener<>& listener);
+
+  bool Running() const;
+  /// Where it is, or at its end, and then done.
+  void Stop(bool complete = false);
+  static bool Running(const SceneObject& object);
+  static void Stop(const SceneObject& object, bool complete = false);
+
+ private:
+  friend class Animation;
+  friend class Tweens;
+  struct Value {
+    Ref<Tracked> target;
+    Ref<SceneObject> object;
+    void (*read)(Tracked&, float*) = nullptr;
+    void (*write)(Tracked&, const float*) = nullptr;
+    int floats = 0;
+    bool Same(const Value& other) const { return target == other.target && write == other.write; }
+  };
+  template <auto Read, auto Write, class T, class V>
+  static Value ValueOf(T& target);
+  static Tween Start(const Value& value, const void* to, float seconds);
+  static void Step();
+
+  std::uint32_t number = 0;
+};
+
+template <auto Read, auto Write, class T, class V>
+Tween::Value Tween::ValueOf(T& target) {
+  static_assert(std::is_trivially_copyable_v<V> && sizeof(V) <= 16 && sizeof(V) % sizeof(float) == 0);
+  Value value;
+  value.target = &target;
+  if constexpr (std::derived_from<T, Behaviour>)
+    value.object = &target.Object();
+  else
+    value.object = &target;
+  value.read = [](Tracked& t, float* to) {
+    const V now = std::invoke(Read, static_cast<T&>(t));
+    std::memcpy(to, &now, sizeof now);
+  };
+  value.write = [](Tracked& t, const float* from) {
+    V now;
+    std::memcpy(&now, from, sizeof now);
+    std::invoke(Write, static_cast<T&>(t), now);
+  };
+  value.floats = sizeof(V) / sizeof(float);
+  return value;
+}
+
+template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
+Tween Tween::Change(T& target, V to, float seconds) {
+  return Start(ValueOf<Read, Write, T, V>(target), &to, seconds);
+}
+
+}  // namespace Engine

@@ -1,0 +1,320 @@
+// State machines: what every screen leans on to open and to close.
+#include "engine/animate/stage.h"
+#include "engine/base/memory.h"
+
+namespace Engine {
+namespace {
+
+std::string said;
+
+struct Glass : Behaviour {
+  static void Describe(Description<Glass>& d) { d.Base<Behaviour>().Fields<&Glass::alpha>(); }
+  float alpha = 1;
+};
+/// Stands before its machine, as most screens do.
+struct Dialog : Behaviour {
+  static void Describe(Description<Dialog>& d) {
+    d.Base<Behaviour>().Operations<&Dialog::OnAnimationEnded, &Dialog::Say>();
+  }
+  enum { Nothing, Hide, Kill } then = Nothing;
+  void Enabled() override {
+    if (auto* machine = Get<Animator>()) machine->Set("Open", true);
+  }
+  void OnAnimationEnded() {
+    said += Get<Animator>()->Get<bool>("Open") ? "opened " : "closed ";
+    if (then == Hide) Object().SetActive(false);
+    if (then == Kill) Destroy(&Object());
+  }
+  void Say(const std::string& what) { said += what + ' '; }
+};
+struct Teller : StateBehaviour {
+  static void Describe(Description<Teller>& d) { d.Base<StateBehaviour>().Fields<&Teller::mark>(); }
+  std::string mark;
+  void Note(char what) { said += mark + what + ' '; }
+  void Made(Animator&) override { Note('m'); }
+  void Enter(Animator&, const AnimatorState&) override { Note('e'); }
+  void Update(Animator&, const AnimatorState& state) override {
+    if (state.normalisedTime >= 1) Note('1');
+  }
+  void Exit(Animator&, const AnimatorState&) override { Note('x'); }
+  void Gone() override { Note('g'); }
+};
+struct Dice : StateBehaviour {
+  static void Describe(Description<Dice>& d) { d.Base<StateBehaviour>(); }
+  void EnterMachine(Animator& animator) override { animator.Set("Face", 2); }
+};
+struct LateStart : StateBehaviour {
+  static void Describe(Description<LateStart>& d) { d.Base<StateBehaviour>(); }
+  void Enter(Animator& animator, const AnimatorState& state) override { animator.Play(state.name, 0.5f); }
+};
+const Registered<Glass, Dialog, Teller, Dice, LateStart> registered;
+
+const char* popup = R"(+Machine
+  bool Open no
+  trigger Shake
+  state Hidden clip=In speed=0
+    to Showing when=Open
+  state Showing clip=In
+    to Hiding when=!Open
+    to Shaking when=Shake
+  state Shaking clip=Shake
+    to Showing exit=1
+  state Hiding clip=Out
+    to Showing when=Open
+  clip In length=0.3
+    Panel scale 0=0.7 0.2=1.05 0.3=1 ease=smooth
+    Panel alpha 0=0 0.15=1
+    event 0.3 OnAnimationEnded
+  clip Out length=0.2
+    Panel scale 0=1 0.2=0.7
+    Panel alpha 0=1 0.2=0
+    event 0.2 OnAnimationEnded
+  clip Shake length=0.1
+    Panel alpha 0=1 0.05=0.5 0.1=1
+)";
+
+class Animators : public AnimationStage {
+ protected:
+  void SetUp() override { said.clear(); }
+  std::string Said() { return std::exchange(said, {}); }
+  /// An object with a part "Body", run by this machine.
+  Animator& Machine(const std::string& text) {
+    Assets::AddText({{"m.tree", text}});
+    return *Place("Boss +Dialog +Animator machine=m\n  Body +Glass\n").Get<Animator>();
+  }
+};
+
+TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
+  Assets::AddText({{"ui/Popup.tree", popup}});
+  const auto screen = Template("Screen off +Dialog +Animator machine=ui/Popup\n  Panel +Glass\n");
+  for (double frame : {1 / 60., 0.1, 2.}) {
+    SCOPED_TRACE(frame);
+    SceneObject& o = Instantiate(*screen);
+    SceneObject& panel = *o.Child("Panel");
+    auto& machine = *o.Get<Animator>();
+    auto& dialog = *o.Get<Dialog>();
+    const float& alpha = panel.Get<Glass>()->alpha;
+    EXPECT_FALSE(machine.Ready());
+    o.SetActive(true);
+    EXPECT_EQ(alpha, 0) << "nobody sees it before its first pose";
+    Frame(frame);
+    EXPECT_EQ(alpha, 0) << "it lives from this frame on";
+    EXPECT_EQ(machine.State().name, "Showing");
+    Run(2, frame);
+    EXPECT_EQ(Said(), "opened ");
+    EXPECT_EQ(alpha, 1);
+    EXPECT_EQ(panel.GetTransform().LocalScale(), Vec3(1));
+
+    machine.Fire("Shake"), machine.Fire("Shake");
+    Frame(frame), Run(2, frame);
+    EXPECT_EQ(machine.State().name, "Showing") << "the trigger is used up";
+    EXPECT_EQ(Said(), "opened ");
+
+    dialog.then = Dialog::Hide;
+    machine.Set("Open", false);
+    EXPECT_FALSE(machine.Get<bool>("Open"));
+    Run(2, frame);
+    EXPECT_EQ(Said(), "closed ");
+    EXPECT_FALSE(o.Active());
+    EXPECT_EQ(machine.State().name, "Hidden");
+
+    dialog.then = Dialog::Nothing;
+    o.SetActive(true);
+    EXPECT_EQ(alpha, 0) << "from the start again";
+    EXPECT_TRUE(machine.Get<bool>("Open")) << "set while it woke up, before the machine itself";
+    Frame(frame), Run(2, frame);
+    EXPECT_EQ(Said(), "opened ");
+    machine.SetEnabled(false), machine.SetEnabled(true);
+    EXPECT_EQ(machine.State().name, "Showing") << "frozen alone it keeps its state";
+
+    dialog.then = Dialog::Kill;
+    machine.Set("Open", false);
+    Run(2, frame);
+    EXPECT_EQ(Said(), "closed ");
+  }
+}
+
+TEST_F(Animators, AHundredRunWithoutAllocations) {
+  Assets::AddText({{"ui/Popup.tree", popup}});
+  const auto screen = Template("Screen +Dialog +Animator machine=ui/Popup\n  Panel +Glass\n");
+  std::vector<Animator*> all;
+  for (int i = 0; i < 100; ++i) all.push_back(Instantiate(*screen).Get<Animator>());
+  const ParameterId open = Animator::Id("Open");
+  auto run = [&](int frames) {
+    for (int f = 0; f < frames; ++f) {
+      if (f % 30 == 0)
+        for (auto* machine : all) machine->Set(open, f % 60 == 0);
+      if (f % 50 == 0) all[0]->Object().SetActive(f % 100 != 0);
+      Frame();
+    }
+  };
+  said.reserve(1 << 16);
+  run(120);
+  const auto before = Memory::Allocations();
+  run(600);
+  EXPECT_EQ(Memory::Allocations(), before);
+}
+
+TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
+  Log::Quiet(true);
+  Assets::AddText({{"m.tree", R"(+Machine
+  int Stage 1
+  float Rate 0.5
+  trigger Hit
+  bool Asleep no
+  bool Open no
+  to Dying when=Stage>2
+  state Idle clip=Still
+    to Hurt when=[Hit !Asleep !Stage=0]
+  state Hurt clip=Hurt
+    to Idle exit=1
+  state Dying clip=Fade
+  clip Still
+    Body scale 0=1
+    Body alpha 0=1
+  clip Hurt length=0.3
+    Body scale 0=1 0.07=0.86 0.3=1
+  clip Fade length=0.5
+    Body alpha 0=1 0.5=0
+    event 0.5 ..:Say(fallen)
+    event 0.1 Say(ouch)
+)"}});
+  SceneObject& owner = Place("Owner +Dialog\n  Boss off +Dialog +Animator machine=m\n    Body +Glass\n");
+  SceneObject& boss = *owner.Child("Boss");
+  auto& m = *boss.Get<Animator>();
+  m.Set("Stage", 2), m.Set("Asleep", true), m.Fire("Hit"), m.Set("Rate", 2);
+  m.Set("Nobody", 1), m.Set("Stage", true), m.Play("Nowhere");
+  boss.SetActive(true);
+  EXPECT_EQ(m.Get<int>("Stage"), 2);
+  EXPECT_EQ(m.Get<float>("Rate"), 2);
+  EXPECT_FALSE(m.Get<bool>("Hit"));
+  m.Fire("Hit");
+  Run(0.1);
+  EXPECT_EQ(m.State().name, "Idle") << "all conditions must hold";
+  m.Set("Asleep", false);
+  Run(0.1);
+  EXPECT_EQ(m.State().name, "Hurt") << "the trigger has waited";
+  m.Set("Stage", 3);
+  Run(1);
+  EXPECT_EQ(m.State().name, "Dying");
+  EXPECT_EQ(Said(), "ouch fallen ");
+  EXPECT_EQ(boss.Child("Body")->Get<Glass>()->alpha, 0);
+  m.SetEnabled(false);
+  boss.SetActive(false);
+  EXPECT_EQ(m.State().name, "Idle") << "also when it was frozen before";
+  EXPECT_EQ(m.Get<int>("Stage"), 1);
+  EXPECT_EQ(boss.Child("Body")->Get<Glass>()->alpha, 0) << "what it has moved stays";
+  boss.SetActive(true), m.SetEnabled(true);
+  EXPECT_EQ(boss.Child("Body")->Get<Glass>()->alpha, 1);
+}
+
+TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
+  auto& m = Machine(R"(+Machine
+  bool Open no
+  trigger Go
+  trigger Mix
+  state A clip=Low
+    +Teller mark=a
+    to B when=Go
+    to B when=Mix blend=0.2
+  state B clip=High
+    +Teller mark=b
+    to C exit=1
+  state C clip=High tag=last
+    +Teller mark=c
+    to A when=Go
+  clip Low length=0.1
+    Body alpha 0=0
+  clip High length=0.5
+    Body alpha 0=1
+)");
+  EXPECT_EQ(Said(), "am bm cm ");
+  Frame();
+  EXPECT_EQ(Said(), "ae ");
+  EXPECT_EQ(m.Behaviours<Teller>().size(), 3);
+  m.Fire("Go"), Frame();
+  EXPECT_EQ(Said(), "ax be ");
+  Frame(2);
+  EXPECT_EQ(Said(), "b1 bx ce c1 ") << "it has played through although one frame has jumped over its end";
+  EXPECT_EQ(m.State().tag, "last");
+  EXPECT_NEAR(m.State().normalisedTime, (2 - 0.5 + 1 / 60.) / 0.5, 1e-4);
+
+  m.Fire("Go"), Frame(), m.Fire("Mix"), Frame(0.05);
+  EXPECT_EQ(Said(), "cx ae be ") << "the old state goes on until it is mixed away";
+  const float& alpha = m.Object().Child("Body")->Get<Glass>()->alpha;
+  EXPECT_NEAR(alpha, 0.25, 1e-3);
+  Frame(0.1);
+  EXPECT_EQ(Said(), "a1 ");
+  EXPECT_NEAR(alpha, 0.75, 1e-3);
+  Frame(0.1);
+  EXPECT_EQ(Said(), "a1 ax ");
+  EXPECT_EQ(alpha, 1);
+  Destroy(&m.Object());
+  EXPECT_EQ(Said(), "ag bg cg ");
+}
+
+TEST_F(Animators, SubMachinesChooseTheirState) {
+  auto& m = Machine(R"(+Machine
+  bool Open no
+  int Face 0
+  trigger Stop
+  machine Idles
+    +Dice
+    enter One when=Face=1
+    enter Two when=Face=2
+    to Stopped when=Stop
+    state Nothing clip=Still
+    state One clip=Still
+    state Two clip=Still
+      to Three exit=2.5
+    state Three clip=Still
+      +LateStart
+  state Stopped
+    to Idles exit=0.5
+  clip Still length=1 loop=yes
+    Body alpha 0=1
+)");
+  Frame();
+  EXPECT_EQ(m.State().name, "Two");
+  Run(2.6, 0.1);
+  EXPECT_EQ(m.State().name, "Three");
+  EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3) << "Enter has moved its start";
+  m.Fire("Stop"), Frame(0.1);
+  EXPECT_EQ(m.State().name, "Stopped") << "from every state of the sub-machine";
+  Frame(0.5);
+  EXPECT_EQ(m.State().name, "Two");
+  m.Play("One", 0.25f), Frame(0.25);
+  EXPECT_EQ(m.State().name, "One");
+  EXPECT_NEAR(m.State().normalisedTime, 0.5, 1e-4);
+}
+
+TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
+  auto& m = Machine(R"(+Machine
+  bool Open no
+  trigger Go
+  state Idle clip=Breathe
+    to Done when=Go exit=1
+  state Done
+  clip Breathe length=0.3 loop=yes
+    event 0 Say(in)
+    event 0.3 Say(out)
+)");
+  for (double frame : {1 / 60., 0.1, 0.3, 0.7}) {
+    m.Object().SetActive(false), m.Object().SetActive(true);
+    Frame();
+    for (int i = 0; i < 210; ++i) Frame(frame);
+    const std::string all = Said();
+    const auto rounds = static_cast<std::size_t>(std::floor(210 * frame / 0.3 + 1e-6));
+    EXPECT_NEAR(double(std::count(all.begin(), all.end(), 'o')), double(rounds), 1) << frame;
+    EXPECT_EQ(all.find("in in"), all.npos) << frame;
+    EXPECT_EQ(all.find("out out"), all.npos) << frame;
+  }
+  m.Object().SetActive(false), m.Object().SetActive(true);
+  Frame(), Frame(0.35), m.Fire("Go"), Frame(0.2);
+  EXPECT_EQ(m.State().name, "Idle") << "it waits for the end of the round";
+  Frame(0.1);
+  EXPECT_EQ(m.State().name, "Done");
+}
+
+}  // namespace
+}  // namespace Engine
