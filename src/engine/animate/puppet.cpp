@@ -28,13 +28,18 @@ void Puppet::Bind(Clips& clips, SceneObject& root, const Report& report) {
   for (std::size_t i = 0; i < targets.size(); ++i) {
     Clips::Value& value = clips.values[i];
     std::string fault;
-    if (SceneObject* object = Walk(root, value.path, fault)) fault = Find(i, *object);
-    if (fault.empty()) continue;
+    try {
+      if (SceneObject* object = Walk(root, value.path, fault)) fault = Find(i, *object);
+      if (fault.empty()) continue;
+      fault = clips.Place(value.line) + fault;
+    } catch (const ContentError& wrongKey) {
+      fault = wrongKey.what();
+    }
     targets[i] = {};
     if (report)
-      report(clips.Place(value.line) + fault);
+      report(fault);
     else if (!std::exchange(value.reported, true))
-      Log::Error(clips.Place(value.line) + fault);
+      Log::Error(fault);
   }
 }
 
@@ -95,6 +100,7 @@ bool Puppet::TakeMaterial(std::size_t place, Behaviour& renderer) {
   if (target.id < 0) return false;
   target.owner = &renderer;
   target.at = values;
+  target.changed = renderer.Class().changed;
   target.how = How::Material;
   return true;
 }
@@ -104,12 +110,8 @@ std::string Puppet::SetType(std::size_t place, const ValueType& type) {
   if (known == &type) return {};
   if (known)
     return "this is a " + std::string(known->name) + " elsewhere, and here a " + std::string(type.name);
-  try {
-    clips->SetType(place, type);
-    return {};
-  } catch (const ContentError& e) {  // says its own place
-    return std::string(e.what()).substr(clips->File().size() + 1);
-  }
+  clips->SetType(place, type);
+  return {};
 }
 
 void Puppet::Read(const Target& target, std::size_t place, float* to) const {

@@ -53,7 +53,7 @@ class Puppet {
     std::shared_ptr<void> thing;
   };
 
-  // These give back what is wrong, or nothing.
+  // These give back what is wrong, or nothing. Wrong keys throw ContentError.
   std::string Find(std::size_t value, SceneObject& object);
   std::string Take(std::size_t value, Tracked& owner, const ClassInfo& info, const Field& field);
   std::string SetType(std::size_t value, const ValueType& type);

@@ -1,6 +1,6 @@
 // A small world for the tests of this folder: objects and machines from text, frame by frame.
 #pragma once
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "engine/animate/animation.h"
 #include "engine/animate/animator.h"

@@ -1,0 +1,234 @@
+// What clips can move, what skeletons add, and how content learns of its mistakes.
+#include "engine/animate/check.h"
+#include "engine/animate/skeleton.h"
+#include "engine/animate/stage.h"
+
+namespace Engine {
+namespace {
+
+int buzzed = 0;
+
+/// One field of each kind.
+struct Figure : Behaviour, IMaterialValues {
+  static void Describe(Description<Figure>& d) {
+    d.Base<Behaviour>()
+        .Fields<&Figure::colour, &Figure::place, &Figure::picture, &Figure::lit, &Figure::sheet>()
+        .Operations<&Figure::Buzz, &Figure::Land>()
+        .Changed<&Figure::Changed>();
+  }
+  Colour colour;
+  Vec2 place{0};
+  std::string picture = "plain";
+  bool lit = false;
+  int sheet = 0;
+  int changes = 0;
+  Vec4 fade{0};
+
+  void Changed() { ++changes; }
+  void Buzz() { ++buzzed; }
+  void Land(int) {}
+  int MaterialValue(std::string_view name) const override { return name == "_FadeLine" ? 7 : -1; }
+  Vec4 GetMaterialValue(int) const override { return fade; }
+  void SetMaterialValue(int, Vec4 value) override { fade = value; }
+};
+struct OpensAndCloses : Behaviour, IWaitsForClips {
+  static void Describe(Description<OpensAndCloses>& d) {
+    d.Base<Behaviour>().Fields<&OpensAndCloses::parameter>().Operations<&OpensAndCloses::Ended>();
+  }
+  std::string parameter = "Open";
+  void Ended() {}
+  std::string_view DrivenParameter() const override { return parameter; }
+  std::string_view EndOperation() const override { return "Ended"; }
+};
+const Registered<Figure, OpensAndCloses> registered;
+
+using Clipped = AnimationStage;
+
+TEST_F(Clipped, EveryKindOfValueMoves) {
+  Assets::AddText({{"m.tree", R"(+Machine
+  state All clip=All
+  clip All length=1
+    Body colour.a 0=0 1=1
+    Body place 0=0,10 0.5=10,20 1=0,0 ease=[inQuad out]
+    Body picture 0=plain 0.4=red 0.8=blue
+    Body sheet 0=0 0.9=3
+    Body lit 0=no 0.5=yes
+    Body _FadeLine 0=0,1 1=1,1
+    Body pos 0=1,2 1=3,4
+    Body turn 0=350 1=370
+    Body scale 0=1 1=3
+    Lamp active 0=no 0.5=yes
+    Lamp+Figure enabled 0=yes 0.5=no
+    Lamp+Figure colour 0=#ff000000 1=#0000ffff
+)"}});
+  SceneObject& o = Place("Bee +Animator machine=m\n  Body pos=0,0,9 +Figure\n  Lamp +Figure\n");
+  auto& body = *o.Child("Body")->Get<Figure>();
+  SceneObject& lamp = *o.Child("Lamp");
+  Frame();
+  EXPECT_FALSE(lamp.ActiveSelf());
+  const int changes = body.changes;
+  Frame(0.5);
+  EXPECT_NEAR(body.colour.a, 0.5, 1e-6);
+  EXPECT_EQ(body.colour.r, 1);
+  EXPECT_EQ(body.place, Vec2(10, 20));
+  EXPECT_EQ(body.picture, "red");
+  EXPECT_EQ(body.sheet, 0);
+  EXPECT_TRUE(body.lit);
+  EXPECT_EQ(body.fade, Vec4(0.5f, 1, 0, 0));
+  EXPECT_EQ(body.changes, changes + 1) << "told once, after all its fields";
+  const Transform& place = o.Child("Body")->GetTransform();
+  EXPECT_EQ(place.LocalPosition(), Vec3(2, 3, 9)) << "the depth stays";
+  EXPECT_NEAR(place.LocalAngles().z, 360, 1e-3);
+  EXPECT_EQ(place.LocalScale(), Vec3(2));
+  EXPECT_TRUE(lamp.Active());
+  EXPECT_FALSE(lamp.Get<Figure>()->IsEnabled());
+  EXPECT_NEAR(lamp.Get<Figure>()->colour.b, 0.5, 1e-6);
+  Frame(1), Frame();
+  EXPECT_EQ(body.picture, "blue");
+  EXPECT_EQ(body.sheet, 3);
+  const int rest = body.changes;
+  Frame(), Frame();
+  EXPECT_EQ(body.changes, rest) << "what stands still is left alone";
+}
+
+TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
+  Assets::AddText({{"bee.tree", R"(+SkeletonClips
+  clip fly
+    Body place 0=0,0 0.5=10,0
+    Body picture 0=plain 0.25=blink
+    event 0.5 Buzz
+  clip sit length=2
+    Body place 0=0,-5
+  skin red
+    Body picture=red sheet=1
+  skin blue
+    Body picture=blue
+)"}});
+  SceneObject& o = Place("Bee +Figure +Skeleton clips=bee\n  Body +Figure place=1,1\n");
+  auto& bee = *o.Get<Skeleton>();
+  auto& body = *o.Child("Body")->Get<Figure>();
+  buzzed = 0;
+  EXPECT_EQ(bee.SkinCount(), 3);
+  EXPECT_EQ(bee.SkinName(0), "default");
+  EXPECT_EQ(bee.SkinName(1), "red");
+  bee.SetSkin("red"), bee.SetSkin("blue");
+  EXPECT_EQ(body.picture, "blue");
+  EXPECT_EQ(body.sheet, 0) << "nothing of the red one is left";
+
+  EXPECT_EQ(bee.Play("fly"), 0.5f);
+  bee.SetTimeScale(2);
+  Frame(), Frame(0.125);
+  EXPECT_NEAR(body.place.x, 5, 1e-5);
+  EXPECT_EQ(body.picture, "blink");
+  EXPECT_TRUE(bee.State("fly").enabled);
+  EXPECT_EQ(bee.State("fly").normalisedTime, 0.5f);
+  EXPECT_EQ(bee.State("fly").speed, 2);
+  EXPECT_FALSE(bee.State("sit").enabled);
+  Frame(1), Frame(1);
+  EXPECT_EQ(buzzed, 1);
+  EXPECT_FALSE(bee.State("fly").enabled);
+  EXPECT_EQ(body.place.x, 10) << "it stays where its clip has left it";
+  bee.Play("fly", true);
+  Frame(), Frame(1);
+  EXPECT_EQ(buzzed, 5) << "four rounds in one long frame";
+
+  bee.Clear();
+  bee.SetupPose();
+  EXPECT_EQ(body.place, Vec2(1, 1));
+  EXPECT_EQ(body.picture, "blue") << "the skin belongs to the setup";
+  bee.SetSkin("default");
+  EXPECT_EQ(body.picture, "plain");
+  Frame(1);
+  EXPECT_EQ(body.place, Vec2(1, 1));
+
+  bee.SetClearWhenOff(true);
+  bee.Play("sit"), Frame();
+  EXPECT_EQ(body.place.y, -5);
+  o.SetActive(false), o.SetActive(true), Frame();
+  EXPECT_EQ(body.place.y, 1);
+  Log::Quiet(true);
+  EXPECT_EQ(bee.Play("sing"), 0);
+}
+
+TEST_F(Clipped, WrongMachinesAreRefusedWithTheirLine) {
+  struct {
+    const char *lines, *mistake;
+  } cases[] = {
+      {"state A clip=Non", "m:2: no clip \"Non\""},
+      {"state A\n    to B exit=1", "m:3: no state \"B\""},
+      {"state A\n    to A when=Opne", "m:3: no parameter \"Opne\""},
+      {"state A\n    to A", "m:3: a condition or an exit time expected"},
+      {"bool Open\n  state A\n    to A when=Open=1", "m:4: Open is on or off: write Open or !Open"},
+      {"int Stage\n  state A\n    to A when=Stage", "m:4: Stage is a number: compare it, as in Stage=1"},
+      {"state A\n  state A", "m:3: \"A\" stands there twice"},
+      {"state A\n    +Figure", "m:3: no state behaviour \"Figure\""},
+      {"stat A", "m:1: a machine needs a state"},
+      {"state A\n  stat B", "m:3: what is \"stat\"?"},
+      {"state A speed=-1", "m:2: a speed can't be below 0"},
+      {"machine B\n    enter A when=X\n    state C\n  state A", "m:3: no parameter \"X\""},
+      {"state A\n  clip B\n    Body place 0=0,0", "m:3: no state plays the clip B"},
+      {"state A clip=B\n  clip B length=1\n    Body place 2=0,0", "m:4: this lies behind the end of B"},
+      {"state A clip=B\n  clip B\n    Body place 1=0,0 0=0,0", "m:4: keys stand in order of their times"},
+      {"state A clip=B\n  clip B\n    Body place 0=0,0 1=0,0 ease=[in out]",
+       "m:4: one ease expected, or one for each way between two keys"},
+      {"state A\n    to B exit=1\n  state B clip=B\n  clip B\n    Body place 0=0,0",
+       "m:6: the machine starts with A, which leaves Body place as it was: let its clip set it, or write "
+       "+Machine keep"},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.lines);
+    const Tree tree("m", std::string("+Machine\n  ") + c.lines + '\n');
+    std::string mistake = "none";
+    try {
+      Resource::FromLine(tree.Lines()[0], tree);
+    } catch (const ContentError& e) {
+      mistake = e.what();
+    }
+    EXPECT_EQ(mistake, c.mistake);
+  }
+}
+
+TEST_F(Clipped, ChecksTellAllThatATreeLacks) {
+  Assets::AddText({{"m.tree", R"(+Machine keep
+  bool Open
+  state Closed clip=Out
+    to Opened when=Open
+  state Opened clip=In
+    to Closed when=!Open
+  clip In
+    Boddy place 0=0,0
+    Body plaice 0=0,0
+    Body colour 0=red
+    Body colour.z 0=1
+    event 0.1 Ended
+    event 0.1 Body:Sing
+    event 0.1 Body:Buzz(1)
+    event 0.1 Body:Land
+    event 0.1 Body:Land(x)
+    event 0.1 ..:Anything
+  clip Out
+    Body+Lamp place 0=0,0
+    .. scale 0=1
+)"}});
+  std::vector<std::string> mistakes;
+  auto check = [&](const char* text) {
+    mistakes.clear();
+    const auto root = Template(text);
+    CheckAnimation(*root, [&](const std::string& mistake) { mistakes.push_back(mistake); });
+    return mistakes;
+  };
+  EXPECT_THAT(
+      check("Box\n  Bee +OpensAndCloses +Animator machine=m\n    Body +Figure\n"),
+      testing::ElementsAre(
+          "m.tree:8: Bee has no child \"Boddy\"", "m.tree:9: Body has no field \"plaice\"",
+          "m.tree:10: colour such as #RRGGBB or #RRGGBBAA expected, not \"red\"",
+          "m.tree:19: Body+Lamp has no field \"place\"", "m.tree:13: nobody on Body answers to \"Sing\"",
+          "m.tree:14: Buzz takes no value", "m.tree:15: Land takes a value, as in Land(…)",
+          "m.tree:16: whole number expected, not \"x\"", "m.tree:17: nobody on Box answers to \"Anything\"",
+          "m.tree:6: Closed never calls Ended, and Box/Bee OpensAndCloses waits for it"));
+  EXPECT_THAT(check("Bee +OpensAndCloses parameter=Opne +Animator machine=m\n  Body +Figure\n"),
+              testing::Contains("m.tree:1: Bee OpensAndCloses sets \"Opne\", which is no parameter here"));
+}
+
+}  // namespace
+}  // namespace Engine

@@ -1,0 +1,122 @@
+// Movements that code starts.
+#include "engine/animate/tween.h"
+#include "engine/animate/stage.h"
+
+namespace Engine {
+namespace {
+
+std::string said;
+
+struct Bar : Behaviour {
+  static void Describe(Description<Bar>& d) { d.Base<Behaviour>(); }
+  Vec2 size{0};
+  Vec2 Size() const { return size; }
+  void SetSize(Vec2 value) { size = value; }
+  void Say(char what) { said += what; }
+  void Again() { said += 'a', Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&Bar::Say>(this, 'b')); }
+  void Kill() { Destroy(&Object()); }
+};
+const Registered<Bar> registered;
+
+class Tweening : public AnimationStage {
+ protected:
+  void SetUp() override { said.clear(); }
+  SceneObject& object = world.Make("o");
+  Bar& bar = object.Add<Bar>();
+  Transform& place = object.GetTransform();
+};
+
+TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
+  Tween::Move(object, {10, 0, 0}, 1)
+      .Delay(0.5f)
+      .OnStart(Listen<&Bar::Say>(&bar, 's'))
+      .OnDone(Listen<&Bar::Say>(&bar, 'd'));
+  Frame(), Frame(0.4);
+  place.SetPosition({2, 0, 0});
+  EXPECT_EQ(said, "");
+  EXPECT_TRUE(Tween::Running(object));
+  Frame(0.6 - 1 / 60.);
+  EXPECT_EQ(said, "s");
+  EXPECT_NEAR(place.Position().x, 6, 1e-4);
+  Frame(2), Frame(2);
+  EXPECT_EQ(said, "sd");
+  EXPECT_EQ(place.Position().x, 10);
+  EXPECT_FALSE(Tween::Running(object));
+
+  place.SetLocalAngles({0, 0, 350});
+  Tween::Turn(object, 20, 1);
+  Tween::Change<&Bar::Size, &Bar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
+  Frame(0), Frame(0.5);
+  EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the shorter way round";
+  EXPECT_NEAR(bar.size.x, 25, 1e-3);
+}
+
+TEST_F(Tweening, EndsOnceHoweverItEnds) {
+  Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&Bar::Again>(&bar));
+  EXPECT_EQ(said, "") << "never inside the call";
+  Frame();
+  EXPECT_EQ(said, "a");
+  Frame(), Frame();
+  EXPECT_EQ(said, "ab");
+  Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&Bar::Say>(&bar, 'x'));
+  Frame(0), Frame(0.5);
+  move.Stop(), move.Stop(true), Frame(1);
+  EXPECT_EQ(said, "ab") << "stopped where it was";
+  EXPECT_NEAR(place.Position().x, 2.5, 1e-5);
+  Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&Bar::Say>(&bar, 'y'));
+  Tween::Stop(object, true);
+  EXPECT_EQ(said, "aby");
+  EXPECT_EQ(place.Position().x, 5);
+  Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&Bar::Kill>(&bar));
+  Tween::Turn(object, 90, 0).OnDone(Listen<&Bar::Say>(&bar, 'z'));
+  Frame(), Frame();
+  EXPECT_EQ(said, "aby") << "nothing comes from an object that has gone";
+}
+
+TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {
+  place.SetLocalScale(0.5f);
+  Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
+  EXPECT_EQ(place.LocalScale(), Vec3(2, 2, 1)) << "at once";
+  Frame(), Frame(0.2);
+  Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
+  Frame(), Frame(0.1);
+  float most = 0, least = 9;
+  Tween punch;
+  for (int i = 0; i < 5; ++i) {
+    punch = Tween::Punch(object, {0, 0.2f, 0}, 0.75f);
+    for (int f = 0; f < 7; ++f) {
+      Frame();
+      most = std::max(most, place.LocalScale().y), least = std::min(least, place.LocalScale().y);
+      EXPECT_EQ(place.LocalScale().x, 0.5f);
+    }
+  }
+  EXPECT_GT(most, 0.6);
+  EXPECT_LT(least, 0.4);
+  punch.Stop();
+  EXPECT_EQ(place.LocalScale(), Vec3(0.5f));
+}
+
+TEST(Eases, GoFromStartToEndAndAreKnownByName) {
+  for (Ease ease : EaseNames::Values()) {
+    SCOPED_TRACE(EaseNames::Name(ease));
+    EXPECT_EQ(Eased(ease, 0), 0);
+    EXPECT_EQ(Eased(ease, 1), 1);
+    EXPECT_NEAR(Eased(ease, 1e-4f), 0, 0.02);
+    EXPECT_NEAR(Eased(ease, 1 - 1e-4f), 1, 0.02);
+    EXPECT_EQ(EaseNames::Value(EaseNames::Name(ease)), ease);
+  }
+  EXPECT_EQ(EaseNames::Value("spring"), Ease::Spring);
+  EXPECT_FALSE(EaseNames::Value("springy"));
+  struct {
+    Ease ease;
+    float half;
+  } known[] = {{Ease::InBack, -0.0877f},
+               {Ease::InOutSine, 0.5f},
+               {Ease::OutCubic, 0.875f},
+               {Ease::OutBounce, 0.7656f}};
+  for (auto& k : known) EXPECT_NEAR(Eased(k.ease, 0.5f), k.half, 1e-3) << EaseNames::Name(k.ease);
+  EXPECT_GT(Eased(Ease::Spring, 0.6f), 1) << "a little beyond";
+}
+
+}  // namespace
+}  // namespace Engine
