@@ -16,9 +16,9 @@ std::vector<std::string>& Names() {
 
 ParameterId ParameterName::Id(std::string_view name) {
   auto& names = Names();
-  const auto known = std::find(names.begin(), names.end(), name);
-  if (known == names.end()) names.emplace_back(name);
-  return {static_cast<int>(known - names.begin())};
+  const auto place = std::find(names.begin(), names.end(), name) - names.begin();
+  if (place == std::ssize(names)) names.emplace_back(name);
+  return {static_cast<int>(place)};
 }
 
 std::string_view ParameterName::Text() const {
