@@ -7,14 +7,14 @@ namespace {
 
 std::string said;
 
-struct Glass : Behaviour {
-  static void Describe(Description<Glass>& d) { d.Base<Behaviour>().Fields<&Glass::alpha>(); }
+struct GlassPane : Behaviour {
+  static void Describe(Description<GlassPane>& d) { d.Base<Behaviour>().Fields<&GlassPane::alpha>(); }
   float alpha = 1;
 };
 /// Stands before its machine, as most screens do.
-struct Dialog : Behaviour {
-  static void Describe(Description<Dialog>& d) {
-    d.Base<Behaviour>().Operations<&Dialog::OnAnimationEnded, &Dialog::Say>();
+struct TalkingScreen : Behaviour {
+  static void Describe(Description<TalkingScreen>& d) {
+    d.Base<Behaviour>().Operations<&TalkingScreen::OnAnimationEnded, &TalkingScreen::Say>();
   }
   enum { Nothing, Hide, Kill } then = Nothing;
   void Enabled() override {
@@ -27,8 +27,10 @@ struct Dialog : Behaviour {
   }
   void Say(const std::string& what) { said += what + ' '; }
 };
-struct Teller : StateBehaviour {
-  static void Describe(Description<Teller>& d) { d.Base<StateBehaviour>().Fields<&Teller::mark>(); }
+struct TellingState : StateBehaviour {
+  static void Describe(Description<TellingState>& d) {
+    d.Base<StateBehaviour>().Fields<&TellingState::mark>();
+  }
   std::string mark;
   void Note(char what) { said += mark + what + ' '; }
   void Made(Animator&) override { Note('m'); }
@@ -39,15 +41,15 @@ struct Teller : StateBehaviour {
   void Exit(Animator&, const AnimatorState&) override { Note('x'); }
   void Gone() override { Note('g'); }
 };
-struct Dice : StateBehaviour {
-  static void Describe(Description<Dice>& d) { d.Base<StateBehaviour>(); }
+struct DiceState : StateBehaviour {
+  static void Describe(Description<DiceState>& d) { d.Base<StateBehaviour>(); }
   void EnterMachine(Animator& animator) override { animator.Set("Face", 2); }
 };
-struct LateStart : StateBehaviour {
-  static void Describe(Description<LateStart>& d) { d.Base<StateBehaviour>(); }
+struct LateState : StateBehaviour {
+  static void Describe(Description<LateState>& d) { d.Base<StateBehaviour>(); }
   void Enter(Animator& animator, const AnimatorState& state) override { animator.Play(state.name, 0.5f); }
 };
-const Registered<Glass, Dialog, Teller, Dice, LateStart> registered;
+const Registered<GlassPane, TalkingScreen, TellingState, DiceState, LateState> registered;
 
 const char* popup = R"(+Machine
   bool Open no
@@ -80,20 +82,20 @@ class Animators : public AnimationStage {
   /// An object with a part "Body", run by this machine.
   Animator& Machine(const std::string& text) {
     Assets::AddText({{"m.tree", text}});
-    return *Place("Boss +Dialog +Animator machine=m\n  Body +Glass\n").Get<Animator>();
+    return *Place("Boss +TalkingScreen +Animator machine=m\n  Body +GlassPane\n").Get<Animator>();
   }
 };
 
 TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
   Assets::AddText({{"ui/Popup.tree", popup}});
-  const auto screen = Template("Screen off +Dialog +Animator machine=ui/Popup\n  Panel +Glass\n");
+  const auto screen = Template("Screen off +TalkingScreen +Animator machine=ui/Popup\n  Panel +GlassPane\n");
   for (double frame : {1 / 60., 0.1, 2.}) {
     SCOPED_TRACE(frame);
     SceneObject& o = Instantiate(*screen);
     SceneObject& panel = *o.Child("Panel");
     auto& machine = *o.Get<Animator>();
-    auto& dialog = *o.Get<Dialog>();
-    const float& alpha = panel.Get<Glass>()->alpha;
+    auto& dialog = *o.Get<TalkingScreen>();
+    const float& alpha = panel.Get<GlassPane>()->alpha;
     EXPECT_FALSE(machine.Ready());
     o.SetActive(true);
     EXPECT_EQ(alpha, 0) << "nobody sees it before its first pose";
@@ -110,7 +112,7 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     EXPECT_EQ(machine.State().name, "Showing") << "the trigger is used up";
     EXPECT_EQ(Said(), "opened ");
 
-    dialog.then = Dialog::Hide;
+    dialog.then = TalkingScreen::Hide;
     machine.Set("Open", false);
     EXPECT_FALSE(machine.Get<bool>("Open"));
     Run(2, frame);
@@ -118,7 +120,7 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     EXPECT_FALSE(o.Active());
     EXPECT_EQ(machine.State().name, "Hidden");
 
-    dialog.then = Dialog::Nothing;
+    dialog.then = TalkingScreen::Nothing;
     o.SetActive(true);
     EXPECT_EQ(alpha, 0) << "from the start again";
     EXPECT_TRUE(machine.Get<bool>("Open")) << "set while it woke up, before the machine itself";
@@ -127,7 +129,7 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     machine.SetEnabled(false), machine.SetEnabled(true);
     EXPECT_EQ(machine.State().name, "Showing") << "frozen alone it keeps its state";
 
-    dialog.then = Dialog::Kill;
+    dialog.then = TalkingScreen::Kill;
     machine.Set("Open", false);
     Run(2, frame);
     EXPECT_EQ(Said(), "closed ");
@@ -136,7 +138,7 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
 
 TEST_F(Animators, AHundredRunWithoutAllocations) {
   Assets::AddText({{"ui/Popup.tree", popup}});
-  const auto screen = Template("Screen +Dialog +Animator machine=ui/Popup\n  Panel +Glass\n");
+  const auto screen = Template("Screen +TalkingScreen +Animator machine=ui/Popup\n  Panel +GlassPane\n");
   std::vector<Animator*> all;
   for (int i = 0; i < 100; ++i) all.push_back(Instantiate(*screen).Get<Animator>());
   const ParameterId open = Animator::Id("Open");
@@ -179,7 +181,8 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
     event 0.5 ..:Say(fallen)
     event 0.1 Say(ouch)
 )"}});
-  SceneObject& owner = Place("Owner +Dialog\n  Boss off +Dialog +Animator machine=m\n    Body +Glass\n");
+  SceneObject& owner =
+      Place("Owner +TalkingScreen\n  Boss off +TalkingScreen +Animator machine=m\n    Body +GlassPane\n");
   SceneObject& boss = *owner.Child("Boss");
   auto& m = *boss.Get<Animator>();
   m.Set("Stage", 2), m.Set("Asleep", true), m.Fire("Hit"), m.Set("Rate", 2);
@@ -198,14 +201,14 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
   Run(1);
   EXPECT_EQ(m.State().name, "Dying");
   EXPECT_EQ(Said(), "ouch fallen ");
-  EXPECT_EQ(boss.Child("Body")->Get<Glass>()->alpha, 0);
+  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0);
   m.SetEnabled(false);
   boss.SetActive(false);
   EXPECT_EQ(m.State().name, "Idle") << "also when it was frozen before";
   EXPECT_EQ(m.Get<int>("Stage"), 1);
-  EXPECT_EQ(boss.Child("Body")->Get<Glass>()->alpha, 0) << "what it has moved stays";
+  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0) << "what it has moved stays";
   boss.SetActive(true), m.SetEnabled(true);
-  EXPECT_EQ(boss.Child("Body")->Get<Glass>()->alpha, 1);
+  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 1);
 }
 
 TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
@@ -214,14 +217,14 @@ TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
   trigger Go
   trigger Mix
   state A clip=Low
-    +Teller mark=a
+    +TellingState mark=a
     to B when=Go
     to B when=Mix blend=0.2
   state B clip=High
-    +Teller mark=b
+    +TellingState mark=b
     to C exit=1
   state C clip=High tag=last
-    +Teller mark=c
+    +TellingState mark=c
     to A when=Go
   clip Low length=0.1
     Body alpha 0=0
@@ -231,7 +234,7 @@ TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
   EXPECT_EQ(Said(), "am bm cm ");
   Frame();
   EXPECT_EQ(Said(), "ae ");
-  EXPECT_EQ(m.Behaviours<Teller>().size(), 3);
+  EXPECT_EQ(m.Behaviours<TellingState>().size(), 3);
   m.Fire("Go"), Frame();
   EXPECT_EQ(Said(), "ax be ");
   Frame(2);
@@ -241,7 +244,7 @@ TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
 
   m.Fire("Go"), Frame(), m.Fire("Mix"), Frame(0.05);
   EXPECT_EQ(Said(), "cx ae be ") << "the old state goes on until it is mixed away";
-  const float& alpha = m.Object().Child("Body")->Get<Glass>()->alpha;
+  const float& alpha = m.Object().Child("Body")->Get<GlassPane>()->alpha;
   EXPECT_NEAR(alpha, 0.25, 1e-3);
   Frame(0.1);
   EXPECT_EQ(Said(), "a1 ");
@@ -259,7 +262,7 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
   int Face 0
   trigger Stop
   machine Idles
-    +Dice
+    +DiceState
     enter One when=Face=1
     enter Two when=Face=2
     to Stopped when=Stop
@@ -268,7 +271,7 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
     state Two clip=Still
       to Three exit=2.5
     state Three clip=Still
-      +LateStart
+      +LateState
   state Stopped
     to Idles exit=0.5
   clip Still length=1 loop=yes

@@ -9,12 +9,13 @@ namespace {
 int buzzed = 0;
 
 /// One field of each kind.
-struct Figure : Behaviour, IMaterialValues {
-  static void Describe(Description<Figure>& d) {
+struct MovedFigure : Behaviour, IMaterialValues {
+  static void Describe(Description<MovedFigure>& d) {
     d.Base<Behaviour>()
-        .Fields<&Figure::colour, &Figure::place, &Figure::picture, &Figure::lit, &Figure::sheet>()
-        .Operations<&Figure::Buzz, &Figure::Land>()
-        .Changed<&Figure::Changed>();
+        .Fields<&MovedFigure::colour, &MovedFigure::place, &MovedFigure::picture, &MovedFigure::lit,
+                &MovedFigure::sheet>()
+        .Operations<&MovedFigure::Buzz, &MovedFigure::Land>()
+        .Changed<&MovedFigure::Changed>();
   }
   Colour colour;
   Vec2 place{0};
@@ -40,7 +41,7 @@ struct OpensAndCloses : Behaviour, IWaitsForClips {
   std::string_view DrivenParameter() const override { return parameter; }
   std::string_view EndOperation() const override { return "Ended"; }
 };
-const Registered<Figure, OpensAndCloses> registered;
+const Registered<MovedFigure, OpensAndCloses> registered;
 
 using Clipped = AnimationStage;
 
@@ -58,11 +59,11 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
     Body turn 0=350 1=370
     Body scale 0=1 1=3
     Lamp active 0=no 0.5=yes
-    Lamp+Figure enabled 0=yes 0.5=no
-    Lamp+Figure colour 0=#ff000000 1=#0000ffff
+    Lamp+MovedFigure enabled 0=yes 0.5=no
+    Lamp+MovedFigure colour 0=#ff000000 1=#0000ffff
 )"}});
-  SceneObject& o = Place("Bee +Animator machine=m\n  Body pos=0,0,9 +Figure\n  Lamp +Figure\n");
-  auto& body = *o.Child("Body")->Get<Figure>();
+  SceneObject& o = Place("Bee +Animator machine=m\n  Body pos=0,0,9 +MovedFigure\n  Lamp +MovedFigure\n");
+  auto& body = *o.Child("Body")->Get<MovedFigure>();
   SceneObject& lamp = *o.Child("Lamp");
   Frame();
   EXPECT_FALSE(lamp.ActiveSelf());
@@ -81,8 +82,8 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
   EXPECT_NEAR(place.LocalAngles().z, 360, 1e-3);
   EXPECT_EQ(place.LocalScale(), Vec3(2));
   EXPECT_TRUE(lamp.Active());
-  EXPECT_FALSE(lamp.Get<Figure>()->IsEnabled());
-  EXPECT_NEAR(lamp.Get<Figure>()->colour.b, 0.5, 1e-6);
+  EXPECT_FALSE(lamp.Get<MovedFigure>()->IsEnabled());
+  EXPECT_NEAR(lamp.Get<MovedFigure>()->colour.b, 0.5, 1e-6);
   Frame(1), Frame();
   EXPECT_EQ(body.picture, "blue");
   EXPECT_EQ(body.sheet, 3);
@@ -104,9 +105,9 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   skin blue
     Body picture=blue
 )"}});
-  SceneObject& o = Place("Bee +Figure +Skeleton clips=bee\n  Body +Figure place=1,1\n");
+  SceneObject& o = Place("Bee +MovedFigure +Skeleton clips=bee\n  Body +MovedFigure place=1,1\n");
   auto& bee = *o.Get<Skeleton>();
-  auto& body = *o.Child("Body")->Get<Figure>();
+  auto& body = *o.Child("Body")->Get<MovedFigure>();
   buzzed = 0;
   EXPECT_EQ(bee.SkinCount(), 3);
   EXPECT_EQ(bee.SkinName(0), "default");
@@ -161,7 +162,7 @@ TEST_F(Clipped, WrongMachinesAreRefusedWithTheirLine) {
       {"bool Open\n  state A\n    to A when=Open=1", "m:4: Open is on or off: write Open or !Open"},
       {"int Stage\n  state A\n    to A when=Stage", "m:4: Stage is a number: compare it, as in Stage=1"},
       {"state A\n  state A", "m:3: \"A\" stands there twice"},
-      {"state A\n    +Figure", "m:3: no state behaviour \"Figure\""},
+      {"state A\n    +MovedFigure", "m:3: no state behaviour \"MovedFigure\""},
       {"stat A", "m:1: a machine needs a state"},
       {"state A\n  stat B", "m:3: what is \"stat\"?"},
       {"state A speed=-1", "m:2: a speed can't be below 0"},
@@ -218,7 +219,7 @@ TEST_F(Clipped, ChecksTellAllThatATreeLacks) {
     return mistakes;
   };
   EXPECT_THAT(
-      check("Box\n  Bee +OpensAndCloses +Animator machine=m\n    Body +Figure\n"),
+      check("Box\n  Bee +OpensAndCloses +Animator machine=m\n    Body +MovedFigure\n"),
       testing::ElementsAre(
           "m.tree:8: Bee has no child \"Boddy\"", "m.tree:9: Body has no field \"plaice\"",
           "m.tree:10: colour such as #RRGGBB or #RRGGBBAA expected, not \"red\"",
@@ -226,7 +227,7 @@ TEST_F(Clipped, ChecksTellAllThatATreeLacks) {
           "m.tree:14: Buzz takes no value", "m.tree:15: Land takes a value, as in Land(…)",
           "m.tree:16: whole number expected, not \"x\"", "m.tree:17: nobody on Box answers to \"Anything\"",
           "m.tree:6: Closed never calls Ended, and Box/Bee OpensAndCloses waits for it"));
-  EXPECT_THAT(check("Bee +OpensAndCloses parameter=Opne +Animator machine=m\n  Body +Figure\n"),
+  EXPECT_THAT(check("Bee +OpensAndCloses parameter=Opne +Animator machine=m\n  Body +MovedFigure\n"),
               testing::Contains("m.tree:1: Bee OpensAndCloses sets \"Opne\", which is no parameter here"));
 }
 

@@ -17,8 +17,7 @@ class AnimationStage : public testing::Test {
   World& world = World::Current();
 
   std::unique_ptr<SceneObject> Template(const std::string& text) {
-    const Tree tree("Test.tree", text);
-    return Builder(tree, nullptr).Build(tree.Lines().at(0));
+    return BuildTemplate({"Test.tree", text});
   }
   SceneObject& Place(const std::string& text) { return world.Place(Template(text)); }
 

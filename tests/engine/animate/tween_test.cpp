@@ -7,30 +7,32 @@ namespace {
 
 std::string said;
 
-struct Bar : Behaviour {
-  static void Describe(Description<Bar>& d) { d.Base<Behaviour>(); }
+struct TweenedBar : Behaviour {
+  static void Describe(Description<TweenedBar>& d) { d.Base<Behaviour>(); }
   Vec2 size{0};
   Vec2 Size() const { return size; }
   void SetSize(Vec2 value) { size = value; }
   void Say(char what) { said += what; }
-  void Again() { said += 'a', Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&Bar::Say>(this, 'b')); }
+  void Again() {
+    said += 'a', Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Say>(this, 'b'));
+  }
   void Kill() { Destroy(&Object()); }
 };
-const Registered<Bar> registered;
+const Registered<TweenedBar> registered;
 
 class Tweening : public AnimationStage {
  protected:
   void SetUp() override { said.clear(); }
   SceneObject& object = world.Make("o");
-  Bar& bar = object.Add<Bar>();
+  TweenedBar& bar = object.Add<TweenedBar>();
   Transform& place = object.GetTransform();
 };
 
 TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
   Tween::Move(object, {10, 0, 0}, 1)
       .Delay(0.5f)
-      .OnStart(Listen<&Bar::Say>(&bar, 's'))
-      .OnDone(Listen<&Bar::Say>(&bar, 'd'));
+      .OnStart(Listen<&TweenedBar::Say>(&bar, 's'))
+      .OnDone(Listen<&TweenedBar::Say>(&bar, 'd'));
   Frame(), Frame(0.4);
   place.SetPosition({2, 0, 0});
   EXPECT_EQ(said, "");
@@ -45,30 +47,30 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
 
   place.SetLocalAngles({0, 0, 350});
   Tween::Turn(object, 20, 1);
-  Tween::Change<&Bar::Size, &Bar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
+  Tween::Change<&TweenedBar::Size, &TweenedBar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
   Frame(0), Frame(0.5);
   EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the shorter way round";
   EXPECT_NEAR(bar.size.x, 25, 1e-3);
 }
 
 TEST_F(Tweening, EndsOnceHoweverItEnds) {
-  Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&Bar::Again>(&bar));
+  Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&TweenedBar::Again>(&bar));
   EXPECT_EQ(said, "") << "never inside the call";
   Frame();
   EXPECT_EQ(said, "a");
   Frame(), Frame();
   EXPECT_EQ(said, "ab");
-  Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&Bar::Say>(&bar, 'x'));
+  Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'x'));
   Frame(0), Frame(0.5);
   move.Stop(), move.Stop(true), Frame(1);
   EXPECT_EQ(said, "ab") << "stopped where it was";
   EXPECT_NEAR(place.Position().x, 2.5, 1e-5);
-  Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&Bar::Say>(&bar, 'y'));
+  Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'y'));
   Tween::Stop(object, true);
   EXPECT_EQ(said, "aby");
   EXPECT_EQ(place.Position().x, 5);
-  Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&Bar::Kill>(&bar));
-  Tween::Turn(object, 90, 0).OnDone(Listen<&Bar::Say>(&bar, 'z'));
+  Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Kill>(&bar));
+  Tween::Turn(object, 90, 0).OnDone(Listen<&TweenedBar::Say>(&bar, 'z'));
   Frame(), Frame();
   EXPECT_EQ(said, "aby") << "nothing comes from an object that has gone";
 }
