@@ -1,0 +1,38 @@
+#include "engine/physics/body.h"
+
+#include "engine/physics/mover.h"
+
+namespace Engine {
+
+static const Registered<Body> registered;
+
+void Body::Created() {
+  std::vector<Collider*> older;  // than a body that is added later
+  Object().GetAllBelow(older);
+  for (Collider* collider : older) collider->FindBody();
+}
+void Body::Enabled() { Mover::Current().bodies.push_back(this); }
+void Body::Disabled() { std::erase(Mover::Current().bodies, this); }
+void Body::Destroyed() {
+  for (Collider* collider : colliders) collider->body = nullptr;
+}
+
+void Body::SetDynamic(bool value) {
+  if (value && !dynamic) asleep = false;
+  dynamic = value;
+}
+void Body::SetVelocity(Vec2 value) {
+  velocity = value;
+  asleep = asleep && value == Vec2(0);
+}
+void Body::AddTorque(float torque) {
+  spin += torque / mass;
+  asleep = false;
+}
+void Body::Sleep() {
+  velocity = Vec2(0);
+  spin = 0;
+  asleep = true;
+}
+
+}  // namespace Engine

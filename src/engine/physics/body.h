@@ -1,0 +1,53 @@
+// What moves by itself.
+#pragma once
+#include "engine/scene/behaviour.h"
+
+namespace Engine {
+
+class Collider;
+
+/// Without gravity a dynamic body flies straight and mirrors off what is solid; with it, it falls and loses
+/// speed at each bounce. At any speed it misses nothing on its way. Its own solid colliders have to be
+/// circles.
+class Body : public Behaviour {
+ public:
+  static void Describe(Description<Body>& d) {
+    d.Base<Behaviour>().Fields<&Body::dynamic, &Body::gravityScale, &Body::mass, &Body::bounce>();
+  }
+
+  bool IsDynamic() const { return dynamic; }
+  /// Else only its transform moves it.
+  void SetDynamic(bool value);
+  float GravityScale() const { return gravityScale; }
+  void SetGravityScale(float value) { gravityScale = value; }
+  /// The part of its speed that a falling body keeps at a bounce.
+  float Bounce() const { return bounce; }
+  void SetBounce(float value) { bounce = value; }
+
+  /// In units a second.
+  Vec2 Velocity() const { return velocity; }
+  void SetVelocity(Vec2 value);
+  /// Changes the velocity by the impulse over the mass, which is a value of its own and follows no collider.
+  void AddImpulse(Vec2 impulse) { SetVelocity(velocity + impulse / mass); }
+  /// The same for the turning.
+  void AddTorque(float torque);
+  /// Stands still, also under gravity, until it is pushed or becomes dynamic again.
+  void Sleep();
+  bool Moves() const { return dynamic && !asleep && (velocity != Vec2(0) || gravityScale != 0 || spin != 0); }
+
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
+  void Destroyed() override;
+
+ private:
+  friend class Collider;
+  friend class Mover;
+  bool dynamic = true, asleep = false;
+  float gravityScale = 0, mass = 1, bounce = 0.8f;
+  Vec2 velocity{0};
+  float spin = 0;                    // radians a second
+  std::vector<Collider*> colliders;  // those that are on
+};
+
+}  // namespace Engine

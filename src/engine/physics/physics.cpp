@@ -1,0 +1,39 @@
+#include "engine/physics/physics.h"
+
+#include "engine/physics/mover.h"
+
+namespace Engine {
+
+SweepHit Physics::Sweep(Vec2 from, Vec2 direction, float radius, float distance, std::uint32_t layers,
+                        Holding holding) {
+  SweepHit hit;
+  const float length = glm::length(direction);
+  if (length == 0) return hit;
+  direction /= length;
+  hit.distance = distance;
+  Space& space = Space::Current();
+  space.Refresh();
+  const Space::Entry* nearest = nullptr;
+  for (const auto& entry : space.Entries()) {
+    if (!(layers >> entry.layer & 1)) continue;
+    // Most lie off the way or behind what was found: seen without a square root.
+    const Vec2 to = entry.shape.centre - from;
+    const float reach = entry.bound + radius, along = glm::dot(to, direction);
+    const float aside = to.x * direction.y - to.y * direction.x;
+    if (aside * aside > reach * reach || along < -reach || along - reach > hit.distance) continue;
+    const Impact impact = FirstImpact(from, direction, radius, entry.shape, holding);
+    if (impact.distance > hit.distance || impact.distance == endless) continue;
+    if (nearest && impact.distance == hit.distance && !entry.Before(*nearest)) continue;
+    nearest = &entry;
+    hit.distance = impact.distance;
+    hit.normal = impact.normal;
+  }
+  if (!nearest) return hit;
+  hit.collider = nearest->collider;
+  hit.point = from + direction * hit.distance - hit.normal * radius;
+  return hit;
+}
+
+void Physics::Step(float seconds) { Mover::Current().Step(seconds); }
+
+}  // namespace Engine

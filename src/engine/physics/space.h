@@ -1,0 +1,85 @@
+// Where all colliders are that are switched on. Inside physics only.
+#pragma once
+#include <array>
+#include <tuple>
+
+#include "engine/physics/physics.h"
+
+namespace Engine {
+
+class Space {
+ public:
+  struct Entry {
+    Engine::Shape shape;
+    float bound = 0;  // radius of a circle around all of it
+    Collider* collider = nullptr;
+    std::uint32_t version = 0;  // of the transform when the shape was taken
+    std::uint8_t layer = 0;
+    bool trigger = false;
+    bool placed = true;  // from outside, since the last step
+    bool flown = false;  // by its body, in this step
+
+    /// What is equally near comes by x, then y: never by chance.
+    bool Before(const Entry& other) const {
+      return std::tie(shape.centre.x, shape.centre.y) < std::tie(other.shape.centre.x, other.shape.centre.y);
+    }
+  };
+
+  /// Some entries by their height, to find neighbours. Holds while nothing comes or goes.
+  class Shelf {
+   public:
+    void Clear();
+    void Put(const Entry& entry);
+    /// Nothing moves farther than `reach` before the next time.
+    void Sort(float reach);
+    /// Every entry on these layers that `own` may touch on its way, and some others.
+    template <class F>
+    void Near(const Entry& own, Vec2 way, std::uint32_t layers, F&& call) const {
+      for (const Entry* entry : tall)
+        if (layers >> entry->layer & 1) call(*entry);
+      const Box box = own.shape.Bounds();
+      const float left = box.left + std::min(way.x, 0.f) - reach,
+                  right = box.Right() + std::max(way.x, 0.f) + reach;
+      const float low = box.bottom + std::min(way.y, 0.f) - reach,
+                  high = box.Top() + std::max(way.y, 0.f) + reach;
+      auto at = std::lower_bound(rising.begin(), rising.end(), low - tallest,
+                                 [](const Place& place, float bottom) { return place.bottom < bottom; });
+      for (; at != rising.end() && at->bottom <= high; ++at)
+        if (at->left <= right && at->right >= left && layers >> at->entry->layer & 1) call(*at->entry);
+    }
+
+   private:
+    struct Place {
+      float bottom, left, right;
+      const Entry* entry;
+    };
+    std::vector<Place> rising;
+    std::vector<const Entry*> tall;
+    float tallest = 0, reach = 0;
+  };
+
+  static Space& Current();
+  ~Space();
+
+  void Add(Collider& collider);
+  void Remove(Collider& collider);
+  Entry& Of(const Collider& collider) { return entries[static_cast<std::size_t>(collider.place)]; }
+  std::vector<Entry>& Entries() { return entries; }
+  /// Follows the transforms.
+  void Refresh();
+  void Follow(Entry& entry);
+  /// Takes a changed shape over with the next Refresh.
+  void Reshaped(const Collider& collider) { Of(collider).version = ~collider.GetTransform().Version(); }
+
+  /// For a step: fills the shelves and asks which layers meet.
+  void Sort(float reach);
+  Shelf still, moving, triggers;  // solid ones at rest and on their way, and all triggers
+  std::uint32_t Meets(const Entry& entry) const { return meets[entry.layer]; }
+
+ private:
+  std::vector<Entry> entries;
+  std::array<std::uint32_t, Layers::count> meets{};
+  std::uint32_t lastSince = 0;
+};
+
+}  // namespace Engine
