@@ -14,14 +14,16 @@ Mover& Mover::Current() { return State::Part<Mover>(); }
 void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
-  float farthest = 0;
-  for (const Body* body : bodies)
-    if (body->Moves()) {
-      const float gained = Physics::gravity * std::fabs(body->gravityScale) * seconds;
-      farthest = std::max(farthest, (glm::length(body->velocity) + gained) * seconds);
-    }
   auto& entries = space.Entries();
-  if (farthest == 0 && std::none_of(entries.begin(), entries.end(), [](auto& e) { return e.placed; })) return;
+  bool idle = std::none_of(entries.begin(), entries.end(), [](auto& entry) { return entry.placed; });
+  float farthest = 0;
+  for (const Body* body : bodies) {
+    if (!body->Moves()) continue;
+    const float gained = Physics::gravity * std::fabs(body->gravityScale) * seconds;
+    farthest = std::max(farthest, (glm::length(body->velocity) + gained) * seconds);
+    idle = false;
+  }
+  if (idle) return;
   space.Sort(farthest);
 
   events.clear();
