@@ -1,0 +1,55 @@
+// The figures that the project has promised to keep. Each room states its own in a file beside this one:
+//   static const Bench::Figure call("one call of a listener", "ns", Bench::AtMost(20), [] { return … });
+// Where a time would depend on the machine, measure a ratio.
+#pragma once
+#include <algorithm>
+#include <chrono>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/base/memory.h"
+
+namespace Bench {
+
+struct Bound {
+  bool most;
+  double value;
+  bool Holds(double measured) const { return most ? measured <= value : measured >= value; }
+};
+inline Bound AtMost(double value) { return {true, value}; }
+inline Bound AtLeast(double value) { return {false, value}; }
+
+/// Enters itself into the list; measured in an engine state of its own.
+struct Figure {
+  Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure);
+
+  std::string name, unit;
+  Bound bound;
+  std::function<double()> measure;
+};
+
+/// Microseconds of one call among so many in a row. The best of seven rows counts, since others use the
+/// machine too.
+template <class F>
+double Microseconds(int times, F&& call) {
+  double best = 1e30;
+  for (int row = 0; row < 7; ++row) {
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < times; ++i) call();
+    const std::chrono::duration<double, std::micro> taken = std::chrono::steady_clock::now() - start;
+    best = std::min(best, taken.count() / times);
+  }
+  return best;
+}
+
+/// How often one call asks the heap, once everything has been used.
+template <class F>
+double Allocations(int times, F&& call) {
+  call();
+  const std::uint64_t before = Engine::Memory::Allocations();
+  for (int i = 0; i < times; ++i) call();
+  return double(Engine::Memory::Allocations() - before) / times;
+}
+
+}  // namespace Bench

@@ -1,0 +1,45 @@
+// Measures what the project has promised; with a word, only the figures that have it in their names.
+#include <cstdio>
+#include <exception>
+
+#include "bench/bench.h"
+#include "engine/base/state.h"
+
+namespace Bench {
+
+static std::vector<const Figure*>& All() {
+  static std::vector<const Figure*> figures;
+  return figures;
+}
+
+Figure::Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure)
+    : name(std::move(name)), unit(std::move(unit)), bound(bound), measure(std::move(measure)) {
+  All().push_back(this);
+}
+
+static bool Report(const Figure& figure) {
+  const Engine::State state;
+  double value = 0;
+  bool holds = false;
+  try {
+    value = figure.measure();
+    holds = figure.bound.Holds(value);
+  } catch (const std::exception& fault) {
+    std::fprintf(stderr, "%s: %s\n", figure.name.c_str(), fault.what());
+  }
+  std::printf("%-48s %10.4g %-6s %s %-8.4g %s\n", figure.name.c_str(), value, figure.unit.c_str(),
+              figure.bound.most ? "<=" : ">=", figure.bound.value, holds ? "holds" : "short");
+  std::fflush(stdout);
+  return holds;
+}
+
+}  // namespace Bench
+
+int main(int count, char** words) {
+  auto figures = Bench::All();
+  std::sort(figures.begin(), figures.end(), [](auto* a, auto* b) { return a->name < b->name; });
+  bool all = true;
+  for (const Bench::Figure* figure : figures)
+    if (count < 2 || figure->name.find(words[1]) != std::string::npos) all &= Bench::Report(*figure);
+  return all ? 0 : 1;
+}
