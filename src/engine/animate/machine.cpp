@@ -1,6 +1,7 @@
 #include "engine/animate/machine.h"
 
 #include "engine/animate/machine_reader.h"
+#include "engine/base/log.h"
 
 namespace Engine {
 
