@@ -6,13 +6,7 @@
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/bubbles/bubble_information.h"
 #include "game/gameplay/level/game_mode.h"
-
-namespace Vexo {
-template <class T>
-class Fresh;
-template <class T>
-class ReadOnlyFresh;
-}  // namespace Vexo
+#include "game/util/fresh.h"
 
 namespace QIV {
 enum class ItemType : std::int32_t;
@@ -32,9 +26,9 @@ class IGameObjectiveTrackerReadOnly {
  public:
   virtual ~IGameObjectiveTrackerReadOnly() = default;
   virtual std::string_view Progress() = 0;  // "2/3"
-  virtual Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() = 0;
-  virtual Vexo::ReadOnlyFresh<int>& TargetValue() = 0;
-  virtual Vexo::ReadOnlyFresh<int>& CurrentValue() = 0;
+  virtual Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const = 0;
+  virtual Vexo::ReadOnlyFresh<int>& TargetValue() const = 0;
+  virtual Vexo::ReadOnlyFresh<int>& CurrentValue() const = 0;
   virtual bool ObjectiveComplete() const = 0;
 };
 

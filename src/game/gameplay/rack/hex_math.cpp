@@ -1,0 +1,78 @@
+#include "game/gameplay/rack/hex_math.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/state.h"
+
+namespace QIV::Gameplay::HexMath {
+
+using Engine::Vec2, Engine::Vec3;
+
+// Shifts instead of divisions: rows above the top are negative.
+IntVector3 OffsetToCube(IntVector2 offset) {
+  const int x = offset.x - (offset.y >> 1), z = offset.y;
+  return {x, -x - z, z};
+}
+IntVector2 CubeToOffset(IntVector3 cube) { return {cube.x + (cube.z >> 1), cube.z}; }
+IntVector2 OffsetToAxialHex(IntVector2 offset) { return {offset.x - (offset.y >> 1), offset.y}; }
+IntVector2 AxialHexToOffset(IntVector2 axial) { return {axial.x + (axial.y >> 1), axial.y}; }
+
+Vec2 OffsetToPixel(IntVector2 offset, float radius) {
+  const float shift = 0.5f * static_cast<float>(offset.y & 1);
+  return {radius * squareRootOf3 * (static_cast<float>(offset.x) + shift),
+          static_cast<float>(offset.y) * radius * 3 * 0.5f};
+}
+
+IntVector2 PixelToOffset(float x, float y, float size) {
+  const float q = (x * squareRootOf3 / 3 - y / 3) / size, r = (y + y) / 3 / size;
+  return CubeToOffset(CubeRoundFloat({q, -q - r, r}));
+}
+
+IntVector3 CubeRoundFloat(Vec3 cube) {
+  IntVector3 rounded = MathExtensions::Round(cube);
+  const Vec3 error = glm::abs(Vec3(rounded) - cube);
+  // The sum must stay 0: what was rounded most follows from the others.
+  if (error.x > error.y && error.x > error.z)
+    rounded.x = -rounded.y - rounded.z;
+  else if (error.y > error.z)
+    rounded.y = -rounded.x - rounded.z;
+  else
+    rounded.z = -rounded.x - rounded.y;
+  return rounded;
+}
+
+float CubeDistance(Vec3 a, Vec3 b) {
+  const Vec3 way = glm::abs(a - b);
+  return (way.x + way.y + way.z) * 0.5f;
+}
+
+const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, IntVector2 to,
+                                                             float pixelSize) {
+  auto cube = [pixelSize](IntVector2 pixel) {
+    return Vec3(
+        OffsetToCube(PixelToOffset(static_cast<float>(pixel.x), static_cast<float>(pixel.y), pixelSize)));
+  };
+  return OffsetLineDrawByCube(cube(from), cube(to));
+}
+
+const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {
+  struct Line {
+    std::vector<IntVector2> points;
+  };
+  auto& points = Engine::State::Part<Line>().points;
+  points.clear();
+  const float distance = CubeDistance(from, to);
+  if (distance == 0) {
+    points.push_back(CubeToOffset(CubeRoundFloat(from)));
+    return points;
+  }
+  for (int i = 0; static_cast<float>(i) <= distance; ++i) {
+    const float part = std::min(1 / distance * static_cast<float>(i), 1.f);
+    const IntVector2 field = CubeToOffset(CubeRoundFloat(Engine::Lerp(from, to, part)));
+    if (std::find(points.begin(), points.end(), field) == points.end()) points.push_back(field);
+  }
+  return points;
+}
+
+}  // namespace QIV::Gameplay::HexMath

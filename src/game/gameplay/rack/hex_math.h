@@ -1,0 +1,42 @@
+// Where things are on a grid of hexagons. Offset coordinates are (column, row): row 0 is the top, even rows
+// have 11 fields, odd ones 10 and stand half a field to the right. Axial ones are (q, r), cube ones (x, y, z)
+// with sum 0.
+#pragma once
+#include <vector>
+
+#include "game/util/math_extensions.h"
+
+namespace QIV::Gameplay::HexMath {
+
+inline constexpr int evenColumns = 11, oddColumns = 10;
+constexpr int ColumnsOf(int row) { return row % 2 == 1 ? oddColumns : evenColumns; }
+/// Place of a field in a list that holds row after row.
+constexpr int FlatIndex(int column, int row) { return column + evenColumns * row - (row >> 1); }
+
+// Height is from tip to tip, width from side to side; the width is also the distance of two fields in a row.
+inline constexpr float squareRootOf3 = 1.7320508f;
+constexpr float GetWidth(float height) { return height * 0.5f * squareRootOf3; }
+constexpr float GetHeight(float width) { return (width + width) / squareRootOf3; }
+constexpr float GetOuterRadius(float height) { return height * 0.5f; }
+constexpr float GetInnerRadius(float height) { return GetWidth(height) * 0.5f; }
+constexpr float GetRowDistance(float height) { return height * 3 * 0.25f; }
+
+IntVector3 OffsetToCube(IntVector2 offset);
+IntVector2 CubeToOffset(IntVector3 cube);
+IntVector2 OffsetToAxialHex(IntVector2 offset);
+IntVector2 AxialHexToOffset(IntVector2 axial);
+
+// Pixels of the grid's own plane: x to the right, y with the rows.
+Engine::Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels);
+IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels);
+
+/// The field that holds a point between fields.
+IntVector3 CubeRoundFloat(Engine::Vec3 cube);
+float CubeDistance(Engine::Vec3 a, Engine::Vec3 b);
+
+/// The fields that a line passes, in offset coordinates, each once. The list lives until the next line is
+/// drawn.
+const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, IntVector2 to, float pixelSize);
+const std::vector<IntVector2>& OffsetLineDrawByCube(Engine::Vec3 from, Engine::Vec3 to);
+
+}  // namespace QIV::Gameplay::HexMath

@@ -1,0 +1,46 @@
+// The six ways out of a hexagon that stands on its tip.
+#pragma once
+#include <array>
+
+#include "engine/base/math.h"
+#include "engine/describe/names.h"
+
+namespace QIV::Gameplay::HexOrientation {
+
+enum class Direction : std::int32_t {
+  Undefined = -1,
+  Left = 0,
+  UpLeft = 1,
+  UpRight = 2,
+  Right = 3,
+  DownRight = 4,
+  DownLeft = 5
+};
+Engine::Enum<Direction::Undefined, Direction::Left, Direction::UpLeft, Direction::UpRight, Direction::Right,
+             Direction::DownRight, Direction::DownLeft>
+    Names(Direction);
+
+/// Clockwise. Whoever walks over all neighbours does it in this order.
+inline constexpr std::array AllDirections{Direction::Left,  Direction::UpLeft,    Direction::UpRight,
+                                          Direction::Right, Direction::DownRight, Direction::DownLeft};
+/// So near to its sector, a preferred direction is taken.
+inline constexpr float AngleThresholdWherePreferedIsFavored = 10;
+
+constexpr Direction WrapDirection(int index) {
+  return AllDirections[static_cast<std::size_t>(((index % 6) + 6) % 6)];
+}
+constexpr Direction Turned(Direction d, int steps) { return WrapDirection(static_cast<int>(d) + steps); }
+constexpr Direction Invert(Direction d) { return Turned(d, 3); }
+
+/// Degrees clockwise from up. Each direction owns the 60 from its lower boundary on.
+float LowerAngleBoundary(Direction d);
+float UpperAngleBoundary(Direction d);
+/// Of length 1.
+Engine::Vec2 ToVector2(Direction d);
+
+/// The direction in whose sector the vector points, seen from `up`; the one before it when that is to be
+/// avoided.
+Direction ToDirection(Engine::Vec2 vector, Engine::Vec2 up = {0, 1},
+                      Direction preferred = Direction::Undefined, Direction toAvoid = Direction::Undefined);
+
+}  // namespace QIV::Gameplay::HexOrientation

@@ -1,0 +1,62 @@
+#include <gtest/gtest.h>
+
+#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/rack/hex_orientation.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+using namespace HexMath;
+using namespace HexOrientation;
+using enum HexOrientation::Direction;
+using Engine::Vec2, Engine::Vec3;
+
+TEST(HexOrientation, FindsTheDirectionOfAVector) {
+  struct {
+    float angle;
+    Direction preferred, avoid, expected;
+  } cases[] = {{0, Undefined, Undefined, UpRight}, {90, Undefined, Undefined, Right},
+               {270, Undefined, Undefined, Left},  {359, Undefined, Undefined, UpLeft},
+               {355, UpRight, Undefined, UpRight}, {345, UpRight, Undefined, UpLeft},
+               {65, UpRight, Undefined, UpRight},  {75, UpRight, Undefined, Right},
+               {355, UpRight, UpRight, UpLeft},    {30, Undefined, UpRight, UpLeft},
+               {270, Undefined, Left, DownLeft}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.angle);
+    const float a = c.angle / 57.29578f;
+    EXPECT_EQ(ToDirection({std::sin(a), std::cos(a)}, {0, 1}, c.preferred, c.avoid), c.expected);
+  }
+  EXPECT_EQ(WrapDirection(-7), DownLeft);
+  EXPECT_EQ(Invert(UpLeft), DownRight);
+  for (Direction d : AllDirections) EXPECT_EQ(ToDirection(ToVector2(d)), d);
+}
+
+TEST(HexMath, ConvertsThereAndBack) {
+  EXPECT_EQ(OffsetToCube({3, 5}), IntVector3(1, -6, 5));
+  EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
+  EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
+  EXPECT_EQ(CubeRoundFloat({0.1f, 0.4f, -0.5f}), IntVector3(0, 0, 0));
+  int index = 0;
+  for (int row = 0; row < 20; ++row)
+    for (int column = 0; column < ColumnsOf(row); ++column, ++index) {
+      const IntVector2 field(column, row);
+      EXPECT_EQ(CubeToOffset(OffsetToCube(field)), field);
+      EXPECT_EQ(AxialHexToOffset(OffsetToAxialHex(field)), field);
+      const Vec2 pixel = OffsetToPixel(field, 47);
+      EXPECT_EQ(PixelToOffset(pixel.x + 30, pixel.y - 20, 47), field);
+      EXPECT_EQ(FlatIndex(column, row), index);
+    }
+}
+
+TEST(HexMath, ALineNamesEachFieldOnce) {
+  const float size = 50;
+  auto pixel = [&](int column, int row) { return IntVector2(OffsetToPixel({column, row}, size)); };
+  EXPECT_EQ(OffsetLineDrawByPixelPosition(pixel(2, 2), pixel(2, 2) + IntVector2(5, 5), size).size(), 1u);
+  const auto line = OffsetLineDrawByPixelPosition(pixel(0, 0), pixel(3, 6), size);
+  EXPECT_EQ(line.size(), 7u);
+  EXPECT_EQ(line.front(), IntVector2(0, 0));
+  EXPECT_EQ(line.back(), IntVector2(3, 6));
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
