@@ -1,6 +1,7 @@
 #include "engine/animate/animator.h"
 
 #include "engine/animate/animation.h"
+#include "engine/base/log.h"
 
 namespace Engine {
 

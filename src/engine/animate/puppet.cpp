@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "engine/base/log.h"
+
 namespace Engine {
 
 namespace {

@@ -1,6 +1,7 @@
 #include "engine/animate/skeleton.h"
 
 #include "engine/animate/animation.h"
+#include "engine/base/log.h"
 
 namespace Engine {
 
