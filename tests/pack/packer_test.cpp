@@ -238,18 +238,18 @@ TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {
   EXPECT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), good);
   options.place = true;
-  options.checker = "/bin/false";
+  options.checkers = {"/bin/true", "/bin/false"};
   EXPECT_EQ(Pack(), "refused");
-  options.checker = folder + "/missing";
+  options.checkers = {folder + "/missing"};
   EXPECT_EQ(Pack(), "refused");
   EXPECT_EQ(Packed("android/game"), good);
 
   // The checker gets the new bundles, and isn't asked twice about the same ones.
-  options.checker = folder + "/checker";
-  std::ofstream(options.checker)
+  options.checkers = {folder + "/checker"};
+  std::ofstream(options.checkers[0])
       << "#!/bin/sh\ntest \"$1\" = --check && test -f \"$2/android/game\" && echo asked >> " << folder
       << "/asked\n";
-  fs::permissions(options.checker, fs::perms::owner_all);
+  fs::permissions(options.checkers[0], fs::perms::owner_all);
   EXPECT_EQ(Pack(), "");
   EXPECT_EQ(Pack(), "");
   EXPECT_NE(Packed("android/game"), good);

@@ -11,7 +11,7 @@ namespace {
 constexpr const char* usage = R"(pack [options], in the folder that holds content/
 Draws, packs and checks all content, and puts the bundles into assets/ when all is sound.
   --check             puts nothing in place
-  --checker PROGRAM   lets "PROGRAM --check FOLDER" judge the new bundles; what it prints is shown
+  --checker PROGRAM   lets "PROGRAM --check FOLDER" judge the new bundles; may stand here more than once
   --pages FOLDER      writes the texture pages as pictures to look at
   --content, --assets, --work FOLDER   other places than content, assets and build/pack
 )";
@@ -19,7 +19,7 @@ Draws, packs and checks all content, and puts the bundles into assets/ when all 
 bool Read(int count, char** words, Pack::Options& options) {
   for (int i = 1; i < count; ++i) {
     const std::string_view word = words[i];
-    std::string* value = word == "--checker"   ? &options.checker
+    std::string* value = word == "--checker"   ? &options.checkers.emplace_back()
                          : word == "--pages"   ? &options.pages
                          : word == "--content" ? &options.content
                          : word == "--assets"  ? &options.assets

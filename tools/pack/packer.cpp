@@ -1,19 +1,16 @@
 #include "pack/packer.h"
 
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/file.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
-#include <cstdio>
-#include <cstring>
 #include <filesystem>
-#include <fstream>
 
 #include "engine/assets/packed_page.h"
 #include "pack/bundles.h"
+#include "pack/checker.h"
 #include "pack/draw_svg.h"
 #include "pack/release.h"
 
@@ -37,39 +34,6 @@ class Turn {
 
  private:
   int handle;
-};
-
-/// A program that has found these very bundles sound need not look again.
-class Check {
- public:
-  Check(const Options& options, const std::vector<std::string>& bundles)
-      : program(options.checker), memory(options.work + "/sound") {
-    std::error_code missing;
-    asked = program + ' ' + std::to_string(fs::file_size(program, missing)) + ' ' +
-            std::to_string(fs::last_write_time(program, missing).time_since_epoch().count());
-    for (const std::string& bundle : bundles) asked += ' ' + bundle;
-  }
-
-  bool Sound(const std::string& folder) const {
-    std::ifstream in(memory);
-    if (std::string(std::istreambuf_iterator<char>(in), {}) == asked) return true;
-    const char* words[] = {program.c_str(), "--check", folder.c_str(), nullptr};
-    pid_t child = 0;
-    int state = 0;
-    if (const int fault =
-            posix_spawnp(&child, words[0], nullptr, nullptr, const_cast<char* const*>(words), environ)) {
-      std::fprintf(stderr, "%s: %s\n", program.c_str(), std::strerror(fault));
-      return false;
-    }
-    waitpid(child, &state, 0);
-    if (!WIFEXITED(state)) std::fprintf(stderr, "%s ended before its time\n", program.c_str());
-    if (state != 0) return false;
-    std::ofstream(memory) << asked;
-    return true;
-  }
-
- private:
-  std::string program, memory, asked;
 };
 
 void WritePages(const std::string& folder, const Content& content, const std::vector<std::string>& bundles) {
@@ -113,7 +77,9 @@ Outcome Run(const Options& options) {
   // Beside its place, so that moving it there is one step.
   const std::string fresh = options.assets + "/.new";
   LayOutRelease(fresh, content, files, stores.parts);
-  outcome.sound = options.checker.empty() || Check(options, files).Sound(fresh);
+  outcome.sound = true;
+  for (const std::string& checker : options.checkers)
+    outcome.sound = FindsSound(checker, fresh, files, options.work) && outcome.sound;
   if (outcome.sound && options.place) PlaceRelease(fresh, options.assets);
   fs::remove_all(fresh);
   if (!options.pages.empty()) WritePages(options.pages, content, files);

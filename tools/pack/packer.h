@@ -8,10 +8,10 @@ namespace Pack {
 
 struct Options {
   std::string content = "content", assets = "assets";
-  std::string work = "build/pack";  // what is kept from run to run
-  std::string checker;              // "checker --check FOLDER" judges the new bundles; empty: nobody does
-  std::string pages;                // where to write the texture pages as pictures to look at; empty: nowhere
-  bool place = true;                // false leaves what is in place as it is
+  std::string work = "build/pack";    // what is kept from run to run
+  std::vector<std::string> checkers;  // programs that judge the new bundles, see checker.h
+  std::string pages;  // where to write the texture pages as pictures to look at; empty: nowhere
+  bool place = true;  // false leaves what is in place as it is
 };
 
 struct Outcome {
