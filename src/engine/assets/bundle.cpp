@@ -1,6 +1,7 @@
 #include "engine/assets/bundle.h"
 
 #include "engine/base/state.h"
+#include "engine/system/clock.h"
 
 namespace Engine {
 
@@ -8,6 +9,7 @@ namespace {
 struct Opened {
   std::vector<std::shared_ptr<Bundle>> bundles;
   std::vector<std::pair<std::string, Detail::AssetMaker>> inWork;
+  Assets::Slice* slice = nullptr;
   ~Opened() {
     while (!bundles.empty()) Assets::Remove(*bundles.back());
   }
@@ -36,7 +38,10 @@ Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
     }
   auto& inWork = All().inWork;
   for (auto& [otherPath, otherMaker] : inWork)
-    if (otherPath == path && otherMaker == maker) throw Detail::NeedsItself(std::string(path) + " needs itself");
+    if (otherPath == path && otherMaker == maker)
+      throw Detail::NeedsItself(std::string(path) + " needs itself");
+  Assets::Slice* const slice = All().slice;
+  if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
   struct Work {
     Work(std::string_view path, Detail::AssetMaker maker) { All().inWork.emplace_back(path, maker); }
     ~Work() { All().inWork.pop_back(); }
@@ -46,6 +51,7 @@ Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
   made->path = path;
   made->name = path.substr(path.rfind('/') + 1);
   made->home = shared_from_this();
+  if (slice) slice->loaded = true;
   Asset<Resource> held = made.release();
   return loaded.emplace(path, Loaded{maker, held.Get(), held})->second.asset;
 }
@@ -100,6 +106,10 @@ bool Bundle::Trim() {
     if (entry.held && entry.asset->users == 1) unused.push_back(std::move(entry.held));
   return !unused.empty();
 }
+
+Assets::Slice::Slice(double seconds) : end(Clock::RealSeconds() + seconds) { All().slice = this; }
+Assets::Slice::~Slice() { All().slice = nullptr; }
+bool Assets::Slice::Over() const { return Clock::RealSeconds() > end; }
 
 Resource* Detail::FindAsset(std::string_view path, AssetMaker maker) {
   if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return nullptr;

@@ -55,6 +55,24 @@ class Assets {
   static void Unload(const Resource* asset);
   /// Frees whatever nobody uses.
   static void Trim();
+
+  /// Spreads loading over frames: while it lives, an asset that would begin after the time is up throws Ended
+  /// instead. Whoever catches that goes on in the next slice, where what was loaded is found at once. Each
+  /// slice loads at least one asset.
+  class Slice {
+   public:
+    struct Ended {};
+    explicit Slice(double seconds);
+    ~Slice();
+    Slice(const Slice&) = delete;
+    Slice& operator=(const Slice&) = delete;
+    bool Over() const;
+
+   private:
+    friend class Bundle;
+    double end;
+    bool loaded = false;
+  };
 };
 
 }  // namespace Engine

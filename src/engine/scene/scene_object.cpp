@@ -35,18 +35,10 @@ void SceneObject::SetActive(bool value) {
 void SceneObject::RefreshActive() {
   const bool above = !doomed && (parent ? parent->active : scene != nullptr);
   if ((above && activeSelf) == active) return;
-  auto& changed = World::Current().changed;
-  const std::size_t from = changed.size();
+  World& world = World::Current();
+  const std::size_t from = world.changed.size();
   CollectChanges(above);
-  const std::size_t to = changed.size();
-  for (std::size_t i = from; i < to; ++i)
-    if (Behaviour* b = changed[i].Get(); b && b->object->active && !b->created) {
-      b->created = true;
-      Guarded(b, [&] { b->Created(); });
-    }
-  for (std::size_t i = from; i < to; ++i)
-    if (Behaviour* b = changed[i].Get()) b->Refresh();
-  changed.resize(from);
+  world.TellChanged(from);
 }
 
 void SceneObject::CollectChanges(bool parentActive) {

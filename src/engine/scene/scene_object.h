@@ -64,7 +64,8 @@ class SceneObject : public Tracked {
         if (auto* t = dynamic_cast<T*>(b.get())) return t;
     return nullptr;
   }
-  /// Here or below, parents first.
+  /// Here or below, parents first. Below an object that is off, its own flags count: a sleeping copy is
+  /// searched as if it were awake.
   template <class T>
   T* GetBelow(bool inactiveToo = false) const {
     T* found = nullptr;
@@ -93,13 +94,13 @@ class SceneObject : public Tracked {
   SceneObject* Walk(std::string_view& path);
   /// "Panel/Ok", none when it is missing.
   SceneObject* Find(std::string_view path);
-  /// Every object here and below, parents first, until `call` says false.
+  /// This object and all below, parents first, until `call` says false.
   template <class F>
   bool Visit(bool inactiveToo, F&& call) const {
-    if (!Alive() || (!inactiveToo && !active)) return true;
+    if (!Alive()) return true;
     if (!call(*this)) return false;
     for (std::size_t i = 0; i < children.size(); ++i)
-      if (!children[i]->Visit(inactiveToo, call)) return false;
+      if ((inactiveToo || children[i]->activeSelf) && !children[i]->Visit(inactiveToo, call)) return false;
     return true;
   }
 

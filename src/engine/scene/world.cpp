@@ -28,6 +28,17 @@ Scene& World::AddScene(std::string name) {
   return *scenes.emplace_back(std::make_unique<Scene>(std::move(name)));
 }
 
+Scene* World::FindScene(std::string_view name) const {
+  for (auto& scene : scenes)
+    if (scene->Alive() && scene->Name() == name) return scene.get();
+  return nullptr;
+}
+
+void World::RemoveScenes() {
+  for (std::size_t i = 0; i < scenes.size(); ++i)
+    if (scenes[i].get() != forever && scenes[i]->Alive()) RemoveScene(*scenes[i]);
+}
+
 void World::RemoveScene(Scene& scene) {
   Require(&scene != forever, "this scene stays for ever");
   for (std::size_t i = 0; i < scene.roots.size(); ++i) Destroy(scene.roots[i].get());
@@ -71,6 +82,32 @@ SceneObject& World::Place(std::unique_ptr<SceneObject> owned, SceneObject* paren
   return object;
 }
 
+void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene) {
+  const std::size_t from = changed.size();
+  for (auto& root : roots) {
+    SceneObject& object = *root;
+    object.scene = &scene;
+    scene.roots.push_back(std::move(root));
+    object.transform.MarkHung();
+    object.CollectChanges(true);
+  }
+  ordered = false;
+  TellChanged(from);
+}
+
+// First Created of all, then Enabled or Disabled of all.
+void World::TellChanged(std::size_t from) {
+  const std::size_t to = changed.size();
+  for (std::size_t i = from; i < to; ++i)
+    if (Behaviour* b = changed[i].Get(); b && b->object->active && !b->created) {
+      b->created = true;
+      Guarded(b, [&] { b->Created(); });
+    }
+  for (std::size_t i = from; i < to; ++i)
+    if (Behaviour* b = changed[i].Get()) b->Refresh();
+  changed.resize(from);
+}
+
 SceneObject* World::FindByTag(std::string_view tag) const {
   SceneObject* found = nullptr;
   Visit(false, [&](const SceneObject& o) {
@@ -107,7 +144,7 @@ void World::StartPending() {
 // By class order, then by the time of starting.
 void World::Insert(List& list, Behaviour& b) {
   auto at = list.end();
-  while (at != list.begin() && *(at - 1) && (*(at - 1))->info->order > b.info->order) --at;
+  while (at != list.begin() && (!*(at - 1) || (*(at - 1))->info->order > b.info->order)) --at;
   list.insert(at, &b);
 }
 
@@ -133,10 +170,17 @@ void World::Updates() {
 }
 
 void World::DelayedCalls() {
-  const std::size_t n = calls.size();  // made during the calls: next frame
-  for (std::size_t i = 0; i < n; ++i) {
+  // In the order of their times, also when a long frame brings several. What is asked for meanwhile waits for
+  // the next frame.
+  due.clear();
+  for (std::size_t i = 0; i < calls.size(); ++i)
+    if (calls[i].owner && calls[i].due <= Frame::Time()) due.push_back(i);
+  std::sort(due.begin(), due.end(), [this](std::size_t a, std::size_t b) {
+    return calls[a].due != calls[b].due ? calls[a].due < calls[b].due : a < b;
+  });
+  for (const std::size_t i : due) {
     const DelayedCall call = calls[i];
-    if (!call.owner || call.due > Frame::Time()) continue;
+    if (!call.owner) continue;
     if (call.every > 0)
       calls[i].due += double(call.every);
     else
@@ -171,7 +215,14 @@ void World::Farewell(SceneObject& object) {  // by index: a callback may add som
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive() && std::exchange(b->created, false))
       Guarded(b, [&] { b->Destroyed(); });
-  for (std::size_t i = 0; i < object.children.size(); ++i) Farewell(*object.children[i]);
+  for (std::size_t i = 0; i < object.children.size();) {
+    SceneObject* child = object.children[i].get();
+    Farewell(*child);
+    // A callback may hang children elsewhere, as when a screen gives back what it has from a pool. Twice is
+    // harmless.
+    const bool stays = i < object.children.size() && object.children[i].get() == child;
+    i = stays ? i + 1 : 0;
+  }
 }
 
 void World::Doom(Behaviour& b) {

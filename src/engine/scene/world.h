@@ -30,10 +30,13 @@ class World {
   Scene& ActiveScene() { return *active; }
   void SetActiveScene(Scene& scene) { active = &scene; }
   const std::vector<std::unique_ptr<Scene>>& Scenes() const { return scenes; }
+  Scene* FindScene(std::string_view name) const;
   /// An empty scene; the loaded ones come from scenes.h.
   Scene& AddScene(std::string name);
   /// Destroys its objects and then the scene.
   void RemoveScene(Scene& scene);
+  /// All but the one that stays for ever.
+  void RemoveScenes();
   /// Lets a root object outlive scene changes; on others it does nothing.
   void KeepForever(SceneObject& object);
 
@@ -41,6 +44,8 @@ class World {
   SceneObject& Make(std::string name, SceneObject* parent = nullptr);
   /// Takes an object tree into the world; it becomes active unless its flag says otherwise.
   SceneObject& Place(std::unique_ptr<SceneObject> object, SceneObject* parent = nullptr);
+  /// All of them at once: Created of the first finds the others in place.
+  void Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene);
 
   /// Active objects of all loaded scenes, in the order of the hierarchy.
   SceneObject* FindByTag(std::string_view tag) const;
@@ -55,7 +60,8 @@ class World {
   void Visit(bool inactiveToo, F&& call) const {
     for (std::size_t s = 0; s < scenes.size(); ++s)
       for (std::size_t i = 0; i < scenes[s]->roots.size(); ++i)
-        if (!scenes[s]->roots[i]->Visit(inactiveToo, call)) return;
+        if (const SceneObject& root = *scenes[s]->roots[i]; inactiveToo || root.Active())
+          if (!root.Visit(inactiveToo, call)) return;
   }
 
   // The steps of a frame, in this order.
@@ -80,6 +86,7 @@ class World {
   using List = std::vector<Ref<Behaviour>>;
 
   void StartPending();
+  void TellChanged(std::size_t from);
   void Order();  // numbers all objects when the hierarchy has changed
   static void Insert(List& list, Behaviour& behaviour);
   static void Run(List& list, void (Behaviour::*call)(), bool early);
@@ -92,8 +99,9 @@ class World {
   std::vector<std::unique_ptr<Scene>> scenes;
   Scene *active = nullptr, *forever = nullptr;
   List running, runningLate, stepping, starting;
-  List changed;  // scratch of SceneObject::RefreshActive
+  List changed;  // behaviours of objects that have just become active or inactive; a stack
   std::vector<DelayedCall> calls;
+  std::vector<std::size_t> due;
   std::vector<SceneObject*> dyingObjects;
   std::vector<Behaviour*> dyingBehaviours;
   bool ordered = false;

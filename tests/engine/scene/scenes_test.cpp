@@ -1,0 +1,181 @@
+// Scenes from content: what replaces what, and when it is there.
+#include "engine/scene/scenes.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "engine/assets/bundle.h"
+#include "engine/base/memory.h"
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+
+namespace Engine {
+namespace {
+
+std::string out;
+
+struct Actor : Behaviour {
+  static void Describe(Description<Actor>& d) {
+    d.Base<Behaviour>().Fields<&Actor::partner, &Actor::prop, &Actor::props>();
+  }
+  void Created() override { out += Object().Name() + (partner && partner->Object().Active() ? "+ " : " "); }
+  void Enabled() override { out += "on "; }
+  void Destroyed() override { out += "-" + Object().Name() + " "; }
+  Ref<Actor> partner;
+  Template<SceneObject> prop;
+  std::vector<Template<SceneObject>> props;
+};
+/// Takes its time to load.
+struct Slow : Behaviour {
+  static void Describe(Description<Slow>& d) { d.Base<Behaviour>().Word<&Slow::Sleep>("ms"); }
+  void Sleep(std::string_view text, const ReadContext& c) {
+    int milliseconds = 0;
+    ReadValue(milliseconds, text, c);
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+  }
+};
+const Registered<Actor, Slow> registered;
+
+class Scenes : public testing::Test {
+ protected:
+  void SetUp() override {
+    out.clear();
+    Assets::AddText({{"First.tree", "Romeo +Actor partner=/Juliet\nJuliet +Actor partner=/Romeo\n"},
+                     {"Second.tree", "Hamlet +Actor\n"},
+                     {"Wrong.tree", "Lear +Actor partner=/Cordelia\n"}});
+  }
+  void Frame() {
+    StepScenes();
+    world.EarlyUpdates();
+    world.Updates();
+    world.LateUpdates();
+    world.Bury();
+  }
+  std::string Said() { return std::exchange(out, {}); }
+  World& world = World::Current();
+};
+
+TEST_F(Scenes, ReplaceEachOtherAtTheStartOfAFrame) {
+  LoadScene("First");
+  EXPECT_EQ(Said(), "");
+  Frame();
+  EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ") << "all are in place before the first is created";
+  EXPECT_EQ(world.ActiveScene().Name(), "First");
+  world.KeepForever(*world.FindByName("Juliet"));
+  LoadScene("Second");
+  Frame();
+  EXPECT_EQ(Said(), "-Romeo Hamlet on ") << "what was there goes before the next one starts";
+  EXPECT_TRUE(world.FindByName("Juliet"));
+  EXPECT_EQ(world.Scenes().size(), 2u);
+
+  Log::Quiet(true);
+  std::string logged;
+  struct Reader : Tracked {
+    void Read(const LogLine& line) { text += line.text; }
+    std::string text;
+  } reader;
+  Log::OnLine().Add(Listen<&Reader::Read>(&reader));
+  LoadScene("Wrong");
+  LoadScene("None");
+  Frame();
+  EXPECT_EQ(reader.text, "Wrong.tree:1: no object \"Cordelia\"no scene \"None\"");
+  EXPECT_TRUE(world.FindByName("Hamlet")) << "a faulty one replaces nothing";
+}
+
+TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
+  SceneLoad load = LoadSceneInBackground("First", SceneMode::Add);
+  EXPECT_EQ(load.Progress(), 0);
+  Frame(), Frame();
+  EXPECT_EQ(load.Progress(), 0.9f);
+  EXPECT_EQ(Said(), "");
+  load.Release();
+  Frame();
+  EXPECT_TRUE(load.Done());
+  EXPECT_EQ(load.Progress(), 1);
+  EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ");
+  EXPECT_EQ(world.ActiveScene().Name(), "Main") << "an added one becomes active on request";
+
+  UnloadScene("First");
+  load = LoadSceneInBackground("First", SceneMode::Add);
+  load.Release();
+  Frame();
+  EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ") << "the old one of that name is meant";
+  SceneLoad never = LoadSceneInBackground("Second", SceneMode::Add);
+  UnloadScene("Second");
+  Frame(), Frame();
+  EXPECT_TRUE(never.Failed());
+  EXPECT_EQ(Said(), "");
+}
+
+TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {
+  std::map<std::string, std::string> files;
+  std::string scene, props;
+  for (int i = 0; i < 20; ++i) {
+    const std::string name = "Prop" + std::to_string(i);
+    files[name + ".tree"] = name + " +Slow ms=3\n";
+    if (i < 10)
+      scene += "Copy" + std::to_string(i) + " from=" + name + "\n";
+    else
+      props += name + ' ';
+  }
+  files["Nested.tree"] = "Nested +Actor props=[" + props + "]\n";
+  files["Heavy.tree"] = scene + "Last +Actor prop=Nested\n";
+  Assets::AddText(files);
+  SceneLoad load = LoadSceneInBackground("Heavy", SceneMode::Add);
+  float progress = 0;
+  int frames = 0;
+  for (; load.Progress() < 0.9f && frames < 100; ++frames) {
+    StepScenes();
+    EXPECT_GE(load.Progress(), progress);
+    progress = load.Progress();
+  }
+  EXPECT_GE(frames, 8);
+  EXPECT_LE(frames, 25);
+  load.Release();
+  Frame();
+  EXPECT_TRUE(load.Done());
+  EXPECT_EQ(world.FindByName("Last")->Get<Actor>()->prop->Get<Actor>()->props.size(), 10u);
+}
+
+TEST_F(Scenes, LeaveNothingBehind) {
+  Assets::AddText({{"Prop.tree", "Prop +Actor\n  Part +Actor partner=..\n"},
+                   {"Island.tree", "Island +Actor prop=Prop partner=/Hut\nHut from=Prop\n"}});
+  std::size_t level = 0;
+  for (int i = 0; i < 50; ++i) {
+    LoadScene("Island");
+    Frame();
+    LoadScene("Second");
+    Frame(), Frame();
+    out.clear();
+    if (i == 4) level = Memory::HeapInUse();
+  }
+  EXPECT_LE(Memory::HeapInUse(), level + 1024);
+}
+
+TEST(Pools, TakeAndGiveWithoutAllocating) {
+  World& world = World::Current();
+  Assets::AddText(
+      {{"Bubble.tree", "Bubble +Actor\n  Skin +Actor partner=..\n    Shine +Actor\n  Spark off +Actor\n"}});
+  SceneObject& pool = world.Make("pool");
+  SceneObject& rack = world.Make("rack");
+  const auto bubble = Template<SceneObject>::Load("Bubble");
+  std::vector<SceneObject*> items;
+  for (int i = 0; i < 10; ++i) items.push_back(&bubble.Instantiate({.parent = &pool, .asleep = true}));
+  std::uint64_t before = 0;
+  for (int i = -100; i < 10000; ++i) {
+    if (i == 0) before = Memory::Allocations();
+    SceneObject& item = *items[static_cast<std::size_t>(i + 100) % items.size()];
+    item.GetTransform().SetPosition({1, 2, 3});
+    item.SetParent(&rack);
+    item.SetActive(true);
+    if (i % 10 == 0) world.Updates(), world.Bury(), out.clear();
+    item.SetParent(&pool);
+    item.SetActive(false);
+  }
+  EXPECT_EQ(Memory::Allocations(), before);
+}
+
+}  // namespace
+}  // namespace Engine
