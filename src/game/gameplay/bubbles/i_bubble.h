@@ -118,6 +118,10 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent {
   virtual void SetRadius(float radius) = 0;  // as it is, unscaled
   virtual BubbleState CurrentState() const = 0;
   virtual RackHexField* ParentHexField() const = 0;
+  /// The field that holds it now; a proxy leaves that to its bubble.
+  virtual void AssignParentHexField(RackHexField* field) = 0;
+  /// Stands in for a bubble that is larger than one field.
+  virtual bool IsProxy() const { return false; }
   virtual bool Initialized() const = 0;
   virtual int NumberOfBounces() const = 0;
   virtual bool WasPlacedOnRackSinceStart() const = 0;

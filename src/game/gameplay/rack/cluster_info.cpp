@@ -1,0 +1,58 @@
+#include "game/gameplay/rack/cluster_info.h"
+
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+void ClusterInfo::Clear() {
+  clusters.Clear();
+  clusterCount = 0;
+}
+
+int ClusterInfo::GetNewClusterID(BubbleType type, BubbleStatus status) {
+  clusters.Add(++clusterCount, {converter.Convert(type), type, 0, status});
+  return clusterCount;
+}
+
+void ClusterInfo::GrowCluster(int id, int elementCount) {
+  clusters.Find(id)->Size += static_cast<unsigned>(elementCount);
+}
+
+void ClusterInfo::ShrinkCluster(int id, int elementCount) {
+  Cluster* cluster = clusters.Find(id);
+  if (!cluster) return;
+  const auto count = static_cast<unsigned>(elementCount);
+  if (count < cluster->Size) {
+    cluster->Size -= count;
+    return;
+  }
+  OnClusterDestroyed.CallListeners(id);
+  clusters.Find(id)->Size = 0;
+}
+
+bool ClusterInfo::CheckIfTypeFitsColor(BubbleType type, BubbleColor color) const {
+  const BubbleColor own = converter.Convert(type);
+  if (own == BubbleColor::Random || (own == BubbleColor::None && type != BubbleType::None)) return false;
+  return own == color;
+}
+
+bool ClusterInfo::CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const {
+  const BubbleColor color = converter.Convert(b);
+  if (b == BubbleType::None || color != BubbleColor::None) return CheckIfTypeFitsColor(a, color);
+  return a == b;
+}
+
+bool ClusterInfo::CheckIfBubblesCouldFormACluster(const IBasicBubbleInfo* a,
+                                                  const IBasicBubbleInfo* b) const {
+  if (!a || !b) return a == b;
+  if (a->Status() != b->Status()) return false;
+  return a->Status() == BubbleStatus::Frozen || CheckIfTypesCouldFormACluster(a->Type(), b->Type());
+}
+
+bool ClusterInfo::CheckIfTypeIsPartOfCluster(int id, BubbleType type, BubbleStatus status) const {
+  Cluster cluster;
+  if (id < 0 || !clusters.TryGetValue(id, cluster)) return false;
+  return CheckIfTypesCouldFormACluster(type, cluster.BubbleType) && cluster.BubbleStatus == status;
+}
+
+}  // namespace QIV::Gameplay

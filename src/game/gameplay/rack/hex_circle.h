@@ -1,0 +1,84 @@
+// Walks over the fields around a field, ring by ring. The order is a rule of play: wheels turn along it, and
+// random picks count in it.
+#pragma once
+#include <bitset>
+#include <functional>
+#include <iterator>
+
+#include "game/util/random_range_generator.h"
+
+namespace QIV::Gameplay {
+
+class RackHexField;
+
+/// Radius 1 is the centre alone, radius 2 its neighbours, ring r has 6 (r - 1) places. Each place has an
+/// index: the centre 0, then clockwise around each ring from the left. Places beyond the rack's edge are left
+/// out.
+class HexCircle {
+ public:
+  static constexpr int centerID = 0;
+  static int GetMaxIDForCircle(int radius) { return radius < 1 ? 0 : 3 * radius * (radius - 1); }
+  static int GetMinIDForCircle(int radius) { return radius <= 1 ? 0 : GetMaxIDForCircle(radius - 1) + 1; }
+
+  /// All fields up to that radius.
+  static HexCircle Filled(RackHexField& center, int radius) { return {center, 1, radius}; }
+  /// Only the rings between the two.
+  static HexCircle Hollow(RackHexField& center, int minRadius, int maxRadius) {
+    return {center, minRadius, maxRadius};
+  }
+  static HexCircle Ring(RackHexField& center, int radius) { return {center, radius, radius}; }
+
+  bool MoveToNextField();
+  RackHexField& Current() const;
+  int IndexOfCurrent() const { return indexOfCurrent; }
+  void Reset();
+
+  /// Draws so many fields, occupied or empty ones, and gives how many there were. Then
+  /// MoveToNextSelectedRandomField visits them in the order of the walk.
+  int SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields = false);
+  int SelectRandomFieldsInRange(int amountOfFields, const std::function<bool(const RackHexField&)>& selector,
+                                bool onlyVisibleFields = false);
+  bool MoveToNextSelectedRandomField();
+
+  class Iterator {
+   public:
+    explicit Iterator(HexCircle& circle) : circle(circle) { ++*this; }
+    RackHexField& operator*() const { return circle.Current(); }
+    Iterator& operator++() {
+      more = circle.MoveToNextField();
+      return *this;
+    }
+    bool operator==(std::default_sentinel_t) const { return !more; }
+
+   private:
+    HexCircle& circle;
+    bool more = false;
+  };
+  Iterator begin() {
+    Reset();
+    return Iterator(*this);
+  }
+  std::default_sentinel_t end() const { return {}; }
+
+ private:
+  enum class Sideways { None, Right, Left };
+  static constexpr std::size_t mostPlaces = 1024;  // of a circle of radius 18
+
+  HexCircle(RackHexField& center, int minRadius, int maxRadius)
+      : center(center), minRadius(minRadius), maxRadius(maxRadius) {
+    Reset();
+  }
+  void NextDirection();
+  void StepOut();
+
+  RackHexField& center;
+  int minRadius, maxRadius;
+  RackHexField* current = nullptr;
+  int indexOfCurrent = 0;
+  int radius = 1, spoke = 0, sideways = 1;  // where the next place is looked for
+  Sideways pass = Sideways::None;
+  int found = 0;  // on this ring
+  std::bitset<mostPlaces> visited, selected;
+};
+
+}  // namespace QIV::Gameplay

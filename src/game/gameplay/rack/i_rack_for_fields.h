@@ -1,0 +1,33 @@
+// What a field asks of its rack, and tells it.
+#pragma once
+#include "game/gameplay/rack/i_rack.h"
+
+namespace Engine {
+class Camera;
+}
+
+namespace QIV::Gameplay {
+
+class IRackForFields : public virtual IRackForPathfinding {
+ public:
+  virtual int AnchorProxyRow() const = 0;  // its fields count as held
+  virtual bool IsVisibleOnScreen(const RackHexField& field) const = 0;
+  virtual RackHexField* Item(int column, int row) const = 0;  // none outside
+  virtual Engine::SceneObject& RackObject() const = 0;
+  virtual Engine::Camera* GameplayCamera() const = 0;
+  /// Of the shot that hit the rack in this turn: pops spread from there.
+  virtual Engine::Vec3 PositionOfLastHit() const = 0;
+
+  virtual void ClusterMatched(int clusterID, RackHexField& field) = 0;
+  virtual void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) = 0;
+  /// Gives the resolution step to go on with.
+  virtual int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
+                                 bool changeScoreAndObjective) = 0;
+  virtual void BubbleDropped(IBubble& bubble, RackHexField& formerField) = 0;
+  virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // gives the resolution step to go on with
+
+  virtual void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) = 0;
+  virtual void FieldNeedsCheckupAfterDropping(const RackHexField& field) = 0;
+};
+
+}  // namespace QIV::Gameplay

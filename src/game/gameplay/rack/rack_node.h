@@ -1,0 +1,55 @@
+// Whether something still holds a field: the search for a way to an anchor.
+#pragma once
+#include "game/gameplay/rack/hex_orientation.h"
+
+namespace QIV::Gameplay {
+
+class RackHexField;
+
+/// One for each field. Answers are kept for a whole cluster and one resolution step, so no cluster is
+/// searched twice in a step; a change on the rack begins a new step.
+class RackNode {
+ public:
+  enum class State {
+    Unknown = -1,
+    ConnectedToAnchor = 0,
+    DissconnectedFromAnchor = 1,
+    StillChecking = 2,
+    Abandonded = 3
+  };
+
+  explicit RackNode(RackHexField& field) : field(field) {}
+
+  /// Fields of the matched cluster are about to leave: the search goes round them. -1: none is.
+  void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
+  /// By the latest check of its cluster, whenever that was.
+  bool IsDisconnected() const;
+  /// Carries over what is known of the field's former cluster.
+  void ClusterIDChanged(int oldClusterID);
+  void Clear();
+  /// Forgets all clusters, at the end of a level.
+  static void ClearStatics();
+
+ private:
+  static State CheckClusterState(int clusterID);
+  static State CheckClusterState(int clusterID, int resolutionStepNumber);
+  static void Record(int clusterID, int resolutionStepNumber, State state);
+  static bool ClusterIsDisconnected(int clusterID);
+  static bool IsHole(const RackHexField& field, bool regardGhostingBubblesAsSolid);
+
+  /// Also the node's own answer.
+  void SetClusterState(int clusterID, int resolutionStepNumber, State state);
+  State FindPathToAnchor(int step, int matched, int proxyRow, bool regardGhostingBubblesAsSolid,
+                         const RackHexField* anchor);
+  void Abandon(int step);
+  RackHexField* FindClosestAnchor() const;
+  void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
+  void PropagateConnectedStatusToDisconnectedNeighbours(int step);
+  void CollectClusterIDsOfDisconnectedBubbles(int step);
+
+  RackHexField& field;
+  int lastStep = -1;
+  State lastState = State::ConnectedToAnchor;
+};
+
+}  // namespace QIV::Gameplay
