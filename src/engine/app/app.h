@@ -1,0 +1,37 @@
+// The running program, as the system sees it.
+#pragma once
+#include "engine/base/listener.h"
+
+namespace Engine {
+
+class App {
+ public:
+  /// True when it goes to the background, false when it is back. Meanwhile there are no frames, and game time stands
+  /// still.
+  static Signal<bool>& OnPause();
+  /// The keys go to this window, or to another one. No pause.
+  static Signal<bool>& OnFocus();
+  /// The last call before all scenes go; a pause comes before it.
+  static Signal<>& OnQuit();
+
+  /// After this frame.
+  static void Quit();
+  /// From OnQuit on: nobody should make anything new.
+  static bool Quitting();
+
+  /// 60 frames a second, whatever the monitor does, or less.
+  static int FrameRate();
+  static void SetFrameRate(int framesPerSecond);
+
+  /// Pauses, lets that time pass for all clocks but the game's, and comes back: to try what happens meanwhile.
+  static void Away(double seconds);
+
+  // For the program's loop:
+  static void SetPaused(bool paused);
+  static bool Paused();
+  static bool AskedToQuit();
+  /// Pause, OnQuit, then the scenes go.
+  static void End();
+};
+
+}  // namespace Engine

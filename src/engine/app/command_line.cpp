@@ -1,0 +1,65 @@
+#include "engine/app/command_line.h"
+
+#include <charconv>
+#include <cstdio>
+#include <stdexcept>
+
+namespace Engine {
+
+namespace {
+
+template <class T>
+void ReadNumber(const std::string& text, T& to) {
+  const char* end = text.data() + text.size();
+  const auto [rest, error] = std::from_chars(text.data(), end, to);
+  if (error != std::errc() || rest != end) throw std::invalid_argument("a number expected, not \"" + text + '"');
+}
+
+void PrintHelp(const std::vector<Option>& options, const char* program) {
+  std::fprintf(stderr, "%s takes:\n", program);
+  for (const Option& option : options)
+    std::fprintf(stderr, "  %-22s %s\n", (option.name + ' ' + option.value).c_str(), option.help.c_str());
+}
+
+}  // namespace
+
+Option Takes(std::string name, std::string value, std::string help, std::string& to) {
+  return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { to = text; }};
+}
+Option Takes(std::string name, std::string value, std::string help, int& to) {
+  return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { ReadNumber(text, to); }};
+}
+Option Takes(std::string name, std::string value, std::string help, double& to) {
+  return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { ReadNumber(text, to); }};
+}
+Option Takes(std::string name, std::string help, bool& to) {
+  return {std::move(name), "", std::move(help), [&to](const std::string&) { to = true; }};
+}
+
+bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words) {
+  for (int i = 1; i < count; ++i) {
+    std::string fault = "there is no such option";
+    for (const Option& option : options) {
+      if (option.name != words[i]) continue;
+      fault.clear();
+      if (!option.value.empty() && ++i == count) {
+        fault = "what should it be?";
+        --i;
+        break;
+      }
+      try {
+        option.take(option.value.empty() ? "" : words[i]);
+      } catch (const std::exception& e) {
+        fault = e.what();
+      }
+      break;
+    }
+    if (fault.empty()) continue;
+    std::fprintf(stderr, "%s: %s\n", words[i], fault.c_str());
+    PrintHelp(options, words[0]);
+    return false;
+  }
+  return true;
+}
+
+}  // namespace Engine

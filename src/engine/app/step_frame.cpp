@@ -1,0 +1,64 @@
+#include "engine/app/step_frame.h"
+
+#include "engine/animate/animation.h"
+#include "engine/audio/audio.h"
+#include "engine/base/log.h"
+#include "engine/base/state.h"
+#include "engine/input/input.h"
+#include "engine/physics/physics.h"
+#include "engine/render/stage.h"
+#include "engine/scene/frame.h"
+#include "engine/scene/world.h"
+#include "engine/system/post.h"
+#include "engine/system/settings.h"
+
+namespace Engine {
+
+namespace {
+
+/// Time that has passed for the game but not yet for the physics.
+struct PhysicsTime {
+  static constexpr double step = 1 / 60.;
+  static constexpr int most = 6;  // in one frame: what is longer slows the game down
+  double open = 0;
+
+  int StepsFor(double seconds) {
+    open += seconds;
+    const int steps = static_cast<int>(std::min(open / step + 1e-6, double(most) + 1));
+    open = steps > most ? 0 : open - steps * step;
+    return std::min(steps, most);
+  }
+};
+
+void StepPhysics(World& world) {
+  const int steps = State::Part<PhysicsTime>().StepsFor(double(Frame::Delta()));
+  const Frame::Fixed fixed(PhysicsTime::step);
+  for (int i = 0; i < steps; ++i) {
+    world.PhysicsSteps();
+    Physics::Step(PhysicsTime::step);
+  }
+}
+
+}  // namespace
+
+void StepFrame(double seconds) {
+  World& world = World::Current();
+  Log::Deliver();
+  Input::Step();
+  RunPosted();
+  Frame::Advance(seconds);
+  world.EarlyUpdates();
+  StepPhysics(world);
+  world.Updates();
+  world.DelayedCalls();
+  Routines::Running().Step(false);
+  Animation::Step();
+  world.LateUpdates();
+  world.Bury();
+  Stage::DrawFrame();
+  Routines::Running().Step(true);
+  Audio::Step();
+  Settings::EndFrame();
+}
+
+}  // namespace Engine

@@ -1,0 +1,88 @@
+#include "engine/app/window.h"
+
+#include <SDL2/SDL.h>
+
+#include <stdexcept>
+
+#include "engine/app/app.h"
+#include "engine/input/input.h"
+#include "engine/input/window_input.h"
+#include "engine/render/screen.h"
+
+namespace Engine {
+
+namespace {
+
+constexpr int wholeWidth = 1080, wholeHeight = 1920;
+constexpr float partOfDesktop = 0.9f;
+constexpr int longestSleep = 200;  // ms; then a signal to end may have come
+
+[[noreturn]] void Fail(const char* what) { throw std::runtime_error(std::string(what) + ": " + SDL_GetError()); }
+
+void GoToBackground(bool away) {
+  if (away) Input::LetGo();
+  App::SetPaused(away);
+}
+
+}  // namespace
+
+Window::Window(const std::string& title, int width, int height) {
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
+  if (!width || !height) {
+    SDL_Rect free{0, 0, wholeWidth, wholeHeight};
+    SDL_GetDisplayUsableBounds(0, &free);
+    height = std::min(wholeHeight, int(float(free.h) * partOfDesktop));
+    width = height * wholeWidth / wholeHeight;
+  }
+  Graphics::AskForContext();
+  window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                            SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (!window) Fail("no window");
+  context = SDL_GL_CreateContext(window);
+  if (!context) Fail("no OpenGL ES 3.0");
+  SDL_GL_SetSwapInterval(0);  // the frames have a timer of their own
+  graphics.emplace();
+  FollowSize();
+}
+
+Window::~Window() {
+  graphics.reset();
+  SDL_GL_DeleteContext(context);
+  SDL_DestroyWindow(window);
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+void Window::FollowSize() {
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(window, &width, &height);
+  Screen::SetSize(width, height);
+}
+
+void Window::TakeEvents() {
+  SDL_Event event;
+  if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestSleep)) return;
+  while (SDL_PollEvent(&event)) {
+    if (event.type == SDL_QUIT) App::Quit();
+    if (event.type == SDL_APP_DIDENTERBACKGROUND) GoToBackground(true);
+    if (event.type == SDL_APP_DIDENTERFOREGROUND) GoToBackground(false);
+    if (event.type != SDL_WINDOWEVENT) {
+      TakeInput(event);
+      continue;
+    }
+    switch (event.window.event) {
+      case SDL_WINDOWEVENT_MINIMIZED:
+      case SDL_WINDOWEVENT_HIDDEN: GoToBackground(true); break;
+      case SDL_WINDOWEVENT_RESTORED:
+      case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
+      case SDL_WINDOWEVENT_FOCUS_GAINED: App::OnFocus()(true); break;
+      case SDL_WINDOWEVENT_FOCUS_LOST: App::OnFocus()(false); break;
+      case SDL_WINDOWEVENT_SIZE_CHANGED: FollowSize(); break;
+      default: break;
+    }
+  }
+}
+
+void Window::Present() { SDL_GL_SwapWindow(window); }
+
+}  // namespace Engine

@@ -1,0 +1,33 @@
+// The window on the desktop, or the whole screen of a phone.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "engine/render/graphics.h"
+
+struct SDL_Window;
+
+namespace Engine {
+
+class Window {
+ public:
+  /// As high as the desktop has room for when the size is 0. Throws when there is no display.
+  Window(const std::string& title, int width, int height);
+  ~Window();
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+
+  /// Hands all that has happened to App, Input and Screen. In the background it waits for something.
+  void TakeEvents();
+  /// Shows what was drawn.
+  void Present();
+
+ private:
+  void FollowSize();
+
+  SDL_Window* window = nullptr;
+  void* context = nullptr;
+  std::optional<Graphics> graphics;
+};
+
+}  // namespace Engine
