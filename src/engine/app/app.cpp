@@ -12,7 +12,7 @@ struct Running {
   Signal<bool> onPause, onFocus;
   Signal<> onQuit;
   bool paused = false, asked = false, quitting = false;
-  int frameRate = 60;
+  int frameRate = 60, exitCode = 0;
 };
 Running& Now() { return State::Part<Running>(); }
 }  // namespace
@@ -21,8 +21,12 @@ Signal<bool>& App::OnPause() { return Now().onPause; }
 Signal<bool>& App::OnFocus() { return Now().onFocus; }
 Signal<>& App::OnQuit() { return Now().onQuit; }
 
-void App::Quit() { Now().asked = true; }
+void App::Quit(int exitCode) {
+  Now().asked = true;
+  Now().exitCode = exitCode;
+}
 bool App::AskedToQuit() { return Now().asked; }
+int App::ExitCode() { return Now().exitCode; }
 bool App::Quitting() { return Now().quitting; }
 
 int App::FrameRate() { return Now().frameRate; }
@@ -48,7 +52,8 @@ void App::End() {
   Now().onQuit();
   World& world = World::Current();
   for (std::size_t i = world.Scenes().size(); i-- > 0;)
-    for (std::size_t k = 0; k < world.Scenes()[i]->Roots().size(); ++k) Destroy(world.Scenes()[i]->Roots()[k].get());
+    for (std::size_t k = 0; k < world.Scenes()[i]->Roots().size(); ++k)
+      Destroy(world.Scenes()[i]->Roots()[k].get());
   world.Bury();
   Settings::Save();
 }

@@ -6,16 +6,16 @@ namespace Engine {
 
 class App {
  public:
-  /// True when it goes to the background, false when it is back. Meanwhile there are no frames, and game time stands
-  /// still.
+  /// True when it goes to the background, false when it is back. Meanwhile there are no frames, and game time
+  /// stands still.
   static Signal<bool>& OnPause();
   /// The keys go to this window, or to another one. No pause.
   static Signal<bool>& OnFocus();
   /// The last call before all scenes go; a pause comes before it.
   static Signal<>& OnQuit();
 
-  /// After this frame.
-  static void Quit();
+  /// After this frame; tools say with their exit code whether all is well.
+  static void Quit(int exitCode = 0);
   /// From OnQuit on: nobody should make anything new.
   static bool Quitting();
 
@@ -23,13 +23,15 @@ class App {
   static int FrameRate();
   static void SetFrameRate(int framesPerSecond);
 
-  /// Pauses, lets that time pass for all clocks but the game's, and comes back: to try what happens meanwhile.
+  /// Pauses, lets that time pass for all clocks but the game's, and comes back: to try what happens
+  /// meanwhile.
   static void Away(double seconds);
 
   // For the program's loop:
   static void SetPaused(bool paused);
   static bool Paused();
   static bool AskedToQuit();
+  static int ExitCode();
   /// Pause, OnQuit, then the scenes go.
   static void End();
 };

@@ -12,7 +12,8 @@ template <class T>
 void ReadNumber(const std::string& text, T& to) {
   const char* end = text.data() + text.size();
   const auto [rest, error] = std::from_chars(text.data(), end, to);
-  if (error != std::errc() || rest != end) throw std::invalid_argument("a number expected, not \"" + text + '"');
+  if (error != std::errc() || rest != end)
+    throw std::invalid_argument("a number expected, not \"" + text + '"');
 }
 
 void PrintHelp(const std::vector<Option>& options, const char* program) {
@@ -27,10 +28,12 @@ Option Takes(std::string name, std::string value, std::string help, std::string&
   return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { to = text; }};
 }
 Option Takes(std::string name, std::string value, std::string help, int& to) {
-  return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { ReadNumber(text, to); }};
+  return {std::move(name), std::move(value), std::move(help),
+          [&to](const std::string& text) { ReadNumber(text, to); }};
 }
 Option Takes(std::string name, std::string value, std::string help, double& to) {
-  return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { ReadNumber(text, to); }};
+  return {std::move(name), std::move(value), std::move(help),
+          [&to](const std::string& text) { ReadNumber(text, to); }};
 }
 Option Takes(std::string name, std::string help, bool& to) {
   return {std::move(name), "", std::move(help), [&to](const std::string&) { to = true; }};

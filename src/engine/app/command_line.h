@@ -20,7 +20,8 @@ Option Takes(std::string name, std::string value, std::string help, int& to);
 Option Takes(std::string name, std::string value, std::string help, double& to);
 Option Takes(std::string name, std::string help, bool& to);
 
-/// Takes all in their order. False when one is unknown or its value is no good; then the list has been printed.
+/// Takes all in their order. False when one is unknown or its value is no good; then the list has been
+/// printed.
 bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words);
 
 }  // namespace Engine

@@ -16,7 +16,8 @@ double Pace::Even(double seconds) {
 }
 
 double Pace::Wait(int framesPerSecond) {
-  const auto length = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1. / framesPerSecond));
+  const auto length =
+      std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1. / framesPerSecond));
   due += length;
   if (const auto now = Clock::now(); due + length < now) due = now;  // too late to catch up
   std::this_thread::sleep_until(due);

@@ -11,8 +11,8 @@ class Pace {
   /// After a pause: what has passed does not count.
   void Restart();
 
-  /// Cuts what is too long. What is near a whole number of steps of 1/60 s counts as that, so that a steady game makes
-  /// one physics step a frame.
+  /// Cuts what is too long. What is near a whole number of steps of 1/60 s counts as that, so that a steady
+  /// game makes one physics step a frame.
   static double Even(double seconds);
 
  private:

@@ -15,6 +15,7 @@
 #include "engine/base/state.h"
 #include "engine/input/input_script.h"
 #include "engine/render/bitmap.h"
+#include "engine/render/camera.h"
 #include "engine/render/screen.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/template.h"
@@ -32,30 +33,155 @@ void TakeSignal(int signal) {
   std::signal(signal, SIG_DFL);  // the second one ends a program that hangs
 }
 
-struct Settings {
+struct Wishes {
   bool headless = false, offscreen = false, debug = false;
-  int frames = 0, seed = 0;
+  int frames = 0, seed = -1, width = 0, height = 0;
   double frameLength = 0;
-  std::string profile, script, record, show, shot, size;
-  int width = 0, height = 0;
+  std::string profile, script, record, show, shot;
 
-  std::vector<Option> Options() {
-    return {
-        Takes("--profile", "NAME", "plays as another player, with files of his own", profile),
-        Takes("--size", "1080x1920", "of the picture, in pixels", size),
-        Takes("--show", "PATH", "one template or scene alone", show),
-        Takes("--shot", "FILE.png", "ends with a picture, without a window", shot),
-        Takes("--headless", "no pictures, and time as fast as it goes", headless),
-        Takes("--offscreen", "pictures without a window", offscreen),
-        Takes("--frames", "COUNT", "ends after so many", frames),
-        Takes("--dt", "SECONDS", "gives every frame this length", frameLength),
-        Takes("--seed", "NUMBER", "the same chances every time", seed),
-        Takes("--script", "FILE", "touches and keys from a file", script),
-        Takes("--record", "FILE", "writes such a file", record),
-        Takes("--debug", "tools for developers: F1 opens the object viewer", debug),
-    };
-  }
+  std::vector<Option> Options();
+  bool Windowed() const { return !headless && !offscreen; }
 };
 
+std::vector<Option> Wishes::Options() {
+  auto size = [this](const std::string& text) {
+    if (std::sscanf(text.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
+      throw std::invalid_argument("width x height expected, not \"" + text + '"');
+  };
+  return {
+      Takes("--profile", "NAME", "plays as another player, with files of his own", profile),
+      {"--size", "1080x1920", "of the picture, in pixels", size},
+      Takes("--show", "PATH", "one template or scene alone", show),
+      Takes("--shot", "FILE.png", "what stands there after --frames, without a window", shot),
+      Takes("--offscreen", "pictures without a window, as fast as they come", offscreen),
+      Takes("--headless", "no pictures, and time as fast as it goes", headless),
+      Takes("--frames", "COUNT", "ends after so many", frames),
+      Takes("--dt", "SECONDS", "gives every frame this length", frameLength),
+      Takes("--seed", "NUMBER", "the same chances every time", seed),
+      Takes("--script", "FILE", "touches and keys from a file", script),
+      Takes("--record", "FILE", "writes such a file at the end", record),
+      Takes("--debug", "the tools for developers; F1 opens the object viewer", debug),
+  };
+}
+
+std::string ReadFile(const std::string& path) {
+  if (auto text = Files::Read(path)) return std::move(*text);
+  throw std::runtime_error("can't read " + path);
+}
+void WriteFile(const std::string& path, std::string_view bytes) {
+  if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
+}
+
+void OpenContent(const Program& program) {
+  std::vector<std::string> files{"android/game"};
+  if (!program.bundle.empty()) files.push_back("unshipped/" + program.bundle);
+  for (const std::string& file : files) {
+    std::string fault;
+    auto bundle = BundleFile::Open(Files::Package() + '/' + file, &fault);
+    if (!bundle) throw std::runtime_error("No content: " + fault + " (./dev pack makes it)");
+    Assets::Add(file.substr(file.find('/') + 1), std::move(bundle));
+  }
+}
+
+/// A template stands before a camera of its own; a scene brings its own.
+void ShowAlone(const std::string& path) {
+  const auto tree = Load<ObjectTree>(path);
+  if (!tree) return LoadScene(path);
+  SceneObject& eye = World::Current().Make("Camera");
+  eye.SetTag(Camera::mainTag);
+  eye.Add<Camera>().SetHalfHeight(9.6f);
+  eye.GetTransform().SetPosition({0, 0, -100});
+  Instantiate(tree->Root()).SetActive(true);
+}
+
+class Session {
+ public:
+  Session(const Program& program, const Wishes& wishes);
+  void Play();
+
+ private:
+  double NextFrame();
+
+  const Wishes& wishes;
+  std::optional<Window> window;
+  std::optional<OffscreenGraphics> offscreen;
+  Pace pace;
+};
+
+Session::Session(const Program& program, const Wishes& wishes) : wishes(wishes) {
+  SetDebugBuild(program.debug || wishes.debug);
+  // Without a window nobody plays: then the files are new, and go again.
+  if (wishes.Windowed() || !wishes.profile.empty())
+    Files::OpenProfile(program.name, wishes.profile.empty() ? "player" : wishes.profile);
+  OpenContent(program);
+  if (wishes.seed >= 0) {
+    Random::Rules().Seed(wishes.seed);
+    Random::Looks().Seed(wishes.seed);
+  }
+  const int width = wishes.width ? wishes.width : Screen::Width();
+  const int height = wishes.height ? wishes.height : Screen::Height();
+  if (wishes.headless) {
+    Screen::SetSize(width, height);
+  } else if (wishes.offscreen) {
+    offscreen.emplace(width, height);
+  } else {
+    window.emplace(program.name, wishes.width, wishes.height);
+    Audio::OpenDevice();
+  }
+  if (!wishes.script.empty()) InputScript::Start(wishes.script, ReadFile(wishes.script));
+  if (!wishes.record.empty()) InputScript::Record();
+  if (wishes.show.empty())
+    LoadScene(program.firstScene);
+  else
+    ShowAlone(wishes.show);
+}
+
+double Session::NextFrame() {
+  const double length = wishes.frameLength > 0 ? wishes.frameLength : 1. / App::FrameRate();
+  if (!window) return length;
+  const double measured = pace.Wait(App::FrameRate());
+  return wishes.frameLength > 0 ? length : measured;
+}
+
+void Session::Play() {
+  int frames = 0;
+  while (!App::AskedToQuit() && !askedToEnd && (!wishes.frames || frames < wishes.frames)) {
+    if (window) window->TakeEvents();
+    if (App::Paused()) {
+      pace.Restart();
+      continue;
+    }
+    StepFrame(NextFrame());
+    if (window) window->Present();
+    ++frames;
+  }
+  if (!wishes.shot.empty()) WriteFile(wishes.shot, Graphics::ReadScreen().ToPng());
+  if (!wishes.record.empty()) WriteFile(wishes.record, InputScript::Recorded());
+  App::End();
+}
+
 }  // namespace
+
+int Run(const Program& program, int count, const char* const* words) {
+  const State state;
+  Wishes wishes;
+  std::vector<Option> options = wishes.Options();
+  options.insert(options.end(), program.options.begin(), program.options.end());
+  if (!ReadCommandLine(options, count, words)) return 2;
+  if (!wishes.shot.empty()) {
+    wishes.offscreen = true;
+    if (!wishes.frames) wishes.frames = 90;  // by then what opens is open
+  }
+  ReportCrashes();
+  std::signal(SIGINT, TakeSignal);
+  std::signal(SIGTERM, TakeSignal);
+  try {
+    Session(program, wishes).Play();
+    return App::ExitCode();
+  } catch (const std::exception& fault) {
+    std::fprintf(stderr, "%s\n", fault.what());
+    return 1;
+  }
+}
+
 }  // namespace Engine

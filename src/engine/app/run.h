@@ -10,6 +10,7 @@ namespace Engine {
 struct Program {
   std::string name;  // also that of the players' data folders
   std::string firstScene;
+  std::string bundle = {};           // its own, besides "game"
   bool debug = false;                // has the tools for developers without being asked
   std::vector<Option> options = {};  // besides those that all programs have
 };

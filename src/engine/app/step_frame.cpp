@@ -8,6 +8,7 @@
 #include "engine/physics/physics.h"
 #include "engine/render/stage.h"
 #include "engine/scene/frame.h"
+#include "engine/scene/scenes.h"
 #include "engine/scene/world.h"
 #include "engine/system/post.h"
 #include "engine/system/settings.h"
@@ -47,6 +48,7 @@ void StepFrame(double seconds) {
   Input::Step();
   RunPosted();
   Frame::Advance(seconds);
+  StepScenes();
   world.EarlyUpdates();
   StepPhysics(world);
   world.Updates();

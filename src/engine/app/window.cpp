@@ -17,7 +17,9 @@ constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;  // ms; then a signal to end may have come
 
-[[noreturn]] void Fail(const char* what) { throw std::runtime_error(std::string(what) + ": " + SDL_GetError()); }
+[[noreturn]] void Fail(const char* what) {
+  throw std::runtime_error(std::string(what) + ": " + SDL_GetError());
+}
 
 void GoToBackground(bool away) {
   if (away) Input::LetGo();

@@ -1,0 +1,25 @@
+#include "engine/app/test_world.h"
+
+#include "engine/app/app.h"
+#include "engine/app/step_frame.h"
+#include "engine/assets/bundle.h"
+#include "engine/scene/builder.h"
+
+namespace Engine {
+
+TestWorld::TestWorld(const std::map<std::string, std::string>& content) {
+  if (!content.empty()) Assets::AddText(content);
+}
+TestWorld::~TestWorld() { App::End(); }
+
+SceneObject& TestWorld::Place(const std::string& tree) {
+  return World::Current().Place(BuildTemplate({"Test.tree", tree}));
+}
+
+void TestWorld::Step(double seconds) { StepFrame(seconds); }
+
+void TestWorld::Play(double seconds, double frame) {
+  for (double past = 0; past < seconds - 1e-9; past += frame) Step(frame);
+}
+
+}  // namespace Engine

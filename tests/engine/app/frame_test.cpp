@@ -1,0 +1,97 @@
+// The order and the times of a frame.
+#include <gtest/gtest.h>
+
+#include "engine/animate/tween.h"
+#include "engine/app/app.h"
+#include "engine/app/pace.h"
+#include "engine/app/test_world.h"
+#include "engine/physics/physics.h"
+#include "engine/scene/frame.h"
+#include "engine/system/post.h"
+#include "engine/system/settings.h"
+
+namespace Engine {
+namespace {
+
+std::string story;
+void Tell(std::string_view what) { story += (story.empty() ? "" : " ") + std::string(what); }
+
+struct Early : Behaviour {
+  static void Describe(Description<Early>& d) { d.Base<Behaviour>().Order(-100); }
+  void Update() override { Tell("early"); }
+};
+
+struct Witness : Behaviour, ITouchListener {
+  static void Describe(Description<Witness>& d) { d.Base<Behaviour>(); }
+  void Started() override { Tell("started"); }
+  void PhysicsStep() override { Tell("physics"); }
+  void TriggerEntered(Collider&) override { Tell("touch"); }
+  void Update() override { Tell("update"); }
+  void LateUpdate() override { Tell("late"); }
+  void Destroyed() override { Tell("destroyed"); }
+  void Called() { Tell("call"); }
+  void TweenDone() { Tell("tween"); }
+  void Paused(bool paused) { Tell(paused ? "pause" : "back"); }
+  void Quit() { Tell(App::Quitting() ? "quit" : "not quitting"); }
+  Routine Wait() {
+    co_await NextFrame();
+    Tell("routine");
+    co_await EndOfFrame();
+    Tell("end");
+  }
+};
+
+TEST(Frame, GoesThroughItsStepsInOrder) {
+  story.clear();
+  {
+    TestWorld world;
+    auto& witness = World::Current().Make("Witness").Add<Witness>();
+    World::Current().Make("Early").Add<Early>();
+    witness.Object().Add<Collider>().SetTrigger(true);
+    World::Current().Make("Other").Add<Collider>();
+    witness.StartRoutine(witness.Wait());
+    witness.CallLater(Listen<&Witness::Called>(&witness), 0);
+    Tween::MoveLocal(witness.Object(), {1, 0, 0}, 0).OnDone(Listen<&Witness::TweenDone>(&witness));
+    Post([] { Tell("answer"); });
+    App::OnPause().Add(Listen<&Witness::Paused>(&witness));
+    App::OnQuit().Add(Listen<&Witness::Quit>(&witness));
+    world.Step();
+    EXPECT_EQ(story, "answer started early physics touch update call routine tween late end");
+    story.clear();
+    App::Away(3600);
+    EXPECT_EQ(story, "pause back");
+    story.clear();
+  }
+  EXPECT_EQ(story, "pause quit destroyed");
+}
+
+TEST(Frame, MakesWholePhysicsSteps) {
+  TestWorld world;
+  World::Current().Make("Witness").Add<Witness>();
+  auto steps = [&](double seconds) {
+    story.clear();
+    world.Step(seconds);
+    int n = 0;
+    for (auto at = story.find("physics"); at != story.npos; at = story.find("physics", at + 1)) ++n;
+    return n;
+  };
+  for (int i = 0; i < 1000; ++i) ASSERT_EQ(steps(1 / 60.), 1) << i;
+  EXPECT_EQ(steps(1 / 30.), 2);
+  EXPECT_EQ(steps(0.01), 0);
+  EXPECT_EQ(steps(0.01), 1);
+  EXPECT_EQ(steps(2), 6);
+  EXPECT_EQ(steps(1 / 60.), 1) << "what was too much is forgotten";
+  Engine::Frame::SetTimeScale(0);
+  EXPECT_EQ(steps(1), 0);
+}
+
+TEST(Frame, CountsSteadyTimesAsWholeSteps) {
+  const struct {
+    double measured, counts;
+  } cases[] = {{0.0149, 1 / 60.}, {0.0185, 1 / 60.}, {0.0341, 2 / 60.}, {0.0250, 0.0250},
+               {0.0014, 0.0014},  {0.0987, 0.1},     {0.7, 0.1}};
+  for (const auto& c : cases) EXPECT_DOUBLE_EQ(Pace::Even(c.measured), c.counts) << c.measured;
+}
+
+}  // namespace
+}  // namespace Engine
