@@ -44,6 +44,21 @@ void RenderTarget::Bind(const RenderTarget* target) {
   glViewport(0, 0, target ? target->Width() : Screen::Width(), target ? target->Height() : Screen::Height());
 }
 
+void RenderTarget::Clear(Colour c) {
+  glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
+  glDepthMask(GL_TRUE);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+}
+
+void RenderTarget::CopyFrom(const RenderTarget* other) {
+  MakeReady();
+  if (other) other->MakeReady();
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, other ? other->frame.Name() : 0);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame.Name());
+  glBlitFramebuffer(0, 0, other ? other->Width() : Screen::Width(), other ? other->Height() : Screen::Height(), 0, 0,
+                    Width(), Height(), GL_COLOR_BUFFER_BIT, GL_LINEAR);
+}
+
 Bitmap RenderTarget::Read(int left, int bottom, int width, int height) const {
   Bitmap read(width, height, {0, 0, 0, 255});
   const int fromX = std::max(left, 0), toX = std::min(left + width, Width());

@@ -20,6 +20,11 @@ class RenderTarget : public Tracked {
   /// From here on the card draws into this; into the screen when there is none.
   static void Bind(const RenderTarget* target);
 
+  /// What is bound gets one colour, and its depth and stencil are as new.
+  static void Clear(Colour colour);
+  /// All of another one's picture, or the window's when there is none, in the size of this.
+  void CopyFrom(const RenderTarget* other);
+
   /// Lent for a moment: kept ready for who asks next.
   struct GiveBack {
     void operator()(RenderTarget* target) const;

@@ -3,7 +3,9 @@
 #include <GLES3/gl3.h>
 
 #include "engine/base/state.h"
+#include "engine/render/blur.h"
 #include "engine/render/camera.h"
+#include "engine/render/debug_lines.h"
 #include "engine/render/painter.h"
 #include "engine/render/screen.h"
 
@@ -37,6 +39,7 @@ void Stage::Draw(const View& view, const Camera* camera) {
     Drawable& drawable = *drawables[i];
     if (drawable.HasStarted() && drawable.SeenBy(camera)) Guarded(&drawable, [&] { drawable.Draw(list); });
   }
+  if (camera && camera == Camera::Main()) DebugLines::Draw(list);
   list.Finish();
   Paint(list);
   drawing = false;
@@ -52,6 +55,7 @@ void Stage::Draw(Camera& camera) {
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
   Draw(camera.View(), &camera);
+  if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
 }
 
 void Stage::DrawFrame() {
@@ -61,8 +65,7 @@ void Stage::DrawFrame() {
   Graphics::Done() = {};
   if (stage.cameras.empty()) {
     RenderTarget::Bind(nullptr);
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
+    RenderTarget::Clear({0, 0, 0, 1});
   }
   auto& ordered = stage.ordered;
   ordered.assign(stage.cameras.begin(), stage.cameras.end());

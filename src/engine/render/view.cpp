@@ -4,6 +4,12 @@
 
 namespace Engine {
 
+float View::PixelAt(Vec3 point) const {
+  const Vec4 here = matrix * Vec4(point, 1), above = matrix * Vec4(point + up, 1);
+  const float pixels = (above.y / above.w - here.y / here.w) / 2 * float(height);  // of one unit
+  return pixels > 0 ? 1 / pixels : 0;
+}
+
 View View::Pixels(int width, int height) {
   constexpr float depth = 10000;  // room for cards that turn over
   View view;

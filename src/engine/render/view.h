@@ -13,6 +13,9 @@ struct View {
   /// How far in front of the eye, along the line of sight.
   float Distance(Vec3 point) const { return glm::dot(point - eye, forward); }
 
+  /// How much of the world a pixel shows at this point.
+  float PixelAt(Vec3 point) const;
+
   /// The world is the screen, a unit a pixel, 0,0 the lower left.
   static View Pixels(int width, int height);
 };

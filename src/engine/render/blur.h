@@ -1,0 +1,24 @@
+// Softens all that its camera draws.
+#pragma once
+#include "engine/render/render_target.h"
+#include "engine/scene/behaviour.h"
+
+namespace Engine {
+
+/// On the object of a camera, on or off.
+class Blur : public Behaviour {
+ public:
+  static void Describe(Description<Blur>& d) { d.Base<Behaviour>().Fields<&Blur::strength>(); }
+
+  /// Each step doubles how far the colours run: 1 is a soft edge, 5 leaves only light and dark.
+  int Strength() const { return strength; }
+  void SetStrength(int steps) { strength = steps; }
+
+  /// What is in the target now, or in the window when there is none.
+  void Soften(RenderTarget* target) const;
+
+ private:
+  int strength = 4;
+};
+
+}  // namespace Engine
