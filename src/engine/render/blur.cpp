@@ -64,10 +64,10 @@ void Blur::Soften(RenderTarget* target) const {
     if (i == 0)
       levels[0]->CopyFrom(target);
     else
-      Copy(levels[i - 1]->Picture(), levels[i].get(), &passes.shrink);
+      Copy(*levels[i - 1]->Picture(), levels[i].get(), &passes.shrink);
   }
-  for (int i = steps - 1; i > 0; --i) Copy(levels[i]->Picture(), levels[i - 1].get(), &passes.grow);
-  Copy(levels[0]->Picture(), target, nullptr);
+  for (int i = steps - 1; i > 0; --i) Copy(*levels[i]->Picture(), levels[i - 1].get(), &passes.grow);
+  Copy(*levels[0]->Picture(), target, nullptr);
 }
 
 }  // namespace Engine

@@ -124,12 +124,13 @@ Vertex* DrawList::Quads(const DrawItem& look, int count) {
   return vertices.data() + item.firstCorner;
 }
 
-void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint) {
+void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint,
+                   float light) {
   Item& item = New(look);
   item.call.mesh = &mesh;
   item.call.part = part;
   item.call.toWorld = toWorld;
-  item.call.tint = Multiplied(tint);
+  item.call.tint = Multiplied(tint, light);
 }
 
 /// Leaves of the item what its crop shows.
@@ -227,7 +228,7 @@ void DrawList::Finish() {
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
     // Near solids first: what they hide need not be coloured.
-    const bool solid = look.material && look.material->solid;
+    const bool solid = look.material && look.material->Solid();
     const std::uint64_t key = KeyOf(look.sorting);
     order.push_back({solid ? ~key & 0xffffffffu : key, look.sorting.place, i});
   }
@@ -239,7 +240,7 @@ void DrawList::Finish() {
     if (item.call.look.crop && !item.call.mesh) Cut(item);
     Cover cover;
     if (!CoverOf(item, cover)) continue;
-    if (item.call.look.material && item.call.look.material->solid)
+    if (item.call.look.material && item.call.look.material->Solid())
       solids.push_back(item.call);
     else
       Join(place.item, cover);

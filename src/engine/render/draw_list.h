@@ -66,8 +66,9 @@ class DrawList {
   Vertex* Quads(const DrawItem& item, int count);
   /// Any triangles; `indices` count from this call's first corner.
   Vertex* Triangles(const DrawItem& item, int corners, std::span<const std::uint16_t> indices);
-  /// With a solid material it is drawn before everything else. `tint` is multiplied by its opacity.
-  void Add(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {});
+  /// With a solid material it is drawn before everything else.
+  void Add(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {},
+           float light = 0);
 
   /// 1 to 255, anew for every picture.
   std::uint8_t NewHole();

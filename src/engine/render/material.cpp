@@ -16,7 +16,18 @@ const Vec4* Properties::Find(int id) const {
   return nullptr;
 }
 
-Material::Material(const Shader* shader) : shader(shader) { Require(shader, "a material without a shader"); }
+static const Registered<Material> registered;
+
+Asset<Material> Material::Clone() const {
+  auto copy = MakeAsset<Material>(shader);
+  copy->SetName(Name());
+  copy->ownShader = ownShader;
+  copy->solid = solid;
+  copy->sides = sides;
+  copy->values = values;
+  copy->pictures = pictures;
+  return copy;
+}
 
 const Shader::Property* Material::Property(int id) const {
   for (auto& p : shader->Properties())
@@ -54,6 +65,47 @@ void Material::SetTiling(int id, Vec2 tiling, Vec2 offset) {
   const auto* property = Property(id);
   if (property && property->kind == Shader::Property::Picture)
     values.Set(property[1].id, Vec4(tiling, offset));
+}
+
+void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
+  // The shader first: it tells what the other words mean.
+  for (auto& [key, value] : line.pairs)
+    if (key == "shader") ownShader.Read(value, context);
+  shader = ownShader ? ownShader.Get() : Shader::Find("sprite");
+  for (auto& pair : line.pairs) ReadPair(pair, context);
+  for (auto& more : line.children) {
+    const ReadContext at{context.tree, more.number, context.paths};
+    if (!more.head.empty()) at.Fail("what is \"" + std::string(more.head) + "\"?");
+    for (auto& pair : more.pairs) ReadPair(pair, at);
+  }
+}
+
+void Material::ReadPair(const Tree::Pair& pair, const ReadContext& c) {
+  const auto& [key, value] = pair;
+  if (key == "shader") return;
+  if (key == "solid") return ReadValue(solid, value, c);
+  if (key == "sides") return ReadValue(sides, value, c);
+  const auto* property = Property(Id(key));
+  if (!property) c.Fail("its shader has no \"" + std::string(key) + '"');
+  if (property->kind == Shader::Property::Picture) {
+    Asset<Sprite> sprite;
+    sprite.Read(value, c);
+    return SetPicture(property->id, sprite ? sprite->Part() : TexturePart{});
+  }
+  Vec4 v{0};
+  if (value.starts_with('#')) {
+    Colour colour;
+    ReadColour(colour, value, c);
+    v = {colour.r, colour.g, colour.b, colour.a};
+  } else {
+    switch (property->parts) {
+      case 1: ReadValue(v.x, value, c); break;
+      case 2: ReadParts(value, c, v.x, v.y); break;
+      case 3: ReadParts(value, c, v.x, v.y, v.z); break;
+      default: ReadValue(v, value, c);
+    }
+  }
+  values.Set(property->id, v);
 }
 
 }  // namespace Engine

@@ -3,16 +3,9 @@
 #include <vector>
 
 #include "engine/render/shader.h"
-#include "engine/render/texture.h"
+#include "engine/render/sprite.h"
 
 namespace Engine {
-
-/// A picture as a shader sees it: a texture, or one part of a page.
-struct TexturePart {
-  Ref<Texture> texture;
-  Box part{0, 0, 1, 1};   // the whole picture, as parts of the texture
-  Box drawn{0, 0, 1, 1};  // what of it is there; the rest was empty and trimmed off
-};
 
 /// Numbers, vectors and colours by the id of their name.
 class Properties {
@@ -30,9 +23,14 @@ class Properties {
   std::vector<std::pair<int, Vec4>> values;
 };
 
-class Material : public Tracked {
+/// In content: +Material shader=line _MainTex=level/dots _Color=#ffffff _FadeLine=1
+class Material : public Resource {
  public:
-  explicit Material(const Shader* shader);
+  enum class Sides { Both, Front, Back };
+  static void Describe(Description<Material>& d) { d.Base<Resource>(); }
+  Material() = default;  // for content, which names the shader
+  explicit Material(const Shader* shader) : shader(shader) {}
+  Asset<Material> Clone() const;
 
   /// One number per name for the whole run, also for unknown names.
   static int Id(std::string_view name) { return Shader::Id(name); }
@@ -56,14 +54,26 @@ class Material : public Tracked {
   void SetTiling(int id, Vec2 tiling, Vec2 offset);
 
   /// Covers all behind it and writes depth. Others are drawn after these, in one sorted order.
-  bool solid = false;
-  enum class Sides { Both, Front, Back } sides = Sides::Both;
+  bool Solid() const { return solid; }
+  void SetSolid(bool value) { solid = value; }
+  /// Which sides of its triangles are seen.
+  Sides Seen() const { return sides; }
+  void SetSeen(Sides value) { sides = value; }
+
+ protected:
+  void ReadLine(const Tree::Line& line, const ReadContext& context) override;
 
  private:
   const Shader::Property* Property(int id) const;
-  const Shader* shader;
+  void ReadPair(const Tree::Pair& pair, const ReadContext& context);
+
+  const Shader* shader = nullptr;
+  Asset<Shader> ownShader;  // when it came from content
+  bool solid = false;
+  Sides sides = Sides::Both;
   Properties values;
   std::vector<std::pair<int, TexturePart>> pictures;
 };
+Enum<Material::Sides::Both, Material::Sides::Front, Material::Sides::Back> Names(Material::Sides);
 
 }  // namespace Engine

@@ -4,14 +4,14 @@
 #include <vector>
 
 #include "engine/base/math.h"
-#include "engine/base/tracked.h"
+#include "engine/assets/asset.h"
 #include "engine/render/graphics.h"
 #include "engine/render/vertex.h"
 
 namespace Engine {
 
 /// Each channel has a value for every corner or is empty. Triangles run clockwise, seen from their front.
-class Mesh : public Tracked {
+class Mesh : public Resource {
  public:
   ~Mesh() override;
 

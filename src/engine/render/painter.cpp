@@ -115,7 +115,7 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   glUniform1f(program->time, list.View().time);
   SetProperties(call.look, material, *program, tools);
   SetHole(call.look);
-  SetSides(material.sides);
+  SetSides(material.Seen());
 
   auto& work = Graphics::Done();
   ++work.calls;

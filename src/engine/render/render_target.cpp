@@ -8,7 +8,7 @@
 namespace Engine {
 
 RenderTarget::RenderTarget(int width, int height, int depthBits)
-    : picture(width, height), deep(depthBits > 0) {}
+     : picture(new Texture(width, height)), deep(depthBits > 0) {}
 
 RenderTarget::~RenderTarget() {
   const GLuint frameName = frame.Name(), depthName = depth.Name();
@@ -21,7 +21,7 @@ void RenderTarget::MakeReady() const {
   GLuint name;
   glGenFramebuffers(1, &name);
   frame.Set(name);
-  const GLuint colours = picture.Name();
+  const GLuint colours = picture->Name();
   glBindFramebuffer(GL_FRAMEBUFFER, name);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
   if (deep) {

@@ -10,10 +10,10 @@ class RenderTarget : public Tracked {
   RenderTarget(int width, int height, int depthBits = 24);
   ~RenderTarget() override;
 
-  int Width() const { return picture.Width(); }
-  int Height() const { return picture.Height(); }
+  int Width() const { return picture->Width(); }
+  int Height() const { return picture->Height(); }
   /// To show it elsewhere.
-  Texture& Picture() { return picture; }
+  const Asset<Texture>& Picture() const { return picture; }
   /// What was drawn, without opacity. Beside the picture, and without drawing, all is black.
   Bitmap Read(int left, int bottom, int width, int height) const;
 
@@ -36,7 +36,7 @@ class RenderTarget : public Tracked {
 
  private:
   void MakeReady() const;
-  Texture picture;
+  Asset<Texture> picture;
   bool deep;
   mutable OnCard frame, depth;
 };

@@ -6,6 +6,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "engine/assets/bundle.h"
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/render/shader_text.h"
@@ -113,6 +114,18 @@ const Shader* Shader::Find(std::string_view name) {
   for (auto& [own, text] : ShaderText::own)
     if (own == name) return &all.try_emplace(std::string(name), text).first->second;
   return nullptr;
+}
+
+std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view path) {
+  for (auto& [own, text] : ShaderText::own)
+    if (own == path) return std::make_unique<Shader>(text);
+  const BundleEntry* file = bundle.Text(path, "glsl");
+  if (!file) return nullptr;
+  try {
+    return std::make_unique<Shader>(file->Text());
+  } catch (const std::exception& e) {
+    throw ContentError(std::string(file->source) + ", " + e.what());
+  }
 }
 
 std::string Shader::Compile(Program& program, bool cut) const {

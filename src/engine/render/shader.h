@@ -14,12 +14,12 @@
 #include <vector>
 
 #include "engine/base/math.h"
-#include "engine/base/tracked.h"
+#include "engine/assets/asset.h"
 #include "engine/render/graphics.h"
 
 namespace Engine {
 
-class Shader : public Tracked {
+class Shader : public Resource {
  public:
   struct Property {
     std::string name;
@@ -34,6 +34,8 @@ class Shader : public Tracked {
 
   /// The engine's own: "sprite" (particles too), "text", "line", "mesh" and "tinted". None for other names.
   static const Shader* Find(std::string_view name);
+  /// The engine's own first, then the .glsl files of content.
+  static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 
   const std::vector<Property>& Properties() const { return properties; }
   /// What the compiler of this card says against it; empty when all is well.

@@ -48,7 +48,8 @@ vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
   vec2 wanted = part.xy + fract(uv * tiling.xy + tiling.zw) * part.zw;
   vec2 there = clamp(wanted, limits.xy, limits.zw);
   vec2 beside = abs(wanted - there) * vec2(textureSize(page, 0));
-  return texture(page, there) * step(max(beside.x, beside.y), 0.51);
+  vec2 scale = tiling.xy * part.zw;  // of the whole, since a repetition is a jump
+  return textureGrad(page, there, dFdx(uv) * scale, dFdy(uv) * scale) * step(max(beside.x, beside.y), 0.51);
 }
 )";
 

@@ -2,6 +2,9 @@
 
 #include <GLES3/gl3.h>
 
+#include "engine/assets/bundle.h"
+#include "engine/assets/packed_page.h"
+
 namespace Engine {
 
 namespace {
@@ -20,6 +23,15 @@ Texture::Texture(int width, int height, Format format, const std::byte* pixels)
     : width(width), height(height), format(format), borrowed(pixels) {}
 
 Texture::Texture(Bitmap pixels) : width(pixels.width), height(pixels.height), bitmap(std::move(pixels)) {}
+
+std::unique_ptr<Resource> Texture::FromBundle(Bundle& bundle, std::string_view path) {
+  const BundleEntry* entry = bundle.File().Find(path, AssetKind::Page);
+  const PackedPage page = entry ? PackedPage::Read(entry->data) : PackedPage{};
+  if (!page.width) return nullptr;
+  return std::make_unique<Texture>(page.width, page.height,
+                                   page.format == PageFormat::Distance ? Format::Distance : Format::Colour,
+                                   page.pixels.data());
+}
 
 Texture::~Texture() {
   if (const GLuint name = card.Name()) glDeleteTextures(1, &name);

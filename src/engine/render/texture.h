@@ -1,12 +1,12 @@
 // A picture on the graphics card: a page of a bundle, a bitmap, or what a camera draws into.
 #pragma once
-#include "engine/base/tracked.h"
+#include "engine/assets/asset.h"
 #include "engine/render/bitmap.h"
 #include "engine/render/graphics.h"
 
 namespace Engine {
 
-class Texture : public Tracked {
+class Texture : public Resource {
  public:
   enum class Format : std::uint8_t {
     Colour,    // multiplied by the opacity
@@ -16,6 +16,7 @@ class Texture : public Tracked {
   Texture(int width, int height, Format format, const std::byte* pixels);
   explicit Texture(Bitmap pixels);
   ~Texture() override;
+  static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 
   int Width() const { return width; }
   int Height() const { return height; }

@@ -112,7 +112,7 @@ TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
   Page page;
   const Colour red{1, 0, 0}, green{0, 1, 0}, black{0, 0, 0}, white;
   Material solid(Shader::Find("mesh"));
-  solid.solid = true;
+  solid.SetSolid(true);
   Mesh mesh;
   const Vec3 corners[] = {{40, 0, -5}, {60, 0, -5}, {40, 200, -5}, {60, 200, -5}};
   const int triangles[] = {0, 2, 1, 2, 3, 1};
@@ -147,9 +147,9 @@ TEST(Painter, CropsAndRepeatsPictures) {
   // The right half of a texture, twice: half of it is red.
   Bitmap bands(8, 1, {0, 0, 255});
   for (int x = 4; x < 8; ++x) bands.At(x, 0) = x < 6 ? Rgba{255, 0, 0} : Rgba{0, 255, 0};
-  Texture texture(bands);
+  const auto texture = MakeAsset<Texture>(bands);
   Material line(Shader::Find("line"));
-  line.SetPicture(Material::Id("_MainTex"), {&texture, {0.5f, 0, 0.5f, 1}, {0.5f, 0, 0.5f, 1}});
+  line.SetPicture(Material::Id("_MainTex"), {texture, {0.5f, 0, 0.5f, 1}, {0.5f, 0, 0.5f, 1}});
   line.SetTiling(Material::Id("_MainTex"), {2, 1}, {0, 0});
   page.Begin();
   page.Add({0, 0, 100, 100}, {}, {.material = &line});

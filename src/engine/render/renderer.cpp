@@ -1,0 +1,26 @@
+#include "engine/render/renderer.h"
+
+namespace Engine {
+
+static const Registered<Drawable, Renderer> registered;
+
+const Asset<Material>& Renderer::GetMaterial(int slot) const {
+  static const Asset<Material> none;
+  return slot < Slots() ? materials[static_cast<std::size_t>(slot)] : none;
+}
+
+void Renderer::SetMaterial(Asset<Material> material, int slot) {
+  if (slot >= Slots()) materials.resize(static_cast<std::size_t>(slot) + 1);
+  materials[static_cast<std::size_t>(slot)] = std::move(material);
+}
+
+DrawItem Renderer::Item(const DrawList& list, int slot) const {
+  return {.material = GetMaterial(slot).Get(),
+          .own = own.Empty() ? nullptr : &own,
+          .sorting = {.layer = sorting.id,
+                      .order = order,
+                      .distance = list.View().Distance(GetTransform().Position()),
+                      .place = Object().PlaceInOrder()}};
+}
+
+}  // namespace Engine

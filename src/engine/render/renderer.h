@@ -1,0 +1,46 @@
+// What shows an object in the world.
+#pragma once
+#include "engine/render/drawable.h"
+#include "engine/render/sorting_layers.h"
+
+namespace Engine {
+
+class Renderer : public Drawable {
+ public:
+  static void Describe(Description<Renderer>& d) {
+    d.Base<Drawable>().Fields<&Renderer::colour, &Renderer::light, &Renderer::sorting, &Renderer::order, &Renderer::materials>();
+  }
+
+  Colour GetColour() const { return colour; }
+  void SetColour(Colour value) { colour = value; }
+  /// 0 covers what lies below, 1 only adds its light to it.
+  float Light() const { return light; }
+  void SetLight(float value) { light = value; }
+
+  int SortingLayer() const { return sorting.id; }
+  void SetSortingLayer(int id) { sorting.id = id; }
+  int Order() const { return order; }
+  void SetOrder(int value) { order = value; }
+
+  /// One for each part that is drawn. None: as the engine draws plain pictures.
+  int Slots() const { return static_cast<int>(materials.size()); }
+  const Asset<Material>& GetMaterial(int slot = 0) const;
+  void SetMaterial(Asset<Material> material, int slot = 0);
+
+  /// Values that count here instead of the material's.
+  Properties& Own() { return own; }
+
+ protected:
+  /// Filled with all that is the same for every renderer.
+  DrawItem Item(const DrawList& list, int slot = 0) const;
+
+ private:
+  Colour colour;
+  float light = 0;
+  Engine::SortingLayer sorting;
+  int order = 0;
+  std::vector<Asset<Material>> materials;
+  Properties own;
+};
+
+}  // namespace Engine
