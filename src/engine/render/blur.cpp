@@ -38,11 +38,13 @@ vec4 Shade() {
 
 void Copy(const Texture& from, RenderTarget* to, Material* material) {
   auto& list = State::Part<Passes>().list;
-  const float width = float(to ? to->Width() : Screen::Width()), height = float(to ? to->Height() : Screen::Height());
+  const float width = float(to ? to->Width() : Screen::Width()),
+              height = float(to ? to->Height() : Screen::Height());
   if (material) material->Set(texel, Vec4(1.f / float(from.Width()), 1.f / float(from.Height()), 0, 0));
   list.Begin(View::Pixels(int(width), int(height)), nullptr);
   Vertex* v = list.Quads({.material = material, .page = &from}, 1);
-  for (int i = 0; i < 4; ++i) v[i] = {{i & 1 ? width : 0, i & 2 ? height : 0, 0}, {float(i & 1), float(i >> 1)}};
+  for (int i = 0; i < 4; ++i)
+    v[i] = {{i & 1 ? width : 0, i & 2 ? height : 0, 0}, {float(i & 1), float(i >> 1)}};
   list.Finish();
   RenderTarget::Bind(to);
   RenderTarget::Clear({0, 0, 0, 0});
@@ -54,7 +56,8 @@ void Copy(const Texture& from, RenderTarget* to, Material* material) {
 void Blur::Soften(RenderTarget* target) const {
   if (!Graphics::Drawing() || strength < 1) return;
   auto& passes = State::Part<Passes>();
-  int width = target ? target->Width() : Screen::Width(), height = target ? target->Height() : Screen::Height();
+  int width = target ? target->Width() : Screen::Width(),
+      height = target ? target->Height() : Screen::Height();
   constexpr int most = 8;
   RenderTarget::Lent levels[most];
   const int steps = std::min(strength, most);

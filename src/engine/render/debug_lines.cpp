@@ -40,7 +40,8 @@ void DebugLines::Draw(DrawList& list) {
     for (int i = 0; i < 4; ++i) {
       const Vec3 end = i & 2 ? line.to : line.from;
       const Vec3 side = length > 0 ? across / length : view.right;
-      *v++ = {end + side * (view.PixelAt(end) * (i & 1 ? pixels / 2 : -pixels / 2)), {}, Multiplied(line.colour)};
+      *v++ = {
+          end + side * (view.PixelAt(end) * (i & 1 ? pixels / 2 : -pixels / 2)), {}, Multiplied(line.colour)};
     }
   }
   std::erase_if(lines, [](const Line& line) { return line.until <= Frame::Time(); });

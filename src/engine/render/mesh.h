@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
-#include "engine/base/math.h"
 #include "engine/assets/asset.h"
+#include "engine/base/math.h"
 #include "engine/render/graphics.h"
 #include "engine/render/vertex.h"
 

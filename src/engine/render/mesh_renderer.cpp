@@ -7,7 +7,8 @@ static const Registered<MeshRenderer> registered;
 void MeshRenderer::Draw(DrawList& list) {
   if (!mesh) return;
   for (int slot = 0; slot < std::max(Slots(), mesh->Parts()); ++slot)
-    list.Add(Item(list, slot), *mesh, std::min(slot, mesh->Parts() - 1), GetTransform().ToWorld(), GetColour(), Light());
+    list.Add(Item(list, slot), *mesh, std::min(slot, mesh->Parts() - 1), GetTransform().ToWorld(),
+             GetColour(), Light());
 }
 
 }  // namespace Engine

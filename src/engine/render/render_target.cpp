@@ -8,7 +8,7 @@
 namespace Engine {
 
 RenderTarget::RenderTarget(int width, int height, int depthBits)
-     : picture(new Texture(width, height)), deep(depthBits > 0) {}
+    : picture(new Texture(width, height)), deep(depthBits > 0) {}
 
 RenderTarget::~RenderTarget() {
   const GLuint frameName = frame.Name(), depthName = depth.Name();
@@ -55,8 +55,9 @@ void RenderTarget::CopyFrom(const RenderTarget* other) {
   if (other) other->MakeReady();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, other ? other->frame.Name() : 0);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame.Name());
-  glBlitFramebuffer(0, 0, other ? other->Width() : Screen::Width(), other ? other->Height() : Screen::Height(), 0, 0,
-                    Width(), Height(), GL_COLOR_BUFFER_BIT, GL_LINEAR);
+  glBlitFramebuffer(0, 0, other ? other->Width() : Screen::Width(),
+                    other ? other->Height() : Screen::Height(), 0, 0, Width(), Height(), GL_COLOR_BUFFER_BIT,
+                    GL_LINEAR);
 }
 
 Bitmap RenderTarget::Read(int left, int bottom, int width, int height) const {

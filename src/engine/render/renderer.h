@@ -8,7 +8,9 @@ namespace Engine {
 class Renderer : public Drawable {
  public:
   static void Describe(Description<Renderer>& d) {
-    d.Base<Drawable>().Fields<&Renderer::colour, &Renderer::light, &Renderer::sorting, &Renderer::order, &Renderer::materials>();
+    d.Base<Drawable>()
+        .Fields<&Renderer::colour, &Renderer::light, &Renderer::sorting, &Renderer::order,
+                &Renderer::materials>();
   }
 
   Colour GetColour() const { return colour; }

@@ -23,21 +23,18 @@ std::string_view NextWord(std::string_view& line) {
   return word;
 }
 
-/// "= 1,0.5;" gives two numbers.
-Vec4 ReadValue(std::string_view text, int parts, int line) {
-  Vec4 value{0};
+/// "= 1,0.5;" gives two numbers. False when there are fewer than wanted.
+bool ReadNumbers(Vec4& value, int parts, std::string_view text) {
   const auto equals = text.find('=');
-  if (equals == text.npos) return value;
+  if (equals == text.npos) return true;
   text.remove_prefix(equals + 1);
   for (int i = 0; i < parts; ++i) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t,"), text.size()));
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value[i]);
-    if (error != std::errc())
-      throw std::runtime_error("line " + std::to_string(line) + ": " + std::to_string(parts) +
-                               " numbers expected");
+    if (error != std::errc()) return false;
     text.remove_prefix(static_cast<std::size_t>(end - text.data()));
   }
-  return value;
+  return true;
 }
 
 GLuint CompileStage(GLenum stage, const std::string& text, std::string& faults) {
@@ -68,9 +65,11 @@ int Shader::Id(std::string_view name) {
   return known != ids.end() ? known->second : ids.emplace(name, static_cast<int>(ids.size())).first->second;
 }
 
-Shader::Shader(std::string_view source) {
-  std::string pictures;
+Shader::Shader(std::string_view source, std::string_view file) {
   int number = 0;
+  auto fail = [&](const std::string& what) {  // as a mistake in content is told
+    throw ContentError(std::string(file) + ':' + std::to_string(number) + ": " + what);
+  };
   while (!source.empty()) {
     ++number;
     const auto end = std::min(source.find('\n'), source.size());
@@ -81,15 +80,14 @@ Shader::Shader(std::string_view source) {
       continue;
     }
     const std::string type(NextWord(rest)), name(NextWord(rest));
-    Property p{name, Id(name), Property::Vector, 0, {}};
+    Property p{name, Id(name), Property::Vector, 0, Vec4(0)};
     if (type == "float") p.kind = Property::Number, p.parts = 1;
     if (type == "int") p.kind = Property::Whole, p.parts = 1;
     if (type == "vec2" || type == "vec3" || type == "vec4") p.parts = type[3] - '0';
     if (type == "sampler2D") p.kind = Property::Picture;
     if (name.empty() || (!p.parts && p.kind != Property::Picture))
-      throw std::runtime_error("line " + std::to_string(number) +
-                               ": a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
-    p.value = ReadValue(rest, p.parts, number);
+      fail("a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
+    if (!ReadNumbers(p.value, p.parts, rest)) fail(std::to_string(p.parts) + " numbers expected");
     properties.push_back(p);
     text += "uniform " + type + ' ' + name + ';';
     if (p.kind == Property::Picture) {
@@ -121,11 +119,7 @@ std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view pa
     if (own == path) return std::make_unique<Shader>(text);
   const BundleEntry* file = bundle.Text(path, "glsl");
   if (!file) return nullptr;
-  try {
-    return std::make_unique<Shader>(file->Text());
-  } catch (const std::exception& e) {
-    throw ContentError(std::string(file->source) + ", " + e.what());
-  }
+  return std::make_unique<Shader>(file->Text(), file->source);
 }
 
 std::string Shader::Compile(Program& program, bool cut) const {
@@ -170,7 +164,7 @@ const Shader::Program* Shader::Ready(bool cut) const {
   const std::string faults = Compile(program, cut);
   if (faults.empty()) return &program;
   reported = true;
-  Log::Error("a shader can't be used: " + faults);
+  Log::Error("this shader can't be used: " + Where() + '\n' + faults);
   return nullptr;
 }
 

@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/math.h"
 #include "engine/assets/asset.h"
+#include "engine/base/math.h"
 #include "engine/render/graphics.h"
 
 namespace Engine {
@@ -28,8 +28,8 @@ class Shader : public Resource {
     int parts;   // how many numbers
     Vec4 value;  // unless the material says otherwise
   };
-  /// Throws with the number of the line when a uniform can't be read.
-  explicit Shader(std::string_view text);
+  /// Throws ContentError with file and line when a uniform can't be read.
+  explicit Shader(std::string_view text, std::string_view file = "shader");
   ~Shader() override;
 
   /// The engine's own: "sprite" (particles too), "text", "line", "mesh" and "tinted". None for other names.

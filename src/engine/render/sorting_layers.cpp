@@ -38,7 +38,8 @@ void SortingLayers::Set(const std::vector<std::string>& names) {
   Require(middle != names.end(), "one sorting layer is called Default");
   auto& all = State::Part<Table>().all;
   all.clear();
-  for (auto name = names.begin(); name != names.end(); ++name) all.push_back({static_cast<int>(name - middle), *name});
+  for (auto name = names.begin(); name != names.end(); ++name)
+    all.push_back({static_cast<int>(name - middle), *name});
 }
 
 void ReadLayers(const Tree& tree) {
@@ -51,7 +52,8 @@ void ReadLayers(const Tree& tree) {
       if (line.head.empty() && key == "sorting") {
         std::vector<std::string> names;
         ReadValue(names, value, c);
-        if (std::find(names.begin(), names.end(), "Default") == names.end()) c.Fail("one sorting layer is called Default");
+        if (std::find(names.begin(), names.end(), "Default") == names.end())
+          c.Fail("one sorting layer is called Default");
         SortingLayers::Set(names);
       } else if (!line.head.empty() && key == "number") {
         ReadValue(number, value, c);

@@ -25,7 +25,8 @@ std::unique_ptr<Resource> Sprite::FromBundle(Bundle& bundle, std::string_view pa
   sprite->pixelsPerUnit = packed->pixelsPerUnit;
   sprite->drawn = packed->drawn;
   sprite->borders = packed->borders;
-  sprite->uv = Parts({float(packed->x), float(packed->y), float(packed->width), float(packed->height)}, *sprite->page);
+  sprite->uv =
+      Parts({float(packed->x), float(packed->y), float(packed->width), float(packed->height)}, *sprite->page);
   return sprite;
 }
 
@@ -42,7 +43,8 @@ Sprite::Sprite(Asset<Texture> texture, Vec2 pivot, float pixelsPerUnit)
 
 Box Sprite::UvOf(const Box& r) const {
   const float x = uv.width / drawn.width, y = uv.height / drawn.height;
-  return {uv.left + (r.left - drawn.left) * x, uv.bottom + (r.bottom - drawn.bottom) * y, r.width * x, r.height * y};
+  return {uv.left + (r.left - drawn.left) * x, uv.bottom + (r.bottom - drawn.bottom) * y, r.width * x,
+          r.height * y};
 }
 
 TexturePart Sprite::Part() const { return {page, UvOf({0, 0, size.x, size.y}), uv}; }

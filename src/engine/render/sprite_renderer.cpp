@@ -14,7 +14,8 @@ void SpriteRenderer::Draw(DrawList& list) {
   const Box &drawn = sprite->Drawn(), &uv = sprite->Uv();
   const Vec2 pivot = sprite->Pivot() * sprite->Size();
   const float unit = 1 / sprite->PixelsPerUnit();
-  const Vec3 corner = Vec3(place * Vec4((drawn.left - pivot.x) * unit, (drawn.bottom - pivot.y) * unit, 0, 1));
+  const Vec3 corner =
+      Vec3(place * Vec4((drawn.left - pivot.x) * unit, (drawn.bottom - pivot.y) * unit, 0, 1));
   const Vec3 across = Vec3(place[0]) * (drawn.width * unit), up = Vec3(place[1]) * (drawn.height * unit);
   Vertex* v = list.Quads(item, 1);
   v[0] = {corner, {uv.left, uv.bottom}, colour};

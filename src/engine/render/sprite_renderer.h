@@ -6,7 +6,9 @@ namespace Engine {
 
 class SpriteRenderer : public Renderer {
  public:
-  static void Describe(Description<SpriteRenderer>& d) { d.Base<Renderer>().Fields<&SpriteRenderer::sprite>(); }
+  static void Describe(Description<SpriteRenderer>& d) {
+    d.Base<Renderer>().Fields<&SpriteRenderer::sprite>();
+  }
 
   const Asset<Engine::Sprite>& Sprite() const { return sprite; }
   void SetSprite(Asset<Engine::Sprite> value) { sprite = std::move(value); }

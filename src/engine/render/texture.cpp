@@ -53,7 +53,6 @@ std::uint32_t Texture::Name() const {
   }
   stale = false;
   glBindTexture(GL_TEXTURE_2D, name);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
@@ -66,6 +65,12 @@ std::uint32_t Texture::Name() const {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
                  MultiplyAll(bitmap.pixels).data());
   }
+  // Pages leave room around each picture for two smaller copies; drawn small, a picture would flicker
+  // without.
+  const bool page = borrowed && format == Format::Colour;
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, page ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, page ? 2 : 0);
+  if (page) glGenerateMipmap(GL_TEXTURE_2D);
   return name;
 }
 

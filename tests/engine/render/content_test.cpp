@@ -1,0 +1,125 @@
+// Pictures, materials, shaders and layers as they come out of a bundle.
+#include <gtest/gtest.h>
+
+#include "engine/assets/bundle.h"
+#include "engine/assets/packed_page.h"
+#include "engine/render/camera.h"
+#include "engine/render/sprite_renderer.h"
+#include "engine/render/stage.h"
+#include "engine/scene/builder.h"
+#include "engine/scene/world.h"
+
+namespace Engine {
+namespace {
+
+/// One page, 8 x 8: its upper right quarter is the middle of a red picture of 10 x 10, the rest is blue.
+void AddPictures() {
+  std::vector<Rgba> texels(64, Rgba{0, 0, 255});
+  for (int i = 0; i < 64; ++i)
+    if (i % 8 >= 4 && i / 8 >= 4) texels[static_cast<std::size_t>(i)] = {255, 0, 0};
+  PackedPage page;
+  page.width = page.height = 8;
+  page.pixels = std::as_bytes(std::span(texels));
+  PackedSprite sprite{};
+  sprite.x = sprite.y = sprite.width = sprite.height = 4;
+  sprite.size = {10, 10};
+  sprite.drawn = {2, 4, 4, 4};
+  sprite.pivot = {0, 0};
+  sprite.pixelsPerUnit = 1;
+  const auto packedPage = PackedPage::Write(page), table = PackedSprites::Write({{"ui/red", sprite}});
+  BundleWriter writer;
+  writer.Add(PackedPage::Path(PackedSprites::path, 0), "", AssetKind::Page, packedPage);
+  writer.Add(PackedSprites::path, "", AssetKind::Sprites, table);
+  Assets::Add("test", BundleFile::Open(writer.Pack()));
+}
+
+std::string FaultOf(const std::map<std::string, std::string>& files, std::string_view path) {
+  Bundle& bundle = Assets::AddText(files);
+  std::string fault;
+  try {
+    if (!Load<Material>(path)) fault = "none";
+  } catch (const ContentError& e) {
+    fault = e.what();
+  }
+  Assets::Remove(bundle);
+  return fault;
+}
+
+TEST(RenderContent, SpritesLieWhereTheyWereDrawn) {
+  OffscreenGraphics graphics(20, 20);
+  AddPictures();
+  const Tree tree("scene.tree",
+                  "Eye pos=10,10,-10 +Camera halfHeight=10\nRed pos=5,0 +SpriteRenderer sprite=ui/red\n");
+  Builder builder(tree, {});
+  for (auto& object : builder.BuildAll(tree.Lines())) World::Current().Place(std::move(object));
+  World::Current().Updates();
+  Stage::DrawFrame();
+  const Bitmap picture = Graphics::ReadScreen();
+  const Rgba red{255, 0, 0}, black{0, 0, 0};
+  int reds = 0;
+  for (const Rgba pixel : picture.pixels) reds += pixel == red;
+  EXPECT_EQ(reds, 16);
+  EXPECT_EQ(picture.At(7, 4), red);
+  EXPECT_EQ(picture.At(10, 7), red);
+  EXPECT_EQ(picture.At(6, 4), black);
+}
+
+TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
+  AddPictures();
+  Assets::AddText(
+      {{"glow.tree", "+Material shader=fx/glow _Power=2 _Offset=1,2 solid=yes\n  _MainTex=ui/red\n"},
+       {"fx/glow.glsl",
+        "uniform sampler2D _MainTex;\nuniform float _Power;\nuniform vec2 _Offset;\nuniform vec4 _Color = "
+        "1,0.5,0,1;\n"
+        "vec4 Shade() { return MainTex(uv); }\n"}});
+  const auto material = Load<Material>("glow");
+  ASSERT_TRUE(material);
+  EXPECT_TRUE(material->Solid());
+  EXPECT_EQ(material->Number(Material::Id("_Power")), 2);
+  EXPECT_EQ(material->Vector(Material::Id("_Offset")).y, 2);
+  EXPECT_EQ(material->GetColour(Material::Id("_Color")), (Colour{1, 0.5f, 0, 1}));
+  ASSERT_TRUE(material->Picture(Material::Id("_MainTex")));
+  EXPECT_EQ(material->Picture(Material::Id("_MainTex"))->drawn, (Box{0.5f, 0.5f, 0.5f, 0.5f}));
+
+  const int unknown = Material::Id("_NobodyHasThis");
+  EXPECT_EQ(unknown, Material::Id("_NobodyHasThis"));
+  material->Set(unknown, 5.f);
+  EXPECT_FALSE(material->Has(unknown));
+  EXPECT_EQ(material->Number(unknown), 0);
+  const auto copy = material->Clone();
+  copy->Set(Material::Id("_Power"), 7.f);
+  EXPECT_EQ(material->Number(Material::Id("_Power")), 2);
+
+  EXPECT_EQ(FaultOf({{"bad.tree", "+Material\n  _Colour=#ffffff\n"}}, "bad"),
+            "bad.tree:2: its shader has no \"_Colour\"");
+  EXPECT_EQ(
+      FaultOf({{"bad.tree", "+Material shader=fx/bad\n"}, {"fx/bad.glsl", "\nuniform mat4 _M;"}}, "bad"),
+      "fx/bad.glsl:2: a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
+}
+
+TEST(RenderContent, ShadersReportTheirOwnLines) {
+  OffscreenGraphics graphics(8, 8);
+  const Shader good("vec4 Shade() { return vec4(time); }"), bad("\nvec4 Shade() { return 1; }\n");
+  EXPECT_EQ(good.Faults(), "");
+  EXPECT_NE(bad.Faults().find("2"), std::string::npos) << bad.Faults();
+  Log::Quiet(true);
+  EXPECT_EQ(bad.Ready(), nullptr);
+  for (const char* name : {"sprite", "text", "line", "mesh", "tinted"})
+    EXPECT_EQ(Shader::Find(name)->Faults(), "") << name;
+}
+
+TEST(RenderContent, LayersHaveNamesAndMeet) {
+  ReadLayers(Tree("layers.tree",
+                  "sorting=[Background Default Front]\nBubbles number=8 meets=[Walls]\nWalls number=9\nPets "
+                  "number=10\n"));
+  EXPECT_EQ(SortingLayers::Find("Background")->id, -1);
+  EXPECT_EQ(SortingLayers::Find(1)->name, "Front");
+  EXPECT_EQ(SortingLayers::Find("None"), nullptr);
+  EXPECT_EQ(Layers::Name(9), "Walls");
+  EXPECT_EQ(Layers::Meets(8), 1u << 9);
+  EXPECT_EQ(Layers::Meets(9), ~0u);
+  EXPECT_EQ(Layers::Meets(10), ~(1u << 8));
+}
+
+}  // namespace
+}  // namespace Engine
