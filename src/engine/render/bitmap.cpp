@@ -3,6 +3,8 @@
 #include <SDL2/SDL_image.h>
 
 #include <cstring>
+#include <memory>
+#include <stdexcept>
 
 namespace Engine {
 
