@@ -48,10 +48,9 @@ std::string FaultOf(const std::map<std::string, std::string>& files, std::string
 TEST(RenderContent, SpritesLieWhereTheyWereDrawn) {
   OffscreenGraphics graphics(20, 20);
   AddPictures();
-  const Tree tree("scene.tree",
-                  "Eye pos=10,10,-10 +Camera halfHeight=10\nRed pos=5,0 +SpriteRenderer sprite=ui/red\n");
-  Builder builder(tree, {});
-  for (auto& object : builder.BuildAll(tree.Lines())) World::Current().Place(std::move(object));
+  for (const char* text :
+       {"Eye pos=10,10,-10 +Camera halfHeight=10", "Red pos=5,0 +SpriteRenderer sprite=ui/red"})
+    World::Current().Place(BuildTemplate(Tree("test.tree", text)));
   World::Current().Updates();
   Stage::DrawFrame();
   const Bitmap picture = Graphics::ReadScreen();
