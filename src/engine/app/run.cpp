@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/app/app.h"
+#include "engine/app/content_check.h"
 #include "engine/app/pace.h"
 #include "engine/app/step_frame.h"
 #include "engine/app/window.h"
@@ -37,7 +38,7 @@ struct Wishes {
   bool headless = false, offscreen = false, debug = false;
   int frames = 0, seed = -1, width = 0, height = 0;
   double frameLength = 0;
-  std::string profile, script, record, show, shot;
+  std::string profile, script, record, show, shot, check;
 
   std::vector<Option> Options();
   bool Windowed() const { return !headless && !offscreen; }
@@ -60,6 +61,7 @@ std::vector<Option> Wishes::Options() {
       Takes("--seed", "NUMBER", "the same chances every time", seed),
       Takes("--script", "FILE", "touches and keys from a file", script),
       Takes("--record", "FILE", "writes such a file at the end", record),
+      Takes("--check", "FOLDER", "only judges the packed content in there", check),
       Takes("--debug", "the tools for developers; F1 opens the object viewer", debug),
   };
 }
@@ -173,6 +175,7 @@ int Run(const Program& program, int count, const char* const* words) {
     if (!wishes.frames) wishes.frames = 90;  // by then what opens is open
   }
   ReportCrashes();
+  if (!wishes.check.empty()) return CheckContent(wishes.check, program.bundle) ? 0 : 1;
   std::signal(SIGINT, TakeSignal);
   std::signal(SIGTERM, TakeSignal);
   try {

@@ -1,0 +1,100 @@
+#include "gallery/gallery.h"
+
+#include "engine/app/app.h"
+#include "engine/assets/bundle.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/base/state.h"
+#include "engine/input/input.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/template.h"
+#include "engine/system/files.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+static const Registered<Gallery> registered;
+
+namespace {
+constexpr std::string_view folder = "pages/";
+constexpr float secondsOfAPage = 1.5f;  // by then what opens is open
+
+bool Same(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
+}
+}  // namespace
+
+Plan& Plan::Current() { return State::Part<Plan>(); }
+
+void Gallery::Describe(Description<Gallery>& d) { d.Base<Behaviour>().Operations<&Gallery::Turn>(); }
+
+std::vector<std::string> Gallery::Pages() {
+  std::vector<std::string> pages;
+  for (const auto& bundle : Assets::Bundles())
+    for (const BundleEntry& entry : bundle->File().Entries())
+      if (entry.kind == AssetKind::Text && entry.path.starts_with(folder) && entry.Extension() == "tree")
+        pages.emplace_back(entry.path.substr(folder.size()));
+  return pages;
+}
+
+void Gallery::Started() {
+  pages = Pages();
+  const Plan& plan = Plan::Current();
+  if (pages.empty()) {
+    Log::Error("There are no pages");
+    App::Quit(1);
+  } else if (plan.all) {
+    StartRoutine(ShowAll());
+  } else if (plan.page.empty()) {
+    Show(0);
+  } else if (!Open(plan.page)) {
+    Log::Error("There is no page \"" + plan.page + '"');
+    App::Quit(1);
+  }
+}
+
+void Gallery::Update() {
+  if (Input::WentDown(Key::Left)) Turn(-1);
+  if (Input::WentDown(Key::Right)) Turn(1);
+}
+
+bool Gallery::Open(std::string_view name) {
+  const auto found = std::find_if(pages.begin(), pages.end(), [&](auto& page) { return Same(page, name); });
+  if (found == pages.end()) return false;
+  Show(static_cast<std::size_t>(found - pages.begin()));
+  return true;
+}
+
+void Gallery::Turn(int by) {
+  const int count = static_cast<int>(pages.size());
+  Show(static_cast<std::size_t>((static_cast<int>(current) + by + count) % count));
+}
+
+void Gallery::Show(std::size_t page) {
+  current = page;
+  if (shown) Destroy(shown.Get());
+  Random::Looks().Seed(1);  // a page looks the same each time
+  Random::Rules().Seed(1);
+  shown = &Instantiate(Load<ObjectTree>(std::string(folder) + pages[page])->Root(), {.parent = &Object()});
+}
+
+Routine Gallery::ShowAll() {
+  for (std::size_t i = 0; i < pages.size(); ++i) {
+    Show(i);
+    co_await Seconds(secondsOfAPage);
+    co_await EndOfFrame();
+    const std::string& shots = Plan::Current().shots;
+    if (shots.empty()) continue;
+    if (!Files::Write(shots + '/' + pages[i] + ".png", Graphics::ReadScreen().ToPng())) {
+      Log::Error("can't write into " + shots);
+      App::Quit(1);
+      co_return;
+    }
+  }
+  App::Quit();
+}
+
+}  // namespace Gallery

@@ -1,0 +1,37 @@
+// Shows one page at a time. A page is a file in content/gallery/pages/; what it needs beyond the engine
+// stands in a file of its own beside this one.
+#pragma once
+#include "engine/scene/scene_object.h"
+
+namespace Gallery {
+
+/// From the command line.
+struct Plan {
+  static Plan& Current();
+  std::string page, shots;
+  bool all = false;
+};
+
+class Gallery : public Engine::Behaviour {
+ public:
+  static void Describe(Engine::Description<Gallery>& d);
+
+  /// As the files are called, in their order.
+  static std::vector<std::string> Pages();
+  /// Small and capital letters are the same. False when there is no such page.
+  bool Open(std::string_view name);
+  void Turn(int by);
+
+  void Started() override;
+  void Update() override;
+
+ private:
+  void Show(std::size_t page);
+  Engine::Routine ShowAll();
+
+  std::vector<std::string> pages;
+  std::size_t current = 0;
+  Engine::Ref<Engine::SceneObject> shown;
+};
+
+}  // namespace Gallery
