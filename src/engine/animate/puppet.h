@@ -1,19 +1,10 @@
 // What clips move, found once in one object tree.
 #pragma once
 #include "engine/animate/clip.h"
+#include "engine/animate/material_values.h"
 #include "engine/scene/scene_object.h"
 
 namespace Engine {
-
-/// A renderer lets clips move the values of its material, for itself alone.
-class IMaterialValues {
- public:
-  virtual ~IMaterialValues() = default;
-  /// -1 when its material has no such value.
-  virtual int MaterialValue(std::string_view name) const = 0;
-  virtual Vec4 GetMaterialValue(int id) const = 0;
-  virtual void SetMaterialValue(int id, Vec4 value) = 0;
-};
 
 class Puppet {
  public:

@@ -14,6 +14,19 @@ void Renderer::SetMaterial(Asset<Material> material, int slot) {
   materials[static_cast<std::size_t>(slot)] = std::move(material);
 }
 
+int Renderer::MaterialValue(std::string_view name) const {
+  const int id = Material::Id(name);
+  const bool has = std::any_of(materials.begin(), materials.end(), [id](auto& m) { return m && m->Has(id); });
+  return has ? id : -1;
+}
+
+Vec4 Renderer::GetMaterialValue(int id) const {
+  if (const Vec4* mine = own.Find(id)) return *mine;
+  for (auto& material : materials)
+    if (material && material->Has(id)) return material->Vector(id);
+  return Vec4(0);
+}
+
 DrawItem Renderer::Item(const DrawList& list, int slot) const {
   return {.material = GetMaterial(slot).Get(),
           .own = own.Empty() ? nullptr : &own,

@@ -1,11 +1,12 @@
 // What shows an object in the world.
 #pragma once
+#include "engine/animate/material_values.h"
 #include "engine/render/drawable.h"
 #include "engine/render/sorting_layers.h"
 
 namespace Engine {
 
-class Renderer : public Drawable {
+class Renderer : public Drawable, public IMaterialValues {
  public:
   static void Describe(Description<Renderer>& d) {
     d.Base<Drawable>()
@@ -31,6 +32,9 @@ class Renderer : public Drawable {
 
   /// Values that count here instead of the material's.
   Properties& Own() { return own; }
+  int MaterialValue(std::string_view name) const override;
+  Vec4 GetMaterialValue(int id) const override;
+  void SetMaterialValue(int id, Vec4 value) override { own.Set(id, value); }
 
  protected:
   /// Filled with all that is the same for every renderer.

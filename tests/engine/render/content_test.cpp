@@ -1,6 +1,7 @@
 // Pictures, materials, shaders and layers as they come out of a bundle.
 #include <gtest/gtest.h>
 
+#include "engine/animate/animation.h"
 #include "engine/assets/bundle.h"
 #include "engine/assets/packed_page.h"
 #include "engine/render/camera.h"
@@ -94,6 +95,22 @@ TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
   EXPECT_EQ(
       FaultOf({{"bad.tree", "+Material shader=fx/bad\n"}, {"fx/bad.glsl", "\nuniform mat4 _M;"}}, "bad"),
       "fx/bad.glsl:2: a uniform is a float, int, vec2, vec3, vec4 or sampler2D with a name");
+}
+
+TEST(RenderContent, ClipsChangePicturesAndMoveTheMaterialOfOneRenderer) {
+  AddPictures();
+  Assets::AddText(
+      {{"glow.tree", "+Material shader=fx/glow _Power=2\n"},
+       {"fx/glow.glsl", "uniform float _Power;\nvec4 Shade() { return vec4(_Power); }"},
+       {"m.tree",
+        "+Machine\n  state Lit clip=Light\n  clip Light\n    . sprite 0=ui/red\n    . _Power 0=5\n"}});
+  const char* text = "Lamp +Animator machine=m +SpriteRenderer materials=[glow]";
+  auto& lamp = *World::Current().Place(BuildTemplate({"test.tree", text})).Get<SpriteRenderer>();
+  Animation::Step();
+  EXPECT_EQ(lamp.Sprite(), Load<Sprite>("ui/red"));
+  const int power = Material::Id("_Power");
+  EXPECT_EQ(lamp.GetMaterialValue(power).x, 5);
+  EXPECT_EQ(lamp.GetMaterial()->Number(power), 2);
 }
 
 TEST(RenderContent, ShadersReportTheirOwnLines) {
