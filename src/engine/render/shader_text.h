@@ -64,10 +64,12 @@ void main() {
 )";
 
 inline constexpr std::pair<std::string_view, std::string_view> own[] = {
-    // Corners that come in one sorted list know their place on the page.
+    // Corners that come in one sorted list know their place on the page. Half a step towards the larger copy
+    // of the
+    // page keeps small pictures sharp.
     {"sprite", R"(
 uniform sampler2D _MainTex;
-vec4 Shade() { return texture(_MainTex, uv) * colour; }
+vec4 Shade() { return texture(_MainTex, uv, -0.5) * colour; }
 )"},
     // uv2: how much fatter the letter is, and how wide its edge, both as differences on the page.
     {"text", R"(
