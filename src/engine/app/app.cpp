@@ -1,6 +1,7 @@
 #include "engine/app/app.h"
 
 #include "engine/base/state.h"
+#include "engine/render/debug_lines.h"
 #include "engine/scene/world.h"
 #include "engine/system/clock.h"
 #include "engine/system/settings.h"
@@ -11,7 +12,7 @@ namespace {
 struct Running {
   Signal<bool> onPause, onFocus;
   Signal<> onQuit;
-  bool paused = false, asked = false, quitting = false;
+  bool paused = false, asked = false, quitting = false, debug = false;
   int frameRate = 60, exitCode = 0;
 };
 Running& Now() { return State::Part<Running>(); }
@@ -28,6 +29,12 @@ void App::Quit(int exitCode) {
 bool App::AskedToQuit() { return Now().asked; }
 int App::ExitCode() { return Now().exitCode; }
 bool App::Quitting() { return Now().quitting; }
+
+bool App::DebugBuild() { return Now().debug; }
+void App::SetDebugBuild(bool value) {
+  Now().debug = value;
+  DebugLines::Show(value);
+}
 
 int App::FrameRate() { return Now().frameRate; }
 void App::SetFrameRate(int framesPerSecond) { Now().frameRate = std::clamp(framesPerSecond, 1, 60); }

@@ -19,6 +19,11 @@ class App {
   /// From OnQuit on: nobody should make anything new.
   static bool Quitting();
 
+  /// Then there are tools that players never see: the object viewer, cheats, lines that show what the code
+  /// thinks. Programs for developers say so, others are asked with --debug, and tests where it matters.
+  static bool DebugBuild();
+  static void SetDebugBuild(bool value);
+
   /// 60 frames a second, whatever the monitor does, or less.
   static int FrameRate();
   static void SetFrameRate(int framesPerSecond);

@@ -11,7 +11,6 @@
 #include "engine/app/window.h"
 #include "engine/assets/bundle.h"
 #include "engine/audio/audio.h"
-#include "engine/base/debug_build.h"
 #include "engine/base/random.h"
 #include "engine/base/state.h"
 #include "engine/input/input_script.h"
@@ -111,7 +110,7 @@ class Session {
 };
 
 Session::Session(const Program& program, const Wishes& wishes) : wishes(wishes) {
-  SetDebugBuild(program.debug || wishes.debug);
+  App::SetDebugBuild(program.debug || wishes.debug);
   // Without a window nobody plays: then the files are new, and go again.
   if (wishes.Windowed() || !wishes.profile.empty())
     Files::OpenProfile(program.name, wishes.profile.empty() ? "player" : wishes.profile);
