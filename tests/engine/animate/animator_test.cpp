@@ -82,7 +82,7 @@ class Animators : public AnimationStage {
   /// An object with a part "Body", run by this machine.
   Animator& Machine(const std::string& text) {
     Assets::AddText({{"m.tree", text}});
-    return *Place("Boss +TalkingScreen +Animator machine=m\n  Body +GlassPane\n").Get<Animator>();
+    return *world.Place("Boss +TalkingScreen +Animator machine=m\n  Body +GlassPane\n").Get<Animator>();
   }
 };
 
@@ -99,23 +99,23 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     EXPECT_FALSE(machine.Ready());
     o.SetActive(true);
     EXPECT_EQ(alpha, 0) << "nobody sees it before its first pose";
-    Frame(frame);
+    world.Step(frame);
     EXPECT_EQ(alpha, 0) << "it lives from this frame on";
     EXPECT_EQ(machine.State().name, "Showing");
-    Run(2, frame);
+    world.Play(2, frame);
     EXPECT_EQ(Said(), "opened ");
     EXPECT_EQ(alpha, 1);
     EXPECT_EQ(panel.GetTransform().LocalScale(), Vec3(1));
 
     machine.Fire("Shake"), machine.Fire("Shake");
-    Frame(frame), Run(2, frame);
+    world.Step(frame), world.Play(2, frame);
     EXPECT_EQ(machine.State().name, "Showing") << "the trigger is used up";
     EXPECT_EQ(Said(), "opened ");
 
     dialog.then = TalkingScreen::Hide;
     machine.Set("Open", false);
     EXPECT_FALSE(machine.Get<bool>("Open"));
-    Run(2, frame);
+    world.Play(2, frame);
     EXPECT_EQ(Said(), "closed ");
     EXPECT_FALSE(o.Active());
     EXPECT_EQ(machine.State().name, "Hidden");
@@ -124,14 +124,14 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     o.SetActive(true);
     EXPECT_EQ(alpha, 0) << "from the start again";
     EXPECT_TRUE(machine.Get<bool>("Open")) << "set while it woke up, before the machine itself";
-    Frame(frame), Run(2, frame);
+    world.Step(frame), world.Play(2, frame);
     EXPECT_EQ(Said(), "opened ");
     machine.SetEnabled(false), machine.SetEnabled(true);
     EXPECT_EQ(machine.State().name, "Showing") << "frozen alone it keeps its state";
 
     dialog.then = TalkingScreen::Kill;
     machine.Set("Open", false);
-    Run(2, frame);
+    world.Play(2, frame);
     EXPECT_EQ(Said(), "closed ");
   }
 }
@@ -147,7 +147,7 @@ TEST_F(Animators, AHundredRunWithoutAllocations) {
       if (f % 30 == 0)
         for (auto* machine : all) machine->Set(open, f % 60 == 0);
       if (f % 50 == 0) all[0]->Object().SetActive(f % 100 != 0);
-      Frame();
+      world.Step();
     }
   };
   said.reserve(1 << 16);
@@ -181,8 +181,8 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
     event 0.5 ..:Say(fallen)
     event 0.1 Say(ouch)
 )"}});
-  SceneObject& owner =
-      Place("Owner +TalkingScreen\n  Boss off +TalkingScreen +Animator machine=m\n    Body +GlassPane\n");
+  SceneObject& owner = world.Place(
+      "Owner +TalkingScreen\n  Boss off +TalkingScreen +Animator machine=m\n    Body +GlassPane\n");
   SceneObject& boss = *owner.Child("Boss");
   auto& m = *boss.Get<Animator>();
   m.Set("Stage", 2), m.Set("Asleep", true), m.Fire("Hit"), m.Set("Rate", 2);
@@ -192,13 +192,13 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
   EXPECT_EQ(m.Get<float>("Rate"), 2);
   EXPECT_FALSE(m.Get<bool>("Hit"));
   m.Fire("Hit");
-  Run(0.1);
+  world.Play(0.1);
   EXPECT_EQ(m.State().name, "Idle") << "all conditions must hold";
   m.Set("Asleep", false);
-  Run(0.1);
+  world.Play(0.1);
   EXPECT_EQ(m.State().name, "Hurt") << "the trigger has waited";
   m.Set("Stage", 3);
-  Run(1);
+  world.Play(1);
   EXPECT_EQ(m.State().name, "Dying");
   EXPECT_EQ(Said(), "ouch fallen ");
   EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0);
@@ -232,24 +232,24 @@ TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
     Body alpha 0=1
 )");
   EXPECT_EQ(Said(), "am bm cm ");
-  Frame();
+  world.Step();
   EXPECT_EQ(Said(), "ae ");
   EXPECT_EQ(m.Behaviours<TellingState>().size(), 3);
-  m.Fire("Go"), Frame();
+  m.Fire("Go"), world.Step();
   EXPECT_EQ(Said(), "ax be ");
-  Frame(2);
+  world.Step(2);
   EXPECT_EQ(Said(), "b1 bx ce c1 ") << "it has played through although one frame has jumped over its end";
   EXPECT_EQ(m.State().tag, "last");
   EXPECT_NEAR(m.State().normalisedTime, (2 - 0.5 + 1 / 60.) / 0.5, 1e-4);
 
-  m.Fire("Go"), Frame(), m.Fire("Mix"), Frame(0.05);
+  m.Fire("Go"), world.Step(), m.Fire("Mix"), world.Step(0.05);
   EXPECT_EQ(Said(), "cx ae be ") << "the old state goes on until it is mixed away";
   const float& alpha = m.Object().Child("Body")->Get<GlassPane>()->alpha;
   EXPECT_NEAR(alpha, 0.25, 1e-3);
-  Frame(0.1);
+  world.Step(0.1);
   EXPECT_EQ(Said(), "a1 ");
   EXPECT_NEAR(alpha, 0.75, 1e-3);
-  Frame(0.1);
+  world.Step(0.1);
   EXPECT_EQ(Said(), "a1 ax ");
   EXPECT_EQ(alpha, 1);
   Destroy(&m.Object());
@@ -277,16 +277,16 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
   clip Still length=1 loop=yes
     Body alpha 0=1
 )");
-  Frame();
+  world.Step();
   EXPECT_EQ(m.State().name, "Two");
-  Run(2.6, 0.1);
+  world.Play(2.6, 0.1);
   EXPECT_EQ(m.State().name, "Three");
   EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3) << "Enter has moved its start";
-  m.Fire("Stop"), Frame(0.1);
+  m.Fire("Stop"), world.Step(0.1);
   EXPECT_EQ(m.State().name, "Stopped") << "from every state of the sub-machine";
-  Frame(0.5);
+  world.Step(0.5);
   EXPECT_EQ(m.State().name, "Two");
-  m.Play("One", 0.25f), Frame(0.25);
+  m.Play("One", 0.25f), world.Step(0.25);
   EXPECT_EQ(m.State().name, "One");
   EXPECT_NEAR(m.State().normalisedTime, 0.5, 1e-4);
 }
@@ -304,8 +304,8 @@ TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
 )");
   for (double frame : {1 / 60., 0.1, 0.3, 0.7}) {
     m.Object().SetActive(false), m.Object().SetActive(true);
-    Frame();
-    for (int i = 0; i < 210; ++i) Frame(frame);
+    world.Step();
+    for (int i = 0; i < 210; ++i) world.Step(frame);
     const std::string all = Said();
     const auto rounds = static_cast<std::size_t>(std::floor(210 * frame / 0.3 + 1e-6));
     EXPECT_NEAR(double(std::count(all.begin(), all.end(), 'o')), double(rounds), 1) << frame;
@@ -313,9 +313,9 @@ TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
     EXPECT_EQ(all.find("out out"), all.npos) << frame;
   }
   m.Object().SetActive(false), m.Object().SetActive(true);
-  Frame(), Frame(0.35), m.Fire("Go"), Frame(0.2);
+  world.Step(), world.Step(0.35), m.Fire("Go"), world.Step(0.2);
   EXPECT_EQ(m.State().name, "Idle") << "it waits for the end of the round";
-  Frame(0.1);
+  world.Step(0.1);
   EXPECT_EQ(m.State().name, "Done");
 }
 

@@ -62,13 +62,14 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
     Lamp+MovedFigure enabled 0=yes 0.5=no
     Lamp+MovedFigure colour 0=#ff000000 1=#0000ffff
 )"}});
-  SceneObject& o = Place("Bee +Animator machine=m\n  Body pos=0,0,9 +MovedFigure\n  Lamp +MovedFigure\n");
+  SceneObject& o =
+      world.Place("Bee +Animator machine=m\n  Body pos=0,0,9 +MovedFigure\n  Lamp +MovedFigure\n");
   auto& body = *o.Child("Body")->Get<MovedFigure>();
   SceneObject& lamp = *o.Child("Lamp");
-  Frame();
+  world.Step();
   EXPECT_FALSE(lamp.ActiveSelf());
   const int changes = body.changes;
-  Frame(0.5);
+  world.Step(0.5);
   EXPECT_NEAR(body.colour.a, 0.5, 1e-6);
   EXPECT_EQ(body.colour.r, 1);
   EXPECT_EQ(body.place, Vec2(10, 20));
@@ -84,11 +85,11 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
   EXPECT_TRUE(lamp.Active());
   EXPECT_FALSE(lamp.Get<MovedFigure>()->IsEnabled());
   EXPECT_NEAR(lamp.Get<MovedFigure>()->colour.b, 0.5, 1e-6);
-  Frame(1), Frame();
+  world.Step(1), world.Step();
   EXPECT_EQ(body.picture, "blue");
   EXPECT_EQ(body.sheet, 3);
   const int rest = body.changes;
-  Frame(), Frame();
+  world.Step(), world.Step();
   EXPECT_EQ(body.changes, rest) << "what stands still is left alone";
 }
 
@@ -105,7 +106,7 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   skin blue
     Body picture=blue
 )"}});
-  SceneObject& o = Place("Bee +MovedFigure +Skeleton clips=bee\n  Body +MovedFigure place=1,1\n");
+  SceneObject& o = world.Place("Bee +MovedFigure +Skeleton clips=bee\n  Body +MovedFigure place=1,1\n");
   auto& bee = *o.Get<Skeleton>();
   auto& body = *o.Child("Body")->Get<MovedFigure>();
   buzzed = 0;
@@ -118,19 +119,19 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
 
   EXPECT_EQ(bee.Play("fly"), 0.5f);
   bee.SetTimeScale(2);
-  Frame(), Frame(0.125);
+  world.Step(), world.Step(0.125);
   EXPECT_NEAR(body.place.x, 5, 1e-5);
   EXPECT_EQ(body.picture, "blink");
   EXPECT_TRUE(bee.State("fly").enabled);
   EXPECT_EQ(bee.State("fly").normalisedTime, 0.5f);
   EXPECT_EQ(bee.State("fly").speed, 2);
   EXPECT_FALSE(bee.State("sit").enabled);
-  Frame(1), Frame(1);
+  world.Step(1), world.Step(1);
   EXPECT_EQ(buzzed, 1);
   EXPECT_FALSE(bee.State("fly").enabled);
   EXPECT_EQ(body.place.x, 10) << "it stays where its clip has left it";
   bee.Play("fly", true);
-  Frame(), Frame(1);
+  world.Step(), world.Step(1);
   EXPECT_EQ(buzzed, 5) << "four rounds in one long frame";
 
   bee.Clear();
@@ -139,13 +140,13 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   EXPECT_EQ(body.picture, "blue") << "the skin belongs to the setup";
   bee.SetSkin("default");
   EXPECT_EQ(body.picture, "plain");
-  Frame(1);
+  world.Step(1);
   EXPECT_EQ(body.place, Vec2(1, 1));
 
   bee.SetClearWhenOff(true);
-  bee.Play("sit"), Frame();
+  bee.Play("sit"), world.Step();
   EXPECT_EQ(body.place.y, -5);
-  o.SetActive(false), o.SetActive(true), Frame();
+  o.SetActive(false), o.SetActive(true), world.Step();
   EXPECT_EQ(body.place.y, 1);
   Log::Quiet(true);
   EXPECT_EQ(bee.Play("sing"), 0);

@@ -23,7 +23,7 @@ const Registered<TweenedBar> registered;
 class Tweening : public AnimationStage {
  protected:
   void SetUp() override { said.clear(); }
-  SceneObject& object = world.Make("o");
+  SceneObject& object = World::Current().Make("o");
   TweenedBar& bar = object.Add<TweenedBar>();
   Transform& place = object.GetTransform();
 };
@@ -33,14 +33,14 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
       .Delay(0.5f)
       .OnStart(Listen<&TweenedBar::Say>(&bar, 's'))
       .OnDone(Listen<&TweenedBar::Say>(&bar, 'd'));
-  Frame(), Frame(0.4);
+  world.Step(), world.Step(0.4);
   place.SetPosition({2, 0, 0});
   EXPECT_EQ(said, "");
   EXPECT_TRUE(Tween::Running(object));
-  Frame(0.6 - 1 / 60.);
+  world.Step(0.6 - 1 / 60.);
   EXPECT_EQ(said, "s");
   EXPECT_NEAR(place.Position().x, 6, 1e-4);
-  Frame(2), Frame(2);
+  world.Step(2), world.Step(2);
   EXPECT_EQ(said, "sd");
   EXPECT_EQ(place.Position().x, 10);
   EXPECT_FALSE(Tween::Running(object));
@@ -48,7 +48,7 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
   place.SetLocalAngles({0, 0, 350});
   Tween::Turn(object, 20, 1);
   Tween::Change<&TweenedBar::Size, &TweenedBar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
-  Frame(0), Frame(0.5);
+  world.Step(0), world.Step(0.5);
   EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the shorter way round";
   EXPECT_NEAR(bar.size.x, 25, 1e-3);
 }
@@ -56,13 +56,13 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
 TEST_F(Tweening, EndsOnceHoweverItEnds) {
   Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&TweenedBar::Again>(&bar));
   EXPECT_EQ(said, "") << "never inside the call";
-  Frame();
+  world.Step();
   EXPECT_EQ(said, "a");
-  Frame(), Frame();
+  world.Step(), world.Step();
   EXPECT_EQ(said, "ab");
   Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'x'));
-  Frame(0), Frame(0.5);
-  move.Stop(), move.Stop(true), Frame(1);
+  world.Step(0), world.Step(0.5);
+  move.Stop(), move.Stop(true), world.Step(1);
   EXPECT_EQ(said, "ab") << "stopped where it was";
   EXPECT_NEAR(place.Position().x, 2.5, 1e-5);
   Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'y'));
@@ -71,7 +71,7 @@ TEST_F(Tweening, EndsOnceHoweverItEnds) {
   EXPECT_EQ(place.Position().x, 5);
   Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Kill>(&bar));
   Tween::Turn(object, 90, 0).OnDone(Listen<&TweenedBar::Say>(&bar, 'z'));
-  Frame(), Frame();
+  world.Step(), world.Step();
   EXPECT_EQ(said, "aby") << "nothing comes from an object that has gone";
 }
 
@@ -79,15 +79,15 @@ TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {
   place.SetLocalScale(0.5f);
   Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
   EXPECT_EQ(place.LocalScale(), Vec3(2, 2, 1)) << "at once";
-  Frame(), Frame(0.2);
+  world.Step(), world.Step(0.2);
   Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
-  Frame(), Frame(0.1);
+  world.Step(), world.Step(0.1);
   float most = 0, least = 9;
   Tween punch;
   for (int i = 0; i < 5; ++i) {
     punch = Tween::Punch(object, {0, 0.2f, 0}, 0.75f);
     for (int f = 0; f < 7; ++f) {
-      Frame();
+      world.Step();
       most = std::max(most, place.LocalScale().y), least = std::min(least, place.LocalScale().y);
       EXPECT_EQ(place.LocalScale().x, 0.5f);
     }
