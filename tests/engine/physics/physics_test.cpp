@@ -207,12 +207,12 @@ TEST_F(PhysicsTest, TriggersTellWhoEntersAndWhoLeaves) {
 
 TEST_F(PhysicsTest, HandlersMayChangeAnything) {
   MakeBox("area", {0, 0}, {10, 10}).SetTrigger(true);
-  std::vector<Diary*> diaries;
+  std::vector<Ref<Diary>> diaries;
   for (int i = 0; i < 8; ++i)
     diaries.push_back(&MakeShot("shot", {float(i), 0}, 0.4f, {1, 0}).Object().Add<Diary>());
-  for (Diary* diary : diaries)
+  for (auto& diary : diaries)
     diary->then = [&](Collider&) {
-      Destroy(&diaries[3]->Object());
+      if (diaries[3]) Destroy(&diaries[3]->Object());
       Make("new", {0, 0}, 1);
       diaries[5]->Object().SetActive(!diaries[5]->Object().Active());
     };
