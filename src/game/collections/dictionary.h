@@ -43,7 +43,7 @@ class Dictionary {
   /// Throws KeyNotFound with the key's name.
   Read<V> operator[](KeyArg key) const {
     const int i = IndexOf(key);
-    if (i < 0) throw KeyNotFound(Text(key));
+    if (i < 0) FailToFind(key);
     return values.list[i];
   }
   /// A missing key gives V{}.
@@ -65,7 +65,7 @@ class Dictionary {
   bool TryAdd(K key, V value) {
     if (ContainsKey(key)) return false;
     const std::size_t count = keys.list.size() + 1;
-    if (slots.size() < 2 * count) Reindex(2 * count);
+    if (slots.size() < 4 * count) Reindex(4 * count);
     keys.list.push_back(std::move(key));
     values.list.push_back(std::move(value));
     Enter(Count() - 1);
@@ -100,7 +100,7 @@ class Dictionary {
     const auto count = static_cast<std::size_t>(std::max(capacity, Count()));
     keys.list.reserve(count);
     values.list.reserve(count);
-    if (slots.size() < 2 * count) Reindex(2 * count);
+    if (slots.size() < 4 * count) Reindex(4 * count);
   }
 
   Pair At(int position) const { return {keys.At(position), values.At(position)}; }
@@ -139,29 +139,30 @@ class Dictionary {
     else
       return std::hash<std::remove_cvref_t<KeyArg>>{}(key);
   }
-  static std::string Text(KeyArg key) {
+  [[noreturn, gnu::noinline]] static void FailToFind(KeyArg key) {
     if constexpr (Engine::Named<K>)
-      if (const auto name = Engine::NamesOf<K>::Name(key); !name.empty()) return std::string(name);
+      if (const auto name = Engine::NamesOf<K>::Name(key); !name.empty())
+        throw KeyNotFound(std::string(name));
     if constexpr (std::is_enum_v<K>)
-      return std::to_string(static_cast<std::underlying_type_t<K>>(key));
+      throw KeyNotFound(std::to_string(static_cast<std::underlying_type_t<K>>(key)));
     else if constexpr (std::is_integral_v<K>)
-      return std::to_string(key);
+      throw KeyNotFound(std::to_string(key));
     else if constexpr (std::is_convertible_v<KeyArg, std::string_view>)
-      return std::string(key);
+      throw KeyNotFound(std::string(key));
     else
-      return "key";
+      throw KeyNotFound("key");
   }
 
-  // Open addressing: each slot holds a position, or -1 when free. At most half are taken, so a search soon
-  // ends.
-  std::size_t Home(KeyArg key) const {
-    return Hash(key) * 0x9E3779B97F4A7C15u >> std::countl_zero(slots.size() - 1);
-  }
+  // Open addressing: each slot holds a position, or -1 when free. At most a quarter is taken, so a search
+  // soon ends.
+  std::size_t Home(KeyArg key) const { return Hash(key) * 0x9E3779B97F4A7C15u >> shift; }
   std::size_t Next(std::size_t slot) const { return (slot + 1) & (slots.size() - 1); }
   int IndexOf(KeyArg key) const {
-    if (keys.list.empty()) return -1;
-    for (std::size_t slot = Home(key);; slot = Next(slot))
-      if (const int i = slots[slot]; i < 0 || keys.list[i] == key) return i;
+    if (slots.empty()) return -1;
+    std::size_t slot = Home(key);
+    int i = slots[slot];
+    while (i >= 0 && !(keys.list[i] == key)) i = slots[slot = Next(slot)];
+    return i;
   }
   void Enter(int position) {
     std::size_t slot = Home(keys.list[position]);
@@ -183,12 +184,14 @@ class Dictionary {
   }
   void Reindex(std::size_t atLeast) {
     slots.assign(std::max({slots.size(), std::bit_ceil(atLeast), std::size_t{8}}), -1);
+    shift = std::countl_zero(slots.size() - 1);
     for (int i = 0; i < Count(); ++i) Enter(i);
   }
 
   ListEnumerable<K> keys;
   ListEnumerable<V> values;
   std::vector<std::int32_t> slots;
+  int shift = 0;  // leaves of a hash the bits of a slot's number
 };
 
 using IntByInt = Dictionary<int, int>;

@@ -14,10 +14,12 @@ namespace Vexo::GCFree {
 template <class T>
 using Read = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
 
+[[noreturn, gnu::noinline]] inline void FailOutOfRange(int position) {
+  throw std::out_of_range(std::to_string(position));
+}
 /// The position, or an error that names it.
 inline std::size_t InRange(int position, std::size_t count) {
-  if (position < 0 || static_cast<std::size_t>(position) >= count)
-    throw std::out_of_range(std::to_string(position));
+  if (position < 0 || static_cast<std::size_t>(position) >= count) FailOutOfRange(position);
   return static_cast<std::size_t>(position);
 }
 
