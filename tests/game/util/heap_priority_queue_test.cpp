@@ -30,7 +30,9 @@ TEST(HeapPriorityQueue, GivesTheLowestPriorityFirstWhateverHappensMeanwhile) {
       if (queue.Contains(n)) ++count, first = !first || later(first, &n) ? &n : first;
     ASSERT_EQ(queue.Count(), count);
     ASSERT_EQ(queue.First(), first);
-    if (random() % 10 == 0) ASSERT_EQ(queue.Dequeue(), first);
+    if (random() % 10 == 0) {
+      ASSERT_EQ(queue.Dequeue(), first);
+    }
   }
   queue.Clear();
   EXPECT_EQ(queue.Dequeue(), nullptr);
