@@ -1,0 +1,78 @@
+#include <unordered_map>
+
+#include "bench/bench.h"
+#include "game/collections/fast_list_of_uniques.h"
+#include "game/core/ordered_event_list.h"
+#include "game/util/fresh.h"
+#include "game/util/probability_range.h"
+#include "game/util/string_builder.h"
+
+namespace {
+
+using namespace Vexo;
+using Engine::Random;
+
+/// Our time for a look-up over that of the standard map, both asked for the same keys in the same run.
+double LookUps(int count) {
+  Random random;
+  random.Seed(1);
+  GCFree::IntByInt ours(count);
+  std::unordered_map<int, int> standard;
+  while (ours.Count() < count) ours.Set(random.Int(0, 100000), ours.Count());
+  for (auto [key, value] : ours) standard[key] = value;
+  std::vector<int> asked;
+  for (int i = 0; i < 4096; ++i) asked.push_back(ours.GetKeyAtIndex(random.Int(0, count)));
+
+  volatile int kept = 0;  // so that the compiler can't leave the loops out
+  auto time = [&](auto&& find) {
+    return Bench::Microseconds(50, [&] {
+      int sum = 0;
+      for (int key : asked) sum += find(key);
+      kept = sum;
+    });
+  };
+  const double mine = time([&](int key) { return ours[key]; });
+  return mine / time([&](int key) { return standard.find(key)->second; });
+}
+
+const Bench::Figure few("look-up in 8 keys against the standard map", "times", Bench::AtMost(1),
+                        [] { return LookUps(8); });
+const Bench::Figure some("look-up in 26 keys against the standard map", "times", Bench::AtMost(1),
+                         [] { return LookUps(26); });
+const Bench::Figure many("look-up in 301 keys against the standard map", "times", Bench::AtMost(1),
+                         [] { return LookUps(301); });
+const Bench::Figure most("look-up in 2,000 keys against the standard map", "times", Bench::AtMost(1),
+                         [] { return LookUps(2000); });
+
+struct Screen : Engine::Tracked {
+  void Show(int value) { text.OverwriteWithFormat("{0} / {1:.0}", value, 0.5f * static_cast<float>(value)); }
+  GCFree::Strings::StringBuilder text{20};
+};
+
+const Bench::Figure heap("allocations of lists, maps, draws and texts", "", Bench::AtMost(0), [] {
+  Screen screen;
+  EventList<int> list;
+  OrderedEventList<int> ordered;
+  Fresh<int> score(0);
+  ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
+  GCFree::IntByInt clusters;
+  GCFree::FastListOfUniques<int> fields;
+  score.Get(&screen, list.CachedAction_CallListeners());
+  return Bench::Allocations(100, [&] {
+    list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
+    ordered.RegisterListener(list.CachedAction_CallListeners(), 3);
+    for (int i = 0; i < 50; ++i) {
+      const int colour = colours.GetRandomElement(Random::Rules(), 15);
+      clusters.Set(i, colour);
+      fields.Add(50 - i);
+      score.Set(score + colour);
+      ordered.CallListeners(i);
+    }
+    for (int i : fields) clusters.Remove(i);
+    clusters.Clear();
+    fields.Clear();
+    list.DeregisterListener(Engine::Listen<&Screen::Show>(&screen));
+  });
+});
+
+}  // namespace
