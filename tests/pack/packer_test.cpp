@@ -224,9 +224,11 @@ TEST_F(Packer, GivesEqualBytesForEqualContent) {
   ASSERT_EQ(Pack(), "");
   EXPECT_NE(Packed("android/game"), first);
   Write(files);
-  fs::remove_all(options.work);
+  for (const auto& kept : fs::recursive_directory_iterator(options.work))  // as after a power cut
+    if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
   ASSERT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), first);
+  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 2) << "nothing old lies about";
 }
 
 TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {

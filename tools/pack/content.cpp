@@ -19,7 +19,7 @@ constexpr const char* mainBundle = "game";
 
 /// What editors and systems leave lying about, and notes for people.
 bool Ignored(const std::string& name) {
-  return name.starts_with('.') || name.ends_with('~') || name.ends_with(".md");
+  return name.starts_with('.') || name.starts_with('#') || name.ends_with('~') || name.ends_with(".md");
 }
 
 /// Names the files below the folder; they are read later, all together.

@@ -14,6 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr const char *shippedFolder = "android", *unshippedFolder = "unshipped";
 constexpr const char* versionList = "assetbundleversions.json";
 constexpr int versionOfList = 1;
 
@@ -37,8 +38,7 @@ std::string FileList(const Bundle& bundle) {
 bool Same(const fs::path& a, const fs::path& b) {
   auto names = [](const fs::path& folder) {
     std::set<fs::path> found;
-    if (fs::is_directory(folder))
-      for (const auto& entry : fs::directory_iterator(folder)) found.insert(entry.path().filename());
+    for (const auto& entry : fs::directory_iterator(folder)) found.insert(entry.path().filename());
     return found;
   };
   const auto all = names(a);
@@ -52,7 +52,7 @@ bool Same(const fs::path& a, const fs::path& b) {
 
 void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
                    Store& parts) {
-  const fs::path shipped = fs::path(folder) / "android", unshipped = fs::path(folder) / "unshipped";
+  const fs::path shipped = fs::path(folder) / shippedFolder, unshipped = fs::path(folder) / unshippedFolder;
   fs::remove_all(folder);
   fs::create_directories(shipped);
   fs::create_directories(unshipped);
@@ -78,10 +78,13 @@ void LayOutRelease(const std::string& folder, const Content& content, const std:
 }
 
 void PlaceRelease(const std::string& folder, const std::string& place) {
-  for (const auto& entry : fs::directory_iterator(folder)) {
-    const fs::path fresh = entry.path(), target = place / fresh.filename(), old = fresh.string() + ".old";
-    if (Same(fresh, target)) continue;
-    if (fs::exists(target)) fs::rename(target, old);
+  for (const char* part : {shippedFolder, unshippedFolder}) {
+    const fs::path fresh = fs::path(folder) / part, target = fs::path(place) / part,
+                   old = fresh.string() + ".old";
+    if (fs::exists(target)) {
+      if (Same(fresh, target)) continue;
+      fs::rename(target, old);
+    }
     fs::rename(fresh, target);
   }
   fs::remove_all(folder);

@@ -51,9 +51,9 @@ void Store::Keep(const Job& job) { Name(job); }
 
 std::string Store::File(const Job& job) {
   const std::string file = folder + '/' + Name(job);
-  std::error_code missing;
-  fs::last_write_time(file, fs::file_time_type::clock::now(), missing);
-  if (missing) {
+  if (Engine::BundleFile::Open(file)) {
+    fs::last_write_time(file, fs::file_time_type::clock::now());
+  } else {  // or it is damaged
     Product product;
     job.make(product);
     if (!product.Write(file)) throw std::runtime_error(file + ": can't be written");
