@@ -1,5 +1,7 @@
 #include "gallery/gallery.h"
 
+#include <filesystem>
+
 #include "engine/app/app.h"
 #include "engine/assets/bundle.h"
 #include "engine/base/log.h"
@@ -82,6 +84,7 @@ void Gallery::Show(std::size_t page) {
 }
 
 Routine Gallery::ShowAll() {
+  if (!Plan::Current().shots.empty()) std::filesystem::create_directories(Plan::Current().shots);
   for (std::size_t i = 0; i < pages.size(); ++i) {
     Show(i);
     co_await Seconds(secondsOfAPage);

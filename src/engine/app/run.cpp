@@ -5,11 +5,10 @@
 #include <optional>
 
 #include "engine/app/app.h"
-#include "engine/app/content_check.h"
+#include "engine/app/content.h"
 #include "engine/app/pace.h"
 #include "engine/app/step_frame.h"
 #include "engine/app/window.h"
-#include "engine/assets/bundle.h"
 #include "engine/audio/audio.h"
 #include "engine/base/random.h"
 #include "engine/base/state.h"
@@ -73,17 +72,6 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
-void OpenContent(const Program& program) {
-  std::vector<std::string> files{"android/game"};
-  if (!program.bundle.empty()) files.push_back("unshipped/" + program.bundle);
-  for (const std::string& file : files) {
-    std::string fault;
-    auto bundle = BundleFile::Open(Files::Package() + '/' + file, &fault);
-    if (!bundle) throw std::runtime_error("No content: " + fault + " (./dev pack makes it)");
-    Assets::Add(file.substr(file.find('/') + 1), std::move(bundle));
-  }
-}
-
 /// A template stands before a camera of its own; a scene brings its own.
 void ShowAlone(const std::string& path) {
   const auto tree = Load<ObjectTree>(path);
@@ -114,7 +102,7 @@ Session::Session(const Program& program, const Wishes& wishes) : wishes(wishes) 
   // Without a window nobody plays: then the files are new, and go again.
   if (wishes.Windowed() || !wishes.profile.empty())
     Files::OpenProfile(program.name, wishes.profile.empty() ? "player" : wishes.profile);
-  OpenContent(program);
+  OpenContent(program.bundle);
   if (wishes.seed >= 0) {
     Random::Rules().Seed(wishes.seed);
     Random::Looks().Seed(wishes.seed);

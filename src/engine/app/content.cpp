@@ -1,4 +1,4 @@
-#include "engine/app/content_check.h"
+#include "engine/app/content.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -9,6 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/scene/builder.h"
 #include "engine/scene/template.h"
+#include "engine/system/files.h"
 
 namespace Engine {
 
@@ -74,6 +75,17 @@ class Check {
 };
 
 }  // namespace
+
+void OpenContent(const std::string& toolsBundle) {
+  std::vector<std::string> files{"android/game"};
+  if (!toolsBundle.empty()) files.push_back("unshipped/" + toolsBundle);
+  for (const std::string& file : files) {
+    std::string fault;
+    auto opened = BundleFile::Open(Files::Package() + '/' + file, &fault);
+    if (!opened) throw std::runtime_error("No content, which ./dev pack makes: " + fault);
+    Assets::Add(file.substr(file.find('/') + 1), std::move(opened));
+  }
+}
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   const auto files = FilesOf(folder);

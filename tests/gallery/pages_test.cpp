@@ -1,0 +1,105 @@
+// Every page of the gallery: what it looks like, and that it leaves the heap alone. The packed content has to
+// be there.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <optional>
+
+#include "engine/app/app.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/base/memory.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/scenes.h"
+#include "engine/system/files.h"
+#include "gallery/gallery.h"
+#include "gallery/picture_check.h"
+
+namespace Gallery {
+namespace {
+
+using namespace Engine;
+
+const std::string stored = "tests/gallery/pictures/", failed = "build/pictures/";
+constexpr float smallDifference = 0.002f;
+
+/// The gallery with one page, drawn without a window.
+class Show {
+ public:
+  Show(const std::string& page, int width, int height) {
+    graphics.emplace(width, height);
+    OpenContent("gallery");
+    Plan::Current().page = page;
+    LoadScene("Gallery");
+  }
+  ~Show() { App::End(); }
+  void Frames(int count) {
+    for (int i = 0; i < count; ++i) world.Step();
+  }
+
+ private:
+  TestWorld world;
+  std::optional<OffscreenGraphics> graphics;
+};
+
+void Write(const std::string& folder, const std::string& name, std::string_view bytes) {
+  std::filesystem::create_directories(folder);
+  EXPECT_TRUE(Files::Write(folder + name, bytes));
+}
+
+std::vector<std::string> AllPages() {
+  const State state;
+  OpenContent("gallery");
+  return Gallery::Pages();
+}
+
+Bitmap Picture(const std::string& page) {
+  Show show(page, 1080, 1920);
+  show.Frames(90);  // by then what opens is open
+  return Graphics::ReadScreen();
+}
+
+/// How often ten seconds of it ask the heap.
+std::uint64_t Allocations(const std::string& page, void (*spoil)() = nullptr) {
+  Show show(page, 270, 480);
+  show.Frames(120);
+  if (spoil) spoil();
+  const std::uint64_t before = Memory::Allocations();
+  show.Frames(600);
+  return Memory::Allocations() - before;
+}
+
+class Pages : public testing::TestWithParam<std::string> {};
+
+// With ACCEPT set (./test --accept) what is seen now becomes what is stored.
+TEST_P(Pages, LookAsStoredAndEachTimeTheSame) {
+  const std::string page = GetParam();
+  const Bitmap picture = Picture(page);
+  EXPECT_TRUE(picture.pixels == Picture(page).pixels) << "drawn twice, it differs";
+  const Bitmap now = Quarter(picture);
+  const auto file = Files::Read(stored + page + ".png");
+  const Difference difference = file ? Compare(now, Bitmap::Decode(*file).value()) : Difference{1, now};
+  if (difference.part <= smallDifference) return;
+  if (std::getenv("ACCEPT")) return Write(stored, page + ".png", now.ToPng());
+  ADD_FAILURE() << "looks different: see " << failed << page << "*.png; ./test --accept takes the new one";
+  Write(failed, page + "-now.png", now.ToPng());
+  if (file) Write(failed, page + "-before.png", *file);
+  Write(failed, page + "-difference.png", difference.where.ToPng());
+}
+
+TEST_P(Pages, LeaveTheHeapAlone) { EXPECT_EQ(Allocations(GetParam()), 0u); }
+
+INSTANTIATE_TEST_SUITE_P(All, Pages, testing::ValuesIn(AllPages()), [](auto& test) { return test.param; });
+
+struct Wasteful : Behaviour {
+  static void Describe(Description<Wasteful>& d) { d.Base<Behaviour>(); }
+  void Update() override { text = std::string(100, 'x'); }
+  std::string text;
+};
+
+TEST(PagesCheck, NoticesWhoAsksTheHeap) {
+  EXPECT_GE(Allocations(AllPages()[0], [] { World::Current().Make("Wasteful").Add<Wasteful>(); }), 600u);
+}
+
+}  // namespace
+}  // namespace Gallery
