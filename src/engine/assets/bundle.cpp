@@ -8,17 +8,18 @@ namespace Engine {
 namespace {
 struct Opened {
   std::vector<std::shared_ptr<Bundle>> bundles;
+  std::vector<std::weak_ptr<Bundle>> closed;
   std::vector<std::pair<std::string, Detail::AssetMaker>> inWork;
   Assets::Slice* slice = nullptr;
   ~Opened() {
-    while (!bundles.empty()) Assets::Remove(*bundles.back());
+    while (!bundles.empty()) bundles.back()->Close();
   }
 };
 Opened& All() { return State::Part<Opened>(); }
 }  // namespace
 
-Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file)
-    : name(std::move(name)), file(std::move(file)) {}
+Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address, std::string hash)
+    : name(std::move(name)), address(std::move(address)), hash(std::move(hash)), file(std::move(file)) {}
 
 const BundleEntry* Bundle::Text(std::string_view path, std::string_view extension) const {
   const auto& entries = file->Entries();
@@ -69,8 +70,18 @@ void Bundle::DropHolds(const Resource* only) {
 
 const std::vector<std::shared_ptr<Bundle>>& Assets::Bundles() { return All().bundles; }
 
-Bundle& Assets::Add(std::string name, std::unique_ptr<BundleFile> file) {
-  return *All().bundles.emplace_back(std::make_shared<Bundle>(std::move(name), std::move(file)));
+Bundle& Assets::Add(std::shared_ptr<Bundle> bundle) { return *All().bundles.emplace_back(std::move(bundle)); }
+
+Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
+  auto means = [&](const std::shared_ptr<Bundle>& b) {
+    return b && b->address == address && b->hash == hash;
+  };
+  for (auto& bundle : All().bundles)
+    if (means(bundle)) return bundle.get();
+  std::erase_if(All().closed, [](auto& bundle) { return bundle.expired(); });
+  for (auto& bundle : All().closed)
+    if (means(bundle.lock())) return &Add(bundle.lock());
+  return nullptr;
 }
 
 Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
@@ -84,10 +95,10 @@ Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
   return bundle;
 }
 
-void Assets::Remove(Bundle& bundle) {
-  const auto keep = bundle.shared_from_this();
-  std::erase(All().bundles, keep);
-  bundle.DropHolds();
+void Bundle::Close() {
+  const auto keep = shared_from_this();
+  if (std::erase(All().bundles, keep) && !address.empty()) All().closed.push_back(keep);
+  DropHolds();
 }
 
 void Assets::Unload(const Resource* asset) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/assets/asset.h"
+#include "engine/assets/bundle_cache.h"
 #include "engine/assets/bundle_file.h"
 
 namespace Engine {
@@ -10,7 +11,13 @@ namespace Engine {
 /// Lives until it is closed and its last asset has gone.
 class Bundle : public std::enable_shared_from_this<Bundle> {
  public:
-  Bundle(std::string name, std::unique_ptr<BundleFile> file);
+  Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address = {}, std::string hash = {});
+
+  /// Comes to its end in a later frame. The address is that of a file, with or without "file://"; the hash is
+  /// the one in the list of versions. Opening an open bundle gives the same.
+  static BundleOpening Open(std::string_view address, std::string_view hash);
+  /// Nothing new comes out of it; what is in use stays.
+  void Close();
 
   const std::string& Name() const { return name; }
   const BundleFile& File() const { return *file; }
@@ -36,20 +43,23 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   void DropHolds(const Resource* only = nullptr);
   bool Trim();
 
-  std::string name;
+  std::string name, address, hash;
   std::unique_ptr<BundleFile> file;
   std::multimap<std::string, Loaded, std::less<>> loaded;
 };
 
 class Assets {
  public:
-  /// Bundles opened first are asked first.
+  /// Open ones; those opened first are asked first.
   static const std::vector<std::shared_ptr<Bundle>>& Bundles();
-  static Bundle& Add(std::string name, std::unique_ptr<BundleFile> file);
+  static Bundle& Add(std::shared_ptr<Bundle> bundle);
+  static Bundle& Add(std::string name, std::unique_ptr<BundleFile> file) {
+    return Add(std::make_shared<Bundle>(std::move(name), std::move(file)));
+  }
+  /// One with this address and hash that is open, or still in use; none when there is none.
+  static Bundle* Reopen(std::string_view address, std::string_view hash);
   /// Content that developers and tests write on the spot. It is asked before all bundles.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
-  /// Nothing new comes out of it; what is in use stays.
-  static void Remove(Bundle& bundle);
 
   /// Drops the loader's hold: the asset goes when nobody else uses it.
   static void Unload(const Resource* asset);

@@ -44,6 +44,8 @@ class BundleFile {
   BundleFile(const BundleFile&) = delete;
   BundleFile& operator=(const BundleFile&) = delete;
 
+  /// The file as it stands, to check its hash.
+  std::string_view Whole() const { return {reinterpret_cast<const char*>(start), size}; }
   /// By path, then kind, then source. Views and data live as long as the file is open.
   const std::vector<BundleEntry>& Entries() const { return entries; }
   /// The first one of this path and kind; none when there is none.

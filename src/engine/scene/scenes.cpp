@@ -135,6 +135,7 @@ SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode) {
 void UnloadScene(std::string_view name) { Ask(name, Job::Order::Unload); }
 
 void StepScenes() {
+  BundleCache::Step();
   auto& jobs = All().jobs;
   if (std::exchange(All().trim, false)) Assets::Trim();
   const std::size_t n = jobs.size();  // asked for by what goes live: next frame

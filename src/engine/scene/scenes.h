@@ -32,7 +32,7 @@ SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode);
 /// At the start of the next frame, before any scene that was asked for later.
 void UnloadScene(std::string_view name);
 
-/// Step 3 of the frame: what is ready goes live.
+/// Step 3 of the frame: bundles are opened, and what is ready goes live.
 void StepScenes();
 
 }  // namespace Engine

@@ -36,6 +36,20 @@ std::optional<std::string> Cipher(bool encrypt, std::string_view bytes, std::str
 }  // namespace
 
 std::string Sha256(std::string_view bytes) { return Digest(EVP_sha256(), bytes); }
+
+Sha256Sum::Sha256Sum() : context(EVP_MD_CTX_new()) {
+  Require(EVP_DigestInit_ex(static_cast<EVP_MD_CTX*>(context), EVP_sha256(), nullptr) == 1, "no digest");
+}
+Sha256Sum::~Sha256Sum() { EVP_MD_CTX_free(static_cast<EVP_MD_CTX*>(context)); }
+void Sha256Sum::Add(std::string_view bytes) {
+  Require(EVP_DigestUpdate(static_cast<EVP_MD_CTX*>(context), bytes.data(), bytes.size()) == 1, "no digest");
+}
+std::string Sha256Sum::Finish() {
+  std::string digest(32, '\0');
+  Require(EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(context), Bytes(digest), nullptr) == 1, "no digest");
+  return digest;
+}
+
 std::string Md5(std::string_view bytes) { return Digest(EVP_md5(), bytes); }
 
 std::string Hex(std::string_view bytes) {

@@ -9,6 +9,19 @@ namespace Engine::Crypto {
 
 /// 32 bytes.
 std::string Sha256(std::string_view bytes);
+/// The same for what comes in pieces.
+class Sha256Sum {
+ public:
+  Sha256Sum();
+  ~Sha256Sum();
+  Sha256Sum(const Sha256Sum&) = delete;
+  Sha256Sum& operator=(const Sha256Sum&) = delete;
+  void Add(std::string_view bytes);
+  std::string Finish();
+
+ private:
+  void* context;
+};
 /// 16 bytes. For what others expect in this form; it protects nothing.
 std::string Md5(std::string_view bytes);
 /// Two lower-case digits a byte.

@@ -79,7 +79,7 @@ TEST(Assets, AreOneObjectAPathAndGoWithTheirLastUser) {
   all = nullptr;
   Assets::Trim();
   EXPECT_EQ(living, 1) << "what only unused ones used goes too";
-  Assets::Remove(game);
+  game.Close();
   EXPECT_FALSE(Load<Power>("Powers/Fire"));
   EXPECT_EQ(fire->strength, 5);
   fire = nullptr;
@@ -103,7 +103,7 @@ TEST(Assets, NameTheLineOfAMistake) {
   for (auto& c : cases) {
     Bundle& bundle = Assets::AddText({{"a.tree", c.text}, {"b.tree", "+AllPowers\n  powers\n    +Power\n"}});
     EXPECT_EQ(Mistake([] { Load<Resource>("a"); }), c.mistake);
-    Assets::Remove(bundle);
+    bundle.Close();
   }
   EXPECT_EQ(living, 0);
 }

@@ -1,0 +1,138 @@
+#include "engine/assets/bundle_cache.h"
+
+#include <filesystem>
+
+#include "engine/assets/bundle.h"
+#include "engine/base/log.h"
+#include "engine/base/state.h"
+#include "engine/system/clock.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+
+namespace Engine {
+
+namespace {
+constexpr double secondsOfAFrame = 0.004;
+constexpr std::size_t piece = 1 << 20;
+
+std::string FileOf(std::string_view address) {
+  constexpr std::string_view scheme = "file://";
+  return std::string(address.starts_with(scheme) ? address.substr(scheme.size()) : address);
+}
+}  // namespace
+
+struct BundleOpening::Job {
+  std::string address, hash, error;
+  float progress = 0;
+  std::weak_ptr<Bundle> bundle;
+
+  std::unique_ptr<BundleFile> file;
+  Crypto::Sha256Sum sum;
+  std::size_t summed = 0;
+};
+
+namespace {
+using Job = BundleOpening::Job;
+
+struct Cache {
+  Cache() {
+    const std::string text = Files::Read(List()).value_or("");
+    for (std::size_t at = 0; at < text.size();) {
+      const std::size_t end = std::min(text.find('\n', at), text.size());
+      sound.push_back(text.substr(at, end - at));
+      at = end + 1;
+    }
+  }
+  static std::string List() { return Files::DataFolder() + "/known_bundles.txt"; }
+  static std::string Line(std::string_view address, std::string_view hash) {
+    return std::string(hash) + ' ' + FileOf(address);
+  }
+  bool Knows(const std::string& line) const {
+    return std::find(sound.begin(), sound.end(), line) != sound.end();
+  }
+  void Add(std::string line) {
+    // Another version at the same address takes the place of the old one.
+    const auto place = line.find(' ');
+    std::erase_if(sound,
+                  [&](const std::string& old) { return old.substr(old.find(' ')) == line.substr(place); });
+    sound.push_back(std::move(line));
+    std::string text;
+    for (const std::string& one : sound) text += one + '\n';
+    if (!Files::Write(List(), text)) Log::Warning("the list of known bundles can't be written");
+  }
+
+  std::vector<std::string> sound;  // "hash address"
+  std::vector<std::shared_ptr<Job>> jobs;
+  int steps = 0;
+};
+Cache& All() { return State::Part<Cache>(); }
+
+/// True when there is no more to do.
+bool Step(Job& job, double end) {
+  if (Bundle* open = Assets::Reopen(job.address, job.hash)) {
+    job.bundle = open->weak_from_this();
+    return true;
+  }
+  if (!job.file) job.file = BundleFile::Open(FileOf(job.address), &job.error);
+  if (!job.file) return true;
+  if (!All().Knows(Cache::Line(job.address, job.hash))) {
+    const std::string_view all = job.file->Whole();
+    do {
+      job.sum.Add(all.substr(job.summed, piece));
+      job.summed = std::min(job.summed + piece, all.size());
+      job.progress = 0.99f * float(job.summed) / float(all.size());
+    } while (job.summed < all.size() && Clock::RealSeconds() < end);
+    if (job.summed < all.size()) return false;
+    if (Crypto::Hex(job.sum.Finish()).substr(0, job.hash.size()) != job.hash || job.hash.size() != 32) {
+      job.error = job.address + ": not the bundle that the list of versions means";
+      return true;
+    }
+    All().Add(Cache::Line(job.address, job.hash));
+  }
+  auto bundle = std::make_shared<Bundle>(job.address.substr(job.address.rfind('/') + 1), std::move(job.file),
+                                         job.address, job.hash);
+  job.bundle = bundle;
+  Assets::Add(std::move(bundle));
+  return true;
+}
+}  // namespace
+
+bool BundleOpening::Done() const { return Progress() == 1; }
+float BundleOpening::Progress() const { return job ? job->progress : 0; }
+const std::string& BundleOpening::Error() const {
+  static const std::string none;
+  return job ? job->error : none;
+}
+Bundle* BundleOpening::Get() const { return job ? job->bundle.lock().get() : nullptr; }
+
+bool BundleCache::Ready() { return All().steps > 1; }
+bool BundleCache::Holds(std::string_view address, std::string_view hash) {
+  return All().Knows(Cache::Line(address, hash));
+}
+std::uint64_t BundleCache::FreeSpace() {
+  std::error_code unknown;
+  const auto space = std::filesystem::space(Files::DataFolder(), unknown);
+  return unknown ? 0 : space.available;
+}
+
+BundleOpening Bundle::Open(std::string_view address, std::string_view hash) {
+  BundleOpening opening;
+  opening.job = All().jobs.emplace_back(std::make_shared<Job>());
+  opening.job->address = address;
+  opening.job->hash = hash;
+  return opening;
+}
+
+void BundleCache::Step() {
+  auto& cache = All();
+  ++cache.steps;
+  const double end = Clock::RealSeconds() + secondsOfAFrame;
+  while (!cache.jobs.empty()) {
+    Job& job = *cache.jobs.front();
+    if (!Engine::Step(job, end)) return;
+    job.progress = 1;
+    cache.jobs.erase(cache.jobs.begin());
+  }
+}
+
+}  // namespace Engine

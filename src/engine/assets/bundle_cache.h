@@ -1,0 +1,43 @@
+// Bundles beside the game's own are opened by address. The hash of each is checked once on every machine.
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace Engine {
+
+class Bundle;
+
+/// What Bundle::Open gives: a bundle on its way; a value, to be kept and asked.
+class BundleOpening {
+ public:
+  bool Done() const;
+  /// 1 only at the end.
+  float Progress() const;
+  /// Empty when all is well.
+  const std::string& Error() const;
+  /// None until it is done, or when it can't be opened.
+  Bundle* Get() const;
+
+  struct Job;
+
+ private:
+  friend class Bundle;
+  std::shared_ptr<Job> job;
+};
+
+/// The bundles that this machine has found sound.
+class BundleCache {
+ public:
+  /// From the second frame.
+  static bool Ready();
+  static bool Holds(std::string_view address, std::string_view hash);
+  /// Bytes of the disk.
+  static std::uint64_t FreeSpace();
+
+  /// Goes on with what is being opened: step 3 of the frame, before the scenes.
+  static void Step();
+};
+
+}  // namespace Engine

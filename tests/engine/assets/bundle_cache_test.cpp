@@ -1,0 +1,71 @@
+// Bundles beside the game's own: opened by address, checked once, gone with their last user.
+#include "engine/assets/bundle_cache.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/assets/bundle.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+
+namespace Engine {
+namespace {
+
+struct Palm : Resource {
+  static void Describe(Description<Palm>& d) { d.Base<Resource>().Fields<&Palm::height>(); }
+  int height = 0;
+};
+const Registered<Palm> registered;
+
+class Island : public testing::Test {
+ protected:
+  void SetUp() override {
+    const std::string text = "+Palm height=7\n", sand(5'000'000, 's');
+    BundleWriter writer;
+    writer.Add("Palm", "Palm.tree", AssetKind::Text, std::as_bytes(std::span(text.data(), text.size())));
+    writer.Add("Sand", "", AssetKind::Sound, std::as_bytes(std::span(sand.data(), sand.size())));
+    ASSERT_TRUE(writer.Write(file));
+    hash = Crypto::Hex(Crypto::Sha256(*Files::Read(file))).substr(0, 32);
+  }
+  BundleOpening Open(const std::string& address, const std::string& hash) {
+    const BundleOpening opening = Bundle::Open(address, hash);
+    EXPECT_FALSE(opening.Done()) << "never inside the call";
+    for (int frames = 0; !opening.Done() && frames < 1000; ++frames) BundleCache::Step();
+    return opening;
+  }
+  const std::string file = Files::DataFolder() + "/island";
+  std::string hash;
+};
+
+TEST_F(Island, IsCheckedOnceAndStaysWhileInUse) {
+  EXPECT_FALSE(BundleCache::Ready());
+  EXPECT_FALSE(BundleCache::Holds(file, hash));
+  Bundle* bundle = Open("file://" + file, hash).Get();
+  ASSERT_TRUE(bundle);
+  EXPECT_EQ(bundle->Name(), "island");
+  EXPECT_TRUE(BundleCache::Holds(file, hash));
+  EXPECT_TRUE(Files::Read(Files::DataFolder() + "/known_bundles.txt")->starts_with(hash));
+  Asset<Palm> palm = Load<Palm>("Palm");
+  ASSERT_TRUE(palm);
+  bundle->Close();
+  EXPECT_FALSE(Load<Palm>("Palm"));
+  EXPECT_EQ(palm->height, 7);
+  EXPECT_EQ(Open("file://" + file, hash).Get(), bundle);
+  EXPECT_EQ(Load<Palm>("Palm"), palm) << "still the one in use";
+  const std::weak_ptr<Bundle> watched = bundle->weak_from_this();
+  bundle->Close();
+  palm = nullptr;
+  EXPECT_TRUE(watched.expired());
+}
+
+TEST_F(Island, IsRefusedWhenItIsNotTheOneMeant) {
+  const std::string other(32, '0');
+  EXPECT_EQ(Open(file, other).Error(), file + ": not the bundle that the list of versions means");
+  EXPECT_FALSE(Open(file, "").Get());
+  EXPECT_FALSE(BundleCache::Holds(file, other));
+  EXPECT_NE(Open(file + "s", hash).Error(), "");
+  EXPECT_TRUE(Assets::Bundles().empty());
+  EXPECT_GT(BundleCache::FreeSpace(), 0u);
+}
+
+}  // namespace
+}  // namespace Engine
