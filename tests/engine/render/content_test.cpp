@@ -42,7 +42,7 @@ std::string FaultOf(const std::map<std::string, std::string>& files, std::string
   } catch (const ContentError& e) {
     fault = e.what();
   }
-  Assets::Remove(bundle);
+  bundle.Close();
   return fault;
 }
 
