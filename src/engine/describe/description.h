@@ -174,7 +174,6 @@ ClassInfo& ClassOf() {
         if constexpr (requires { &T::PhysicsStep; })
           info.physicsSteps = !std::is_same_v<decltype(&T::PhysicsStep), None>;
       }
-      Detail::AddClass(info);
     }
     return true;
   }();
@@ -182,10 +181,11 @@ ClassInfo& ClassOf() {
   return info;
 }
 
-/// One line in the class's .cpp makes it known to content.
+/// One line in the class's .cpp makes it known to content. Two classes with one name stop the program, unless
+/// one derives from the other: then that one is meant.
 template <class... T>
 struct Registered {
-  Registered() { (ClassOf<T>(), ...); }
+  Registered() { (Detail::AddClass(ClassOf<T>()), ...); }
 };
 
 }  // namespace Engine
