@@ -1,0 +1,22 @@
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+
+#include "bench/bench.h"
+
+namespace {
+
+/// Every start of the game waits for this.
+double PackAgain() {
+  const auto packer = std::filesystem::read_symlink("/proc/self/exe").replace_filename("pack");
+  const std::string command = packer.string() + " --check > /dev/null";
+  auto pack = [&] {
+    if (std::system(command.c_str()) != 0) throw std::runtime_error("the content can't be packed");
+  };
+  pack();  // whatever has changed
+  return Bench::Microseconds(1, pack) / 1e6;
+}
+
+const Bench::Figure again("packing again without changes", "s", Bench::AtMost(1), PackAgain);
+
+}  // namespace
