@@ -6,14 +6,12 @@
 #include "game/core/event_list.h"
 #include "game/core/ordered_event_list.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/bubbles/bubble_data.h"
 #include "game/gameplay/rack/turn.h"
 
 namespace QIV::Gameplay {
 
 class Bubble;
-class BubbleComponentData;
-class BubbleData;
 class IBubble;
 class IGameplayServiceForBubbles;
 class ILaunchableBubble;
@@ -110,8 +108,7 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent {
   virtual OrderedEventList<>& OnDropped() = 0;
   virtual EventList<>& OnDroppedOutOfScreen() = 0;
   virtual EventList<IBubble*>& OnDroppedOutOfScreenWithReference() = 0;
-  virtual EventList<const std::vector<const BubbleComponentData*>&, IGameplayServiceForBubbles*,
-                    IRackForBubbles*>&
+  virtual EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*>&
   OnInitialized() = 0;
   virtual OrderedEventList<IBubble*>& OnDespawnedWithReference() = 0;
 

@@ -1,0 +1,210 @@
+// A bubble: on the launcher, in flight, in a field of the rack, popping, falling.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/duration.h"
+#include "game/core/pool.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+/// Protects its bubble from being matched, destroyed or dropped.
+class IIndestructibilityBubbleComponent {
+ public:
+  virtual ~IIndestructibilityBubbleComponent() = default;
+  virtual bool IsIndestructible() const = 0;
+};
+
+/// Idle -> ShotAtRack -> LerpingToParentHexField -> Idle. From Idle also -> AboutToBeMatched ->
+/// WaitForMatching -> Destroyed -> Despawned, -> Destroyed, -> Dropping -> Despawned, and ->
+/// ResolvingBubbleComponents and back. Any other change is logged and carried out all the same.
+class Bubble : public Vexo::PoolSystem::ScenePoolItem,
+               public Vexo::PoolSystem::IPoolable,
+               public IBubble,
+               public ILaunchableBubble {
+ public:
+  static void Describe(Engine::Description<Bubble>& d);
+  Bubble();
+
+  // IBasicBubbleInfo
+  BubbleType Type() const override { return data ? data->BubbleType() : BubbleType::None; }
+  void SetType(BubbleType type);
+  BubbleStatus Status() const override { return status; }
+  void SetStatus(BubbleStatus value) override { status = value; }
+  Engine::Colour DefaultColor() const override { return {0.51372f, 0.1411f, 0.839215f, 1}; }
+  float Radius() const override { return radius * 1.27f; }
+  BubbleData* GetData() const override { return data; }
+  Engine::SceneObject& BubbleObject() const override { return Object(); }
+  void Despawn() override;
+
+  // IBubble
+  EventList<>& OnNeedToBeRevealed() override { return onNeedToBeRevealed; }
+  EventList<>& OnClear() override { return onClear; }
+  OrderedEventList<RackHexField*>& OnResolveBubbleComponents() override { return onResolveBubbleComponents; }
+  EventList<>& OnPlacedOnLauncher() override { return onPlacedOnLauncher; }
+  EventList<Engine::Vec2, float>& OnLaunched() override { return onLaunched; }
+  EventList<>& OnBubbleNeedsToAbortImpactAnimation() override { return onBubbleNeedsToAbortImpactAnimation; }
+  EventList<RackHexField*, Engine::Vec2, Engine::Vec2>& OnCollisionWithRack() override {
+    return onCollisionWithRack;
+  }
+  EventList<>& OnBubbleWasPlacedInRackAfterCollision() override {
+    return onBubbleWasPlacedInRackAfterCollision;
+  }
+  EventList<IBubble*>& OnLerpedToParentHexField() override { return onLerpedToParentHexField; }
+  EventList<RackHexField*>& OnNotificationAfterBubbleWasPlaced() override { return onAfterBubbleWasPlaced; }
+  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+      override {
+    return onAfterBubbleLerpedIntoPlaceInNeighbourHood;
+  }
+  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleWasPlacedInNeighbourHood() override {
+    return onAfterBubbleWasPlacedInNeighbourHood;
+  }
+  EventList<float, RackHexField*, Engine::Vec2>& OnBubbleNeedsImpactAnimation() override {
+    return onBubbleNeedsImpactAnimation;
+  }
+  OrderedEventList<RackHexField*>& OnAboutToBeDestroyed() override { return onAboutToBeDestroyed; }
+  OrderedEventList<IBubble*>& OnAboutToBeDestroyedWithReference() override {
+    return onAboutToBeDestroyedWithReference;
+  }
+  OrderedEventList<IBubble*, int, int, float>& OnPreparingForMatching() override {
+    return onPreparingForMatching;
+  }
+  OrderedEventList<IBubble*>& OnAboutToBeMatched() override { return onAboutToBeMatched; }
+  OrderedEventList<IBubble*>& OnMatched() override { return onMatched; }
+  OrderedEventList<>& OnDropped() override { return onDropped; }
+  EventList<>& OnDroppedOutOfScreen() override { return onDroppedOutOfScreen; }
+  EventList<IBubble*>& OnDroppedOutOfScreenWithReference() override {
+    return onDroppedOutOfScreenWithReference;
+  }
+  EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*>& OnInitialized()
+      override {
+    return onInitialized;
+  }
+  OrderedEventList<IBubble*>& OnDespawnedWithReference() override { return onDespawnedWithReference; }
+
+  void SetRadius(float value) override { radius = value; }
+  /// Destroyed while it lies in its pool, whatever it was before.
+  BubbleState CurrentState() const override {
+    return Object().ActiveSelf() ? currentState : BubbleState::Destroyed;
+  }
+  RackHexField* ParentHexField() const override { return parentHexField; }
+  void AssignParentHexField(RackHexField* field) override { parentHexField = field; }
+  bool Initialized() const override { return initialized; }
+  int NumberOfBounces() const override { return bounceInfo ? bounceInfo->NumberOfBounces() : 0; }
+  bool WasPlacedOnRackSinceStart() const override { return wasPlacedOnRackSinceStart; }
+  void SetWasPlacedOnRackSinceStart(bool value) override { wasPlacedOnRackSinceStart = value; }
+  ExecutedTurnAction ReasonForBubbleBeingConvertedToEnergy() const override { return reason; }
+  bool IsIndestructible() const override { return IsProtected() || currentState != BubbleState::Idle; }
+  HexFieldHighlightTypes HighlightType() const override { return highlightType; }
+  std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
+
+  void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
+                  bool initializationIsDone = true,
+                  RackHexField* parentIfDirectlyPlacedOnRack = nullptr) override;
+  void Clear() override;
+  void NeedToBeRevealed() override { onNeedToBeRevealed.CallListeners(); }
+  void AddImpactInfoProvider(IImpactInfoProvider* provider) override { infoProviders.push_back(provider); }
+  IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles = true, float delay = 0) override;
+  using ScenePoolItem::Destroyed;  // that of every behaviour
+  IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles = false) override;
+  void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
+                        Engine::Vec2 relativeVelocity) override;
+  IBubble* Drop(ExecutedTurnAction action) override;
+  virtual void StopDropping();
+  void NotificationAfterBubbleWasPlaced(RackHexField* field) override {
+    onAfterBubbleWasPlaced.CallListeners(field);
+  }
+  void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent,
+                                                             RackHexField* neighbour) override;
+  void NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent,
+                                                       RackHexField* neighbour) override {
+    onAfterBubbleWasPlacedInNeighbourHood.CallListeners(parent, neighbour);
+  }
+  void PlayHitAnimation(float delay, RackHexField* field, Engine::Vec2 direction) override {
+    onBubbleNeedsImpactAnimation.CallListeners(delay, field, direction);
+  }
+  void BubbleWasPlacedInRackAfterCollision() override;
+  bool ResolveBubbleComponents(RackHexField* parentHexField) override;
+  Engine::SceneObject& ComponentObject() const override { return Object(); }
+
+  // ILaunchableBubble
+  IBubble& AsBubble() override { return *this; }
+  void PlacedOnLauncher() override { onPlacedOnLauncher.CallListeners(); }
+  void Launch(Engine::Vec2 direction, float power) override;
+  int GetImpactExtent() const override {
+    return infoProviders.empty() ? -1 : infoProviders[0]->GetImpactExtent();
+  }
+  ImpactType GetImpactType() const override {
+    return infoProviders.empty() ? ImpactType::None : infoProviders[0]->GetImpactType();
+  }
+  float LaunchDelay() const override {
+    return data && !data->BubbleComponentData().empty() ? data->LaunchDelay() : 0;
+  }
+  EventList<ILaunchableBubble*>& OnLaunchedBubble() override { return onLaunchedBubble; }
+
+  void Created() override;
+  void Spawned() override {}
+  void Despawned() override;
+
+ protected:
+  void CompleteInitialization();
+
+ private:
+  void ChangeState(BubbleState next);
+  void Leave(BubbleState next);
+  bool IsProtected() const;
+  void FireTrigger(std::string_view name);
+  void PlayEnergySound();
+
+  // Called by the bubble manager, once a frame while the state lasts.
+  void UpdateLerping();
+  void UpdateAboutToBeMatched();
+  void UpdateWaitForMatching();
+  void UpdateDestroyed();
+  void UpdateDropping();
+
+  EventList<> onNeedToBeRevealed{1}, onClear{3}, onPlacedOnLauncher{2},
+      onBubbleWasPlacedInRackAfterCollision{4}, onBubbleNeedsToAbortImpactAnimation{2},
+      onDroppedOutOfScreen{2};
+  OrderedEventList<RackHexField*> onResolveBubbleComponents{1}, onAboutToBeDestroyed{2};
+  EventList<Engine::Vec2, float> onLaunched{2};
+  EventList<RackHexField*, Engine::Vec2, Engine::Vec2> onCollisionWithRack{2};
+  EventList<IBubble*> onLerpedToParentHexField{2}, onDroppedOutOfScreenWithReference{2};
+  EventList<RackHexField*> onAfterBubbleWasPlaced{2};
+  EventList<RackHexField*, RackHexField*> onAfterBubbleLerpedIntoPlaceInNeighbourHood{2},
+      onAfterBubbleWasPlacedInNeighbourHood{2};
+  EventList<float, RackHexField*, Engine::Vec2> onBubbleNeedsImpactAnimation{2};
+  OrderedEventList<IBubble*> onAboutToBeDestroyedWithReference{2}, onAboutToBeMatched{2}, onMatched{2},
+      onDespawnedWithReference{2};
+  OrderedEventList<IBubble*, int, int, float> onPreparingForMatching{2};
+  OrderedEventList<> onDropped{2};
+  EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*> onInitialized{2};
+  EventList<ILaunchableBubble*> onLaunchedBubble{1};
+
+  BubbleData* data = nullptr;
+  float lifeTimeOverride = -1;  // seconds of a fall; below 0: by the shared settings
+  HexFieldHighlightTypes highlightType = HexFieldHighlightTypes::R1;
+  Vexo::DurationGamePlay lerpingToParentHexfieldDuration{0.2f};
+  std::vector<Engine::Ref<IIndestructibilityBubbleComponent>> indestructibilityComponents;
+  Engine::Ref<Engine::Animator> animator;
+  float radius = 0.5f;
+
+  Engine::Vec3 positionToLerpFrom{0};
+  IGameplayServiceForBubbles* gameplayService = nullptr;
+  IRackForBubbles* rack = nullptr;
+  ExecutedTurnAction reason = ExecutedTurnAction::None;
+  std::vector<IImpactInfoProvider*> infoProviders;  // on the bubble's own object
+  Vexo::Duration dropDuration, timeUntilMatch;
+  BubbleStatus status = BubbleStatus::Default;
+  BubbleState currentState = BubbleState::Idle;
+  RackHexField* parentHexField = nullptr;
+  bool initialized = false, wasPlacedOnRackSinceStart = false;
+  IBounceInfo* bounceInfo = nullptr;
+  std::vector<BubbleType> affectedByHazards;
+};
+
+class BubblePool : public Vexo::PoolSystem::ScenePool<Bubble> {
+ public:
+  static void Describe(Engine::Description<BubblePool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::Gameplay

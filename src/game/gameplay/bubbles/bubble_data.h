@@ -1,0 +1,42 @@
+// What a level says about one of its bubbles.
+#pragma once
+#include <optional>
+
+#include "engine/assets/asset.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+
+namespace QIV::Gameplay {
+
+/// Settings of one kind of component; shared by all bubbles that use them, never changed by play.
+class BubbleComponentData : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<BubbleComponentData>& d) { d.Base<Resource>(); }
+};
+using BubbleComponentDataList = std::vector<Engine::Asset<BubbleComponentData>>;
+
+/// Belongs to the level or the hopper; bubbles share it. Play may change the type for a while.
+class BubbleData {
+ public:
+  static void Describe(Engine::Description<BubbleData>& d) {
+    d.Fields<&BubbleData::bt, &BubbleData::launchDelay, &BubbleData::bcd>();
+  }
+  BubbleData() = default;
+  explicit BubbleData(BubbleType type, BubbleComponentDataList components = {})
+      : bt(type), bcd(std::move(components)) {}
+
+  QIV::Gameplay::BubbleType BubbleType() const { return changeableBubbleType.value_or(bt); }
+  void SetBubbleType(QIV::Gameplay::BubbleType type) { changeableBubbleType = type; }
+  QIV::Gameplay::BubbleType OriginalBubbleType() const { return bt; }
+  float LaunchDelay() const { return launchDelay; }  // seconds
+  const BubbleComponentDataList& BubbleComponentData() const { return bcd; }
+  /// Back to the type that the level gives.
+  void Clear() { changeableBubbleType.reset(); }
+
+ private:
+  QIV::Gameplay::BubbleType bt = QIV::Gameplay::BubbleType::None;
+  std::optional<QIV::Gameplay::BubbleType> changeableBubbleType;
+  float launchDelay = 0;
+  BubbleComponentDataList bcd;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,45 @@
+// The picture of a coloured bubble: one for each colour, of which one is shown.
+#pragma once
+#include "game/core/pool.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+
+namespace QIV::Gameplay {
+
+class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  using Graphics = std::vector<std::pair<BubbleColor, Engine::Ref<Engine::SceneObject>>>;
+  static void Describe(Engine::Description<BubbleGraphics>& d) {
+    d.Base<ScenePoolItem>().Fields<&BubbleGraphics::graphicsPerColor, &BubbleGraphics::autoResetScale>();
+  }
+
+  const Graphics& GraphicsPerColor() const { return graphicsPerColor; }
+  /// None shows nothing. Throws when the colour has no picture.
+  void Show(BubbleColor color, bool show = true);
+  void Hide();
+
+  void Spawned() override {}
+  void Despawned() override { Hide(); }
+
+ private:
+  Graphics graphicsPerColor;
+  bool autoResetScale = false;
+};
+
+/// A picture that needs no bubble: in a fixed colour, or in any.
+class BubbleColorResolver : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleColorResolver>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Own<&BubbleColorResolver::bubbleGraphics>()
+        .Fields<&BubbleColorResolver::color, &BubbleColorResolver::randomColor>();
+  }
+  void Created() override { Show(); }
+  void Show();
+
+ private:
+  Engine::Ref<BubbleGraphics> bubbleGraphics;
+  BubbleColor color = BubbleColor::None;
+  bool randomColor = true;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,47 @@
+#include "game/gameplay/bubbles/bubble_manager.h"
+
+namespace QIV::Gameplay {
+
+static const Engine::Registered<BubbleManager> registered;
+
+// A routine, so that it runs after the rack of the same frame.
+void BubbleManager::Enabled() {
+  if (!Engine::Routines::Running().IsRunning(routine)) routine = StartRoutine(Run());
+}
+
+Engine::Routine BubbleManager::Run() {
+  for (;;) {
+    OnUpdateDestroyedBubbles.CallListeners();
+    OnUpdateLerpingBubbles.CallListeners();
+    while (Paused()) co_await Engine::NextFrame();
+    OnUpdateAboutToBeMatchedBubbles.CallListeners();
+    OnUpdateAboutToBeDestroyedBubbles.CallListeners();
+    OnUpdateDroppingBubbles.CallListeners();
+    co_await Engine::NextFrame();
+  }
+}
+
+// Those seen going are taken out now and let play go on with the next frame.
+bool BubbleManager::Paused() {
+  const bool paused = !behavioursPausingMatching.empty();
+  std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });
+  return paused;
+}
+
+void BubbleManager::PauseMatching(IAmPausingTheBubbleManager* pauser, bool pause) {
+  const auto known = std::find(behavioursPausingMatching.begin(), behavioursPausingMatching.end(),
+                               Engine::Ref<IAmPausingTheBubbleManager>(pauser));
+  const bool there = known != behavioursPausingMatching.end();
+  if (pause && !there) behavioursPausingMatching.emplace_back(pauser);
+  if (!pause && there) behavioursPausingMatching.erase(known);
+}
+
+void BubbleManager::Clear() {
+  OnUpdateDestroyedBubbles.Clear();
+  OnUpdateLerpingBubbles.Clear();
+  OnUpdateAboutToBeMatchedBubbles.Clear();
+  OnUpdateDroppingBubbles.Clear();
+  behavioursPausingMatching.clear();
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,39 @@
+// Moves on every bubble that is in the middle of something.
+#pragma once
+#include "game/core/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV::Gameplay {
+
+/// Somebody for whose sake matches and drops hold still.
+class IAmPausingTheBubbleManager {
+ public:
+  virtual ~IAmPausingTheBubbleManager() = default;
+  virtual bool StillValidAndPausing() const = 0;
+};
+
+/// One for the whole process. A bubble is on the list of its state only as long as the state lasts; nobody
+/// else is asked.
+class BubbleManager : public Vexo::SceneBehaviour, public IGameplayComponent {
+ public:
+  static void Describe(Engine::Description<BubbleManager>& d) { d.Base<Vexo::SceneBehaviour>(); }
+
+  // In the order in which they are called.
+  EventList<> OnUpdateDestroyedBubbles{20};
+  EventList<> OnUpdateLerpingBubbles{10};
+  EventList<> OnUpdateAboutToBeMatchedBubbles{15};
+  EventList<> OnUpdateAboutToBeDestroyedBubbles{15};
+  EventList<> OnUpdateDroppingBubbles{15};
+
+  void PauseMatching(IAmPausingTheBubbleManager* pauser, bool pause = true);
+  void Clear() override;
+  void Enabled() override;
+
+ private:
+  Engine::Routine Run();
+  bool Paused();
+  std::vector<Engine::Ref<IAmPausingTheBubbleManager>> behavioursPausingMatching;
+  Engine::RoutineHandle routine;
+};
+
+}  // namespace QIV::Gameplay

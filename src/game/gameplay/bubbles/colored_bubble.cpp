@@ -1,0 +1,40 @@
+#include "game/gameplay/bubbles/colored_bubble.h"
+
+namespace QIV::Gameplay {
+
+static const Engine::Registered<ColoredBubble> registered;
+
+void ColoredBubble::Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService,
+                               IRackForBubbles* rack, BubbleColor color,
+                               RackHexField* parentIfDirectlyPlacedOnRack) {
+  Bubble::Initialize(data, gameplayService, rack, true, parentIfDirectlyPlacedOnRack);
+  SwitchColor(color);
+  CompleteInitialization();
+}
+
+void ColoredBubble::ShowVisuals(bool show) {
+  if (!graphics) return;
+  if (show)
+    graphics->Show(currentColor);
+  else
+    graphics->Hide();
+}
+
+void ColoredBubble::SwitchColor(BubbleColor color, BubbleType type) {
+  SetType(type);
+  SwitchColor(color);
+}
+
+void ColoredBubble::SwitchColor(BubbleColor color) {
+  currentColor = color;
+  ShowVisuals(true);
+  onColorSwitched.CallListeners(color);
+}
+
+void ColoredBubble::Clear() {
+  Bubble::Clear();
+  ShowVisuals(false);
+  currentColor = BubbleColor::Random;
+}
+
+}  // namespace QIV::Gameplay
