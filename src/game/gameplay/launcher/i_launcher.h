@@ -69,6 +69,7 @@ class IHopperForLauncher {
 /// The rack recolours the first bubbles of a level, so that they find something to match.
 class IHopperInfoForRack : public IGameplayComponent {
  public:
+  virtual int RemainingBubbles() const = 0;
   virtual int AmountOfInitialChangableBubbles() const = 0;
   virtual BubbleType GetInitalBubbleType(int index) const = 0;
   virtual void SetInitalBubbleType(int index, BubbleType type) = 0;

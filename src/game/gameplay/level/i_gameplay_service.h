@@ -8,6 +8,10 @@
 #include "game/gameplay/level/game_mode.h"
 #include "game/util/fresh.h"
 
+namespace Engine {
+class Camera;
+}
+
 namespace QIV {
 enum class ItemType : std::int32_t;
 }
@@ -17,7 +21,6 @@ namespace QIV::Gameplay {
 class BubbleColorTypeConverter;
 class BubbleManager;
 class BubbleTemplatesPool;
-class Charger;
 class ILauncher;
 class IRackEvents;
 class IScore;
@@ -32,6 +35,21 @@ class IGameObjectiveTrackerReadOnly {
   virtual bool ObjectiveComplete() const = 0;
 };
 
+class IGameObjectiveTracker : public IGameObjectiveTrackerReadOnly {
+ public:
+  virtual void TopRowClearedValueChanged(int count) = 0;
+};
+
+/// The charge bar, as far as a turn has to wait for it.
+class ICharger {
+ public:
+  virtual ~ICharger() = default;
+  virtual bool Charged() const = 0;
+  virtual bool IsFinishedCharging() const = 0;  // nothing flies to it, and it shows what it holds
+  virtual bool ChargeIsFlying() const = 0;      // light is on its way to it
+  virtual bool SacrificeWasMade() const = 0;    // in this turn
+};
+
 /// The in-level screen, as far as a turn and the launcher need it.
 class IGameplayUIForLauncher {
  public:
@@ -42,7 +60,7 @@ class IGameplayUIForLauncher {
 };
 class IGameplayUI : public virtual IGameplayUIForLauncher {
  public:
-  virtual QIV::Gameplay::Charger* Charger() const = 0;
+  virtual ICharger* Charger() const = 0;
   virtual bool IsLerpingTheObjective() const = 0;  // something still flies to the goal's counter
 };
 
@@ -72,6 +90,7 @@ class IGameplayService {
   virtual ILauncher* Launcher() = 0;
   virtual IRackEvents* RackEvents() = 0;
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
+  virtual Engine::Camera* GameplayCamera() const = 0;
 };
 
 /// Bubbles bought when the supply has run out: how many, what then, a power-up on top, and whether at once.

@@ -1,0 +1,74 @@
+// The only place where bubbles and their effects are made.
+#pragma once
+#include "game/collections/dictionary.h"
+#include "game/core/swarm_lerper.h"
+#include "game/gameplay/bubbles/bubble.h"
+#include "game/gameplay/bubbles/special_pfx.h"
+
+namespace QIV::Gameplay {
+
+class BubbleColorTypeConverter;
+
+/// Effects that give themselves back when their particles are done.
+class ParticlePool : public Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::ScenePoolItem> {
+ public:
+  static void Describe(Engine::Description<ParticlePool>& d) { d.Base<ScenePool>(); }
+};
+
+class SwarmLerperAnimationPool : public Vexo::PoolSystem::ScenePool<Vexo::SwarmLerperAnimation> {
+ public:
+  static void Describe(Engine::Description<SwarmLerperAnimationPool>& d) { d.Base<ScenePool>(); }
+  /// All swarms stop and are back in the pool.
+  void DeactivateAll(bool fireReachedTargetEventForStillActiveSwarmElements);
+};
+
+/// One pool for each family of bubbles. One for the whole process; each level starts it anew.
+class BubbleTemplatesPool : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleTemplatesPool>& d);
+
+  EventList<Bubble*> OnBubblePoolExpanded{2};  // every new bubble, once
+
+  void Inject(IGameplayServiceForBubbles& gameplayService, IRackForBubbles& rack);
+  /// Takes back all bubbles of the level before.
+  void Initialize(const BubbleColorTypeConverter& converter);
+
+  struct Made {
+    IBubble* bubble = nullptr;  // none for an empty entry or a kind without a template
+    bool isBiggerThan1 = false, isAnchor = false;
+  };
+  /// `parent` is the field of a bubble that is put straight into the rack.
+  Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
+  /// None when the kind has no effect.
+  Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position);
+  Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
+  void DespawnAllBubbles();
+  SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
+  const BubbleColorTypeConverter& Converter() const { return *converter; }
+
+ private:
+  template <class K, class P>
+  using Pools = std::vector<std::pair<K, Engine::Ref<P>>>;
+  struct Facts {
+    bool isBiggerThan1, isAnchor;
+  };
+  BubblePool* PoolOf(BubbleType family) const;
+  Facts FactsOf(BubbleType family, const IBubble& bubble);
+  void PoolGrew(Bubble* bubble);
+  void ShowMatchingPFX(IBubble* bubble);
+
+  Pools<BubbleType, BubblePool> bubbleTemplatePools;
+  Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
+      bubbleParticleTemplatePoolsR3;
+  Pools<SpecialPFX, ParticlePool> bubbleSpecialPFXTemplatePools;
+  Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
+
+  Vexo::GCFree::Dictionary<BubbleType, BubblePool*> poolByFamily{64};
+  Vexo::GCFree::Dictionary<BubbleType, Facts> factsByFamily{64};
+  const BubbleColorTypeConverter* converter = nullptr;
+  IGameplayServiceForBubbles* gameplayService = nullptr;
+  IRackForBubbles* rack = nullptr;
+  bool initialized = false;
+};
+
+}  // namespace QIV::Gameplay

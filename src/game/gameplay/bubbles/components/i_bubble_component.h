@@ -1,0 +1,48 @@
+// What rack and bubbles know of the components that make special bubbles special.
+#pragma once
+#include "game/core/event_list.h"
+
+namespace QIV::Gameplay {
+
+class BubbleTemplatesPool;
+class RackHexField;
+
+class IBubbleComponentMarker {
+ public:
+  virtual ~IBubbleComponentMarker() = default;
+  virtual bool IsComponentActive() const = 0;
+  virtual void SetIsComponentActive(bool active) = 0;
+};
+
+/// Tells whether it has tried to destroy a bubble that came next to it.
+class IDestroyNewNeigbours {
+ public:
+  virtual ~IDestroyNewNeigbours() = default;
+  virtual EventList<bool>& OnAttemptedToDestroyNewNeigbour() = 0;
+};
+
+/// Its bubble may not break before this has done its work.
+class ISuicideDelayingComponent {
+ public:
+  virtual ~ISuicideDelayingComponent() = default;
+  virtual EventList<bool, RackHexField*, ISuicideDelayingComponent*>& OnSuicideDelayNoLongerNeeded() = 0;
+  virtual bool IsDelayingSuicide() const = 0;
+};
+
+/// A bubble that covers more than its own field.
+class IBubbleComponentBiggerThan1Bubble {
+ public:
+  virtual ~IBubbleComponentBiggerThan1Bubble() = default;
+  virtual bool CheckIfBubbleFitsOnRack(RackHexField& center) = 0;
+  virtual void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) = 0;
+  virtual void DestroyProxies() = 0;
+};
+
+/// A bubble that holds whatever is connected to it.
+class IAnchorPoint {
+ public:
+  virtual ~IAnchorPoint() = default;
+  virtual void RackHasBeenConstructed() = 0;
+};
+
+}  // namespace QIV::Gameplay

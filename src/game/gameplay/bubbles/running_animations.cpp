@@ -1,0 +1,40 @@
+#include "game/gameplay/bubbles/running_animations.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/base/state.h"
+#include "engine/scene/frame.h"
+
+namespace QIV::Gameplay {
+
+namespace {
+constexpr double longest = 1;  // seconds
+struct Count {
+  int running = 0;
+  double lastBegan = 0;
+};
+struct Counts {
+  std::array<Count, 2> ofKind;
+};
+Count& Of(RunningAnimations::Kind kind) {
+  return Engine::State::Part<Counts>().ofKind[static_cast<std::size_t>(kind)];
+}
+}  // namespace
+
+void RunningAnimations::Began(Kind kind) {
+  ++Of(kind).running;
+  Of(kind).lastBegan = Engine::Frame::Time();
+}
+void RunningAnimations::Ended(Kind kind) { Of(kind).running = std::max(0, Of(kind).running - 1); }
+
+bool RunningAnimations::Any() {
+  bool any = false;
+  for (Count& count : Engine::State::Part<Counts>().ofKind) {
+    if (Engine::Frame::Time() - count.lastBegan >= longest) count.running = 0;
+    any |= count.running > 0;
+  }
+  return any;
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,15 @@
+// Animations that keep the next bubble from the launcher.
+#pragma once
+
+namespace QIV::Gameplay {
+
+class RunningAnimations {
+ public:
+  enum class Kind { Spawn, ActiveBlocker };
+  static void Began(Kind kind);
+  static void Ended(Kind kind);
+  /// One that never tells its end counts for a second after the last of its kind began.
+  static bool Any();
+};
+
+}  // namespace QIV::Gameplay

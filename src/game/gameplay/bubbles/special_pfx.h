@@ -1,0 +1,72 @@
+// Effects that bubbles ask for by name. Which of them have a picture is content.
+#pragma once
+#include <cstdint>
+
+#include "engine/describe/names.h"
+
+namespace QIV::Gameplay {
+
+enum class SpecialPFX : std::int32_t {
+  None = -1,
+  SpecialPowerFireBall = 10,
+  SpecialPowerFireBallCharge = 11,
+  SpecialPowerFireBallFadeIn = 12,
+  SpecialPowerFireBallIdle = 13,
+  SpecialPowerFireBallTrail = 14,
+  SpecialPowerFireBallExplosionRadius1 = 15,
+  SpecialPowerFireBallExplosionInRackRadius1 = 16,
+  ClusterBomb = 20,
+  ClusterBombCharge = 21,
+  ClusterBombFadeIn = 22,
+  ClusterBombIdle = 23,
+  ClusterBombTrail = 24,
+  ClusterBombExplosionRadius1 = 25,
+  ClusterBombSplinter = 26,
+  ClusterBombSplinterExplosionRadius0 = 27,
+  RainbowBubble = 30,
+  RainbowBubbleCharge = 31,
+  RainbowBubbleFadeIn = 32,
+  RainbowBubbleIdle = 33,
+  RainbowBubbleBeam = 34,
+  RainbowBubbleVictumExplosionRadius0 = 35,
+  ChargerLink = 40,
+  SpawnerOnBubbleSpawn = 50,
+  LineBlastBubble = 60,
+  LineBlastBubbleExplosionRadius0 = 61,
+  TopRowSparkles = 70,
+  AnchorBubbleSplashAdding = 80,
+  AnchorBubbleSplashRemoval = 81,
+  PowerUpFireBall = 90,
+  PowerUpFireBallCharge = 91,
+  PowerUpFireBallFadeIn = 92,
+  PowerUpFireBallIdle = 93,
+  PowerUpFireBallTrail = 94,
+  PowerUpFireBallExplosionRadius9 = 95,
+  PowerUpFireBallExplosionInRackRadius9 = 96,
+  OilBubbleSplash = 100,
+  CollectionHazardSpawned = 110,
+  CollectionHazardHit = 111,
+  FreezerHazardShattering = 120,
+  FreezerHazardFreezing = 121,
+};
+Engine::Enum<
+    SpecialPFX::None, SpecialPFX::SpecialPowerFireBall, SpecialPFX::SpecialPowerFireBallCharge,
+    SpecialPFX::SpecialPowerFireBallFadeIn, SpecialPFX::SpecialPowerFireBallIdle,
+    SpecialPFX::SpecialPowerFireBallTrail, SpecialPFX::SpecialPowerFireBallExplosionRadius1,
+    SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1, SpecialPFX::ClusterBomb,
+    SpecialPFX::ClusterBombCharge, SpecialPFX::ClusterBombFadeIn, SpecialPFX::ClusterBombIdle,
+    SpecialPFX::ClusterBombTrail, SpecialPFX::ClusterBombExplosionRadius1, SpecialPFX::ClusterBombSplinter,
+    SpecialPFX::ClusterBombSplinterExplosionRadius0, SpecialPFX::RainbowBubble,
+    SpecialPFX::RainbowBubbleCharge, SpecialPFX::RainbowBubbleFadeIn, SpecialPFX::RainbowBubbleIdle,
+    SpecialPFX::RainbowBubbleBeam, SpecialPFX::RainbowBubbleVictumExplosionRadius0, SpecialPFX::ChargerLink,
+    SpecialPFX::SpawnerOnBubbleSpawn, SpecialPFX::LineBlastBubble,
+    SpecialPFX::LineBlastBubbleExplosionRadius0, SpecialPFX::TopRowSparkles,
+    SpecialPFX::AnchorBubbleSplashAdding, SpecialPFX::AnchorBubbleSplashRemoval, SpecialPFX::PowerUpFireBall,
+    SpecialPFX::PowerUpFireBallCharge, SpecialPFX::PowerUpFireBallFadeIn, SpecialPFX::PowerUpFireBallIdle,
+    SpecialPFX::PowerUpFireBallTrail, SpecialPFX::PowerUpFireBallExplosionRadius9,
+    SpecialPFX::PowerUpFireBallExplosionInRackRadius9, SpecialPFX::OilBubbleSplash,
+    SpecialPFX::CollectionHazardSpawned, SpecialPFX::CollectionHazardHit, SpecialPFX::FreezerHazardShattering,
+    SpecialPFX::FreezerHazardFreezing>
+    Names(SpecialPFX);
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,40 @@
+// A level's rack: which bubble hangs where, and how random colours fall.
+#pragma once
+#include "game/collections/dictionary.h"
+#include "game/gameplay/bubbles/bubble_data.h"
+
+namespace QIV::Gameplay {
+
+class RackData {
+ public:
+  static constexpr int MaxColumns = 11, MaxRows = 500, MinRows = 12;
+  using IntByInt = Vexo::GCFree::Dictionary<int, int>;
+
+  static void Describe(Engine::Description<RackData>& d);
+  RackData();
+
+  int Columns() const { return std::clamp(columns, 1, MaxColumns); }
+  int Rows() const;
+  static int GetColumnAmountByRow(int row) { return row % 2 ? 10 : 11; }
+  /// None for an empty field. Data with fewer columns stands in the middle.
+  BubbleData* Item(int column, int row);
+  int AnimalAmount();
+  /// Weight of a random colour by the length of the chain that it would make.
+  const IntByInt& ChainProbabilities() const { return chainProbabilities; }
+  /// How many chains of a length the level may get.
+  const IntByInt& MaxChainCounts() const { return maxChainCounts; }
+  static int GetMaxChainLength(const IntByInt& probabilities);
+  /// Forgets what play has changed.
+  void Clear();
+
+  /// Row after row, 11 and 10 fields in turn; BubbleType::None where nothing hangs.
+  void SetContent(std::vector<BubbleData> content) { rackContent = std::move(content), animalAmount = -1; }
+  const std::vector<BubbleData>& Content() const { return rackContent; }
+
+ private:
+  int version = 2, animalAmount = -1, columns = MaxColumns;
+  std::vector<BubbleData> rackContent;
+  IntByInt chainProbabilities, maxChainCounts;
+};
+
+}  // namespace QIV::Gameplay
