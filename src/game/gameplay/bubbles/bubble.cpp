@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/bubble.h"
 
-#include "engine/audio/audio.h"
+#include "game/core/audio_service.h"
 #include "engine/base/random.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
@@ -146,7 +146,7 @@ void Bubble::StopDropping() {
   Despawn();
 }
 
-void Bubble::PlayEnergySound() { Engine::Audio::Fire("BubbleGotConvertedToEnergy"); }
+void Bubble::PlayEnergySound() { Vexo::Audio::PlaySound("BubbleGotConvertedToEnergy"); }
 
 void Bubble::Despawn() {
   if (CurrentState() == BubbleState::Despawned) return;

@@ -1,0 +1,34 @@
+// A row that stands for the ceiling.
+#pragma once
+
+namespace QIV::Gameplay {
+
+class Rack;
+
+/// Its bubbles form one unbroken run that hangs on the top, so whoever reaches it is held: the search for a
+/// hold stays short. While bubbles ghost, their absence is tried out, and the row comes back afterwards.
+class AnchorProxyRow {
+ public:
+  explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
+
+  int Row() const { return row; }
+  void Reset(int to = 0) { row = to; }
+  /// Looks upwards from a row for the first one that no field of the cluster reaches. Unless forced, never
+  /// downwards.
+  void Recompute(int fromRow, int clusterID, bool forced);
+
+  void RackChanged() { changedDuringSimulation = true; }
+  void GhostingBegins(int bubbleRow, int currentTurn, int matchedClusterID);
+  void GhostingEnds(int currentTurn, int matchedClusterID);
+
+ private:
+  bool Qualifies(int candidate) const;
+  bool Reaches(int candidate, int clusterID) const;
+
+  const Rack& rack;
+  int row = 0;
+  int simulationTurn = -1, rowBeforeSimulation = -1;
+  bool changedDuringSimulation = false;
+};
+
+}  // namespace QIV::Gameplay

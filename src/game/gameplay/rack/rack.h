@@ -1,0 +1,275 @@
+// The playing field of a level, and the core of every turn.
+#pragma once
+#include "game/collections/fast_list_of_uniques.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/anchor_proxy_row.h"
+#include "game/gameplay/rack/cluster_info.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+#include "game/gameplay/rack/rack_randomizer.h"
+#include "game/gameplay/rack/rack_scroller.h"
+
+namespace QIV::Gameplay {
+
+class BubbleTemplatesPool;
+class IHopperInfoForRack;
+
+/// The trigger along the top of the rack.
+class TopRowCollider : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<TopRowCollider>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  EventList<Bubble*, Engine::Vec2> OnBubbleHitTopRow{2};  // with its velocity
+  void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) {
+    OnBubbleHitTopRow.CallListeners(bubble, velocity);
+  }
+};
+
+/// A turn: the launcher tells of its shot, the shot finds a field and glides into it, effects that run
+/// finish, matches pop, what lost its hold drops, special bubbles act field by field, and the rack scrolls.
+/// One for the whole process.
+class Rack : public Vexo::SceneBehaviour,
+             public IGameplayComponent,
+             public IRackForLauncher,
+             public IRackForCharger,
+             public IRackForBubbles,
+             public IRackForFields {
+ public:
+  enum class State {
+    Initializing,
+    Idle,
+    WaitingForBubblesToHitTheRack,
+    WaitingForNewBubbleToLerpIntoPosition,
+    EffectsPending,
+    ResolvingTurn,
+    ResolvingBubbleComponents,
+    RemainingBubblesAreDropping
+  };
+  static void Describe(Engine::Description<Rack>& d);
+  Rack();
+  ~Rack() override;
+
+  void Inject(IGameplayService& gameplayService, Vexo::Fresh<int>& comboChainLength,
+              IGameObjectiveTracker& objectiveTracker, IHopperInfoForRack& hopper);
+  void Initialize(RackData& data, const BubbleColorTypeConverter& converter);
+  /// Gives the first bubbles of the hopper colours that a first shot can use.
+  void CheckLowestRowsAgainstHopper();
+  void Clear() override;
+  void Update() override;
+
+  State CurrentState() const { return currentState; }
+  bool RackIsMoving() const { return scroller.RackIsMoving(); }
+  int TopRowClearCount() const { return topRowClearCount; }
+  int MatchesThisTurn() const { return turnVariables.bubblesMatched; }
+  void HideAllTopSparkles();
+  /// What the running turn waits for, in words.
+  std::string OpenWaits() const;
+
+  // ---- events beyond those of the interfaces
+  EventList<int> OnBubblesMatchedSound{1};  // once a shot, when the first bubble pops
+  EventList<> OnTurnEndedWithoutMatch{2}, OnRackMoves{2}, OnBubblesDroppedAfterWinGame{2},
+      OnAllBubblesFinishedDroppingAfterGameWasWon{2};
+  EventList<> OnIntroFinished{2};  // the rack of a new level is in place
+
+  // ---- IRackEvents
+  EventList<>& OnAllPendingEffectsFinished() override { return onAllPendingEffectsFinished; }
+  bool EffectsArePending() const override { return !pendingEffectsFinishedChecks.empty(); }
+  EventList<>& OnInitialized() override { return onInitialized; }
+  EventList<BubbleType, int>& OnBubblesMatched() override { return onBubblesMatched; }
+  EventList<BubbleType, int>& OnBubblesDropped() override { return onBubblesDropped; }
+  EventList<TurnVariables>& OnCompletelyResoloved() override { return onCompletelyResoloved; }
+  EventList<BubbleType>& OnBubbleDestroyed() override { return onBubbleDestroyed; }
+  EventList<const std::vector<BubbleInformation>&, int, int, bool>& OnBubblesMatchedAndTurnResolved()
+      override {
+    return onBubblesMatchedAndTurnResolved;
+  }
+  EventList<>& OnComboChainBroken() override { return onComboChainBroken; }
+  EventList<BubbleInformation>& OnBubbleHitRack() override { return onBubbleHitRack; }
+  EventList<>& OnBubbleGotDespawnedMidFlight() override { return onBubbleGotDespawnedMidFlight; }
+  EventList<const std::vector<UIScoreInformation>&>& OnBubblesTriggeredScore() override {
+    return onBubblesTriggeredScore;
+  }
+  EventList<>& OnRackFinishedScrolling() override { return onRackFinishedScrolling; }
+  EventList<Engine::SceneObject*>& OnTopRowSpotCleared() override { return onTopRowSpotCleared; }
+  EventList<>& OnAnimalCollected() override { return onAnimalCollected; }
+  EventList<Engine::SceneObject*>& OnAnimalCollectedWithInfo() override { return onAnimalCollectedWithInfo; }
+  EventList<>& OnBossStageCleared() override { return onBossStageCleared; }
+  EventList<Engine::SceneObject*>& OnBossStageClearedWithInfo() override {
+    return onBossStageClearedWithInfo;
+  }
+  bool IsReadyForNextMove() const override;
+  void EndTurnAfterSacrifice() override;
+
+  // ---- IRackForLauncher
+  bool BubbleColorStillAvailable(BubbleType type) const override;
+  Engine::Vec2 TopLeftHexfieldPixelCenterPoint() const override;
+  Engine::Vec2 BottomRightHexfieldPixelCenterPoint() const override;
+  Engine::Vec2 RackPixelDimensionInPixel() const override;
+  void Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBubble* second,
+                ILaunchableBubble* third) override;
+  bool IsIdle() const override { return currentState == State::Idle; }
+
+  // ---- IRackForBubbles
+  EventList<>& OnRackHasBeenCostructed() override { return onRackHasBeenCostructed; }
+  int UpWardsAnchorProxyRow() const override { return anchorProxyRow.Row(); }
+  void AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) override;
+  BubbleType GetRandomVisibleBubbleType(BubbleColor exclude) override;
+  BubbleColor GetRandomVisibleBubbleColor(BubbleColor exclude) override;
+  BubbleType GetRandomAvailableBubbleType(BubbleColor exclude) override;
+  BubbleColor GetRandomAvailableBubbleColor(BubbleColor exclude) override;
+  bool DestroyBubbleAtPositionIfPossible(int column, int row) override;
+  void RegisterBarrierBubble(IBubble* bubble) override;
+  void DeregisterBarrierBubble(IBubble* bubble) override;
+  void TriggerNextResolutionStep() override { ++resolutionStepNumber; }
+
+  // ---- IRackForFields
+  int ResolutionStepNumber() const override { return resolutionStepNumber; }
+  ClusterInfo& Clusters() override { return *clusters; }
+  int AdvanceResolutionStep() override { return ++resolutionStepNumber; }
+  int AnchorProxyRow() const override { return anchorProxyRow.Row(); }
+  bool IsVisibleOnScreen(const RackHexField& field) const override;
+  RackHexField* Item(int column, int row) const override;
+  Engine::SceneObject& RackObject() const override { return Object(); }
+  Engine::Camera* GameplayCamera() const override;
+  Engine::Vec3 PositionOfLastHit() const override { return positionOfLastHit; }
+  void ClusterMatched(int clusterID, RackHexField& field) override;
+  void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) override;
+  int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
+                         bool changeScoreAndObjective) override;
+  void BubbleDropped(IBubble& bubble, RackHexField& formerField) override;
+  int ReportTemporarilyGhostingBubble(int row) override;
+  void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) override;
+  void FieldNeedsCheckupAfterDropping(const RackHexField& field) override;
+
+  void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field);
+  void BubblesAboutToDropNeedARecheckFirst() { bubblesAboutToDropNeedARecheckFirst = true; }
+  /// Special bubbles of the level whose reveal is worth more attention than the sound of the match.
+  void PostponeMatchSound() { postponeSound = true; }
+
+  // ---- placement; the aim marks ask, too
+  RackHexField* FindTargetHexfieldAfterBubbleCollision(Engine::Vec3 position, RackHexField& hit,
+                                                       Engine::Vec2 flight) const;
+  RackHexField* FindHexFieldAfterTopCollision(Engine::Vec3 position) const;
+  bool CheckIfValidIndexForEmptyTopRowHexField(int column, RackHexField*& field) const;
+
+  // ---- rows
+  const std::vector<RackHexField*>& Fields() const { return hexFields; }  // row after row
+  int LowestNotEmptyRow() const { return lowestNotEmptyRow; }             // -1 when the rack is empty
+  int TopRowToShow() const;
+  int MaxRowsToShow() const { return maxRowsToShow; }
+  IBubble* GetLowestBossBubble() const;
+  float FieldWidth() const;
+  float FieldHeight() const { return HexMathHeight(FieldWidth()); }
+
+  // ---- for the helpers of the rack
+  const RackScrollSettings& ScrollSettings() const { return scrollSettings; }
+  const IGameplayService* GameplayService() const { return gameplayService; }
+  BubbleTemplatesPool& BubblePool() const { return gameplayService->BubblePool(); }
+  RackHexField& TakeField();
+  void FindLowestNotEmptyRow();
+  bool ObjectiveComplete() const;
+  bool LauncherIsEmpty() const;
+  int RemainingHopperBubbles() const;
+  void ReleaseInput();
+
+ private:
+  struct LerpingBubble {
+    IBubble* bubble;
+    RackHexField* field;
+  };
+  static float HexMathHeight(float width);
+
+  // the turn
+  void BubbleHitRack(Bubble* bubble, RackHexField* hit, Engine::Vec2 flightDirection);
+  void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) { BubbleHitRack(bubble, nullptr, velocity); }
+  RackHexField* NearestFreeField(Engine::Vec3 position) const;
+  void EffectHitField(std::function<bool()> effectFinishedCheck);
+  void BubbleDespawnedInFlight(IBubble* bubble);
+  void BubbleFinishedGliding(IBubble* bubble);
+  void AllBubblesGlided();
+  void CheckPendingEffects();
+  void ResolveQueuedBubbles();
+  void CheckThatTurnResolvesCompletelyOnceReady();
+  void TurnResolved();
+  void WalkBubbleComponents();
+  void BubbleComponentsCompletelyResoloved();
+  void ScrollWhenSettled();
+  void DropAllRemainingBubbles(bool won);
+  void FinishWonLevelDrop();
+
+  // matches, destruction, drops
+  ExecutedTurnAction DropReason() const;
+  void DropPass(ExecutedTurnAction action, bool endGhosting);
+  void StartedMatchingDelay(IBubble* bubble);
+  void FinallyMatched(IBubble* bubble);
+  void ObjectiveMatched(RackHexField* formerField, IBubble* bubble);
+  void TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble, bool inTopRow);
+  void DroppedBubbleLeftScreen(IBubble* bubble);
+  void DroppedBubbleDespawned(IBubble* bubble);
+  void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
+  void TriggerScore();
+  int CurrentTurn() const;
+
+  // colours
+  void CountTopRow();
+  void FindVisibleColors();
+  void FindAvailableColors() const;
+  BubbleColor Draw(const std::vector<BubbleColor>& from, BubbleColor exclude) const;
+
+  // ---- set up by content
+  Engine::Ref<HexFieldTemplatePool> hexFieldTemplatePool;
+  Engine::Ref<TopRowCollider> topRowCollider;
+  Engine::Ref<Engine::SceneObject> topRowVisual;
+  RackScrollSettings scrollSettings;
+  int maxRowsToShow = 12;
+  int rackReactionDepth = 3;
+  float timeOffset = 0.3f, rackReactionMultiplier = 3;
+  bool depthFalloff = false;
+
+  IGameplayService* gameplayService = nullptr;
+  Vexo::Fresh<int>* comboChainLength = nullptr;
+  IGameObjectiveTracker* objectiveTracker = nullptr;
+  IHopperInfoForRack* hopper = nullptr;
+  const BubbleColorTypeConverter* converter = nullptr;
+  RackData* rackData = nullptr;
+  std::unique_ptr<ClusterInfo> clusters;
+
+  RackRandomizer randomizer{*this};
+  RackScroller scroller{*this};
+  QIV::Gameplay::AnchorProxyRow anchorProxyRow{*this};
+  std::vector<RackHexField*> hexFields;
+  std::vector<IBubble*> barrierBubbles;
+  int lowestNotEmptyRow = 0, topRowClearCount = 0;
+
+  State currentState = State::Idle;
+  TurnVariables turnVariables;
+  std::vector<LerpingBubble> lerpingBubbles;
+  std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
+  int resolveComponentsIndex = -1, resolutionStepNumber = 0;
+  int matchedByShot = 0, poppedByShot = 0;    // the turn waits until both are equal
+  int droppedInTurn = 0, droppedAndGone = 0;  // the scroll waits, too
+  int stillDroppingSinceLevelEnded = 0;
+  bool isPausingInput = false, scrollIsDue = false;
+  bool postponeSound = false, matchSoundPlayed = false;
+  Engine::Vec3 positionOfLastHit{0};
+  BubbleType typeHitLast = BubbleType::None;
+
+  bool bubblesAboutToDropNeedARecheckFirst = false;
+  Vexo::GCFree::FastListOfUniques<int> checkBeforeDropping, checkGhostingAfterDropping, checkAfterDropping;
+  std::vector<BubbleInformation> matchedBubblesInformation;
+  std::vector<UIScoreInformation> currentScoreInformation;
+  std::vector<BubbleColor> visibleColors;
+  mutable std::vector<BubbleColor> availableColors;  // scratch
+
+  EventList<> onAllPendingEffectsFinished{2}, onInitialized{2}, onComboChainBroken{2},
+      onBubbleGotDespawnedMidFlight{1}, onRackFinishedScrolling{2}, onAnimalCollected{1},
+      onBossStageCleared{1}, onRackHasBeenCostructed{2};
+  EventList<BubbleType, int> onBubblesMatched{2}, onBubblesDropped{2};
+  EventList<TurnVariables> onCompletelyResoloved{2};
+  EventList<BubbleType> onBubbleDestroyed{1};
+  EventList<const std::vector<BubbleInformation>&, int, int, bool> onBubblesMatchedAndTurnResolved{2};
+  EventList<BubbleInformation> onBubbleHitRack{1};
+  EventList<const std::vector<UIScoreInformation>&> onBubblesTriggeredScore{2};
+  EventList<Engine::SceneObject*> onTopRowSpotCleared{1}, onAnimalCollectedWithInfo{1},
+      onBossStageClearedWithInfo{1};
+};
+
+}  // namespace QIV::Gameplay

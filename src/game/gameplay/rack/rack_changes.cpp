@@ -1,0 +1,180 @@
+// What leaves the rack: matches, destruction, drops.
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/rack/rack.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Listen, Engine::Vec3;
+
+namespace {
+int IndexOf(const RackHexField& field) { return HexMath::FlatIndex(field.Column(), field.Row()); }
+Vec3 PositionOf(const IBubble& bubble) { return bubble.BubbleObject().GetTransform().Position(); }
+Engine::Colour ColourOf(const IBubble& bubble) {
+  const auto* coloured = dynamic_cast<const IColoredBubble*>(&bubble);
+  return coloured ? BubbleColorExtension::ToColor(coloured->Color()) : bubble.DefaultColor();
+}
+}  // namespace
+
+void Rack::FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& f) {
+  checkBeforeDropping.Add(IndexOf(f));
+}
+void Rack::FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& f) {
+  checkGhostingAfterDropping.Add(IndexOf(f));
+}
+void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& f) { checkAfterDropping.Add(IndexOf(f)); }
+
+// ---- matches
+
+void Rack::ClusterMatched(int clusterID, RackHexField& field) {
+  anchorProxyRow.Recompute(field.Row() - 1, clusterID, false);
+  onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters->GetClusterSize(clusterID));
+}
+
+void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
+  turnVariables.matchedClusterID = clusterID;
+  ++turnVariables.bubblesMatched;
+  ++matchedByShot;
+  if (!bubble.IsProxy()) {
+    const GameMode mode = gameplayService->ObjectiveTracker().GameMode();
+    const bool counts =
+        (mode == GameMode::ClearTopRow && formerField.Row() == 0) ||
+        (mode == GameMode::RescueAnimals && BubbleTypeExtension::IsAnimalRescue(bubble.Type())) ||
+        (mode == GameMode::BeatTheBoss && BubbleTypeExtension::IsBossBubble(bubble.Type()));
+    if (counts) bubble.OnMatched().RegisterListener(Listen<&Rack::ObjectiveMatched>(this, &formerField));
+  }
+  bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::FinallyMatched>(this));
+  bubble.OnAboutToBeMatched().RegisterListener(Listen<&Rack::StartedMatchingDelay>(this));
+  BubbleInformation information;
+  information.Position = PositionOf(bubble);
+  information.Color = ColourOf(bubble);
+  matchedBubblesInformation.push_back(information);
+}
+
+void Rack::ObjectiveMatched(RackHexField* formerField, IBubble* bubble) {
+  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
+  TellObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
+}
+
+void Rack::StartedMatchingDelay(IBubble* bubble) {
+  bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
+  if (!matchSoundPlayed && !postponeSound)
+    OnBubblesMatchedSound.CallListeners(static_cast<int>(matchedBubblesInformation.size()));
+  matchSoundPlayed = true;
+  const float distance = glm::distance(positionOfLastHit, PositionOf(*bubble));
+  AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
+  TriggerScore();
+}
+
+void Rack::FinallyMatched(IBubble* bubble) {
+  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::FinallyMatched>(this));
+  ++poppedByShot;
+}
+
+// ---- destruction
+
+int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
+                             bool changeScoreAndObjective) {
+  const BubbleType type = bubble.Type();
+  const bool boss = BubbleTypeExtension::IsBossBubble(type);
+  if (changeScoreAndObjective && type != BubbleType::CollectibleBubble)
+    AddScore(bubble, boss ? ScoreReason::Match : ScoreReason::Destroy, 0);
+  anchorProxyRow.RackChanged();
+  ++(boss ? turnVariables.bubblesMatched : turnVariables.bubblesDestroyed);
+  const int step = ++resolutionStepNumber;
+  if (anchorProxyRow.Row() >= row) anchorProxyRow.Recompute(row - 1, turnVariables.matchedClusterID, false);
+  onBubbleDestroyed.CallListeners(type);
+  if (changeScoreAndObjective)
+    TellObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
+  TriggerScore();
+  return step;
+}
+
+void Rack::TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
+                         bool inTopRow) {
+  if (inTopRow && gameplayService->ObjectiveTracker().GameMode() == GameMode::ClearTopRow)
+    onTopRowSpotCleared.CallListeners(&field);
+  if (BubbleTypeExtension::IsAnimalRescue(type)) {
+    onAnimalCollected.CallListeners();
+    onAnimalCollectedWithInfo.CallListeners(&bubble);
+  }
+  if (BubbleTypeExtension::IsBossBubble(type)) {
+    onBossStageCleared.CallListeners();
+    onBossStageClearedWithInfo.CallListeners(&field);
+  }
+}
+
+// ---- drops
+
+void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
+  anchorProxyRow.RackChanged();
+  ++turnVariables.bubblesDropped;
+  onBubblesDropped.CallListeners(bubble.Type(), 1);
+  TellObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
+  ++droppedInTurn;
+  bubble.OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Rack::DroppedBubbleLeftScreen>(this));
+  bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
+}
+
+void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
+  bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
+      Listen<&Rack::DroppedBubbleLeftScreen>(this));
+  if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, 0);
+  TriggerScore();
+  if (currentState == State::RemainingBubblesAreDropping && --stillDroppingSinceLevelEnded <= 0)
+    FinishWonLevelDrop();
+}
+
+void Rack::DroppedBubbleDespawned(IBubble* bubble) {
+  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
+  ++droppedAndGone;
+  ScrollWhenSettled();
+}
+
+ExecutedTurnAction Rack::DropReason() const { return turnVariables.CurrentExecutedTurnAction(); }
+
+void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
+  auto field = [this](int index) -> RackHexField& { return *hexFields[static_cast<std::size_t>(index)]; };
+  if (endGhosting) anchorProxyRow.GhostingEnds(CurrentTurn(), turnVariables.matchedClusterID);
+  if (checkBeforeDropping.Count()) ++resolutionStepNumber;
+  for (int i = checkBeforeDropping.Count(); i-- > 0;)
+    field(checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
+  checkBeforeDropping.Clear();
+  if (std::exchange(bubblesAboutToDropNeedARecheckFirst, false))
+    for (RackHexField* f : hexFields)
+      if (f->CheckDropping()) f->CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
+
+  for (std::size_t i = hexFields.size(); i-- > 0;)
+    if (hexFields[i]->CurrentBubble() && hexFields[i]->CheckDropping()) hexFields[i]->Drop(action);
+
+  if (endGhosting) {
+    for (int i = checkGhostingAfterDropping.Count(); i-- > 0;)
+      if (i < checkGhostingAfterDropping.Count())
+        field(checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
+    checkGhostingAfterDropping.Clear();
+    anchorProxyRow.GhostingEnds(CurrentTurn(), turnVariables.matchedClusterID);
+  }
+  for (int i = checkAfterDropping.Count(); i-- > 0;) field(checkAfterDropping[i]).CheckNeighbours();
+  checkAfterDropping.Clear();
+  FindLowestNotEmptyRow();
+}
+
+int Rack::ReportTemporarilyGhostingBubble(int row) {
+  anchorProxyRow.GhostingBegins(row, CurrentTurn(), turnVariables.matchedClusterID);
+  return ++resolutionStepNumber;
+}
+
+// ---- score
+
+void Rack::AddScore(const IBubble& bubble, ScoreReason reason, float delay) {
+  currentScoreInformation.push_back({PositionOf(bubble), ColourOf(bubble), reason, delay});
+}
+void Rack::TriggerScore() {
+  if (currentScoreInformation.empty()) return;
+  onBubblesTriggeredScore.CallListeners(currentScoreInformation);
+  currentScoreInformation.clear();
+}
+
+}  // namespace QIV::Gameplay

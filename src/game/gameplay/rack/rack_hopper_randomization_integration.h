@@ -1,0 +1,43 @@
+// Makes the first shots of a level useful.
+#pragma once
+#include <array>
+
+#include "game/collections/dictionary.h"
+#include "game/collections/fast_list_of_uniques.h"
+#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+
+namespace QIV::Gameplay {
+
+class IHopperInfoForRack;
+class Rack;
+class RackHexField;
+
+/// Looks which clusters of the lowest rows a shot can reach, at once or through one that an earlier shot
+/// pops, and gives their colours to the first bubbles of the hopper, where the level leaves these open.
+class RackHopperRandomizationIntegration {
+ public:
+  RackHopperRandomizationIntegration(Rack& rack, IHopperInfoForRack& hopper,
+                                     const BubbleColorTypeConverter& converter)
+      : rack(rack), hopper(hopper), converter(converter) {}
+  void CheckLowestRowsAgainstHopper();
+
+ private:
+  void FindBestNeighbouringCluster(const RackHexField& field);
+  bool CurrentColorIsValid(int index);
+  bool UseDirectlyAccessibleCluster(int index);
+  bool UseIndirectlyAccessibleCluster(int index);
+  /// Whether an earlier bubble of the hopper opens the way to what lies behind that cluster.
+  bool OpenedBefore(int index, int clusterID) const;
+  void Plan(int index, int clusterID);
+
+  Rack& rack;
+  IHopperInfoForRack& hopper;
+  const BubbleColorTypeConverter& converter;
+  int freelyAccesibleSpaceID = -1;
+  Vexo::GCFree::Dictionary<int, int> reachedThrough{
+      32};  // cluster to the free space, or to the cluster before it
+  Vexo::GCFree::FastListOfUniques<int> directlyAccessible;
+  std::array<BubbleType, 3> initialBubbleTypes{BubbleType::None, BubbleType::None, BubbleType::None};
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,50 @@
+// Builds a level's rack and gives its random bubbles their colours.
+#pragma once
+#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/rack/rack_data.h"
+#include "game/util/probability_range.h"
+
+namespace QIV::Gameplay {
+
+class IAnchorPoint;
+class IBubbleComponentBiggerThan1Bubble;
+class Rack;
+class RackHexField;
+
+class RackRandomizer {
+ public:
+  static constexpr int InitialBufferRows = 5;  // empty rows below those of the level
+
+  explicit RackRandomizer(Rack& rack) : rack(rack) {}
+
+  /// Gives the row from which the ceiling is looked for.
+  int Initialize(RackData& data, const BubbleColorTypeConverter& converter);
+  void AddEmptyRow() { BuildRow(++currentRow); }
+  int CurrentRow() const { return currentRow; }  // the last one built
+  void Clear();
+
+ private:
+  struct Waiting {  // until all fields are there
+    RackHexField* field;
+    IBubbleComponentBiggerThan1Bubble* big;
+    IAnchorPoint* anchor;
+  };
+  /// True when its bubbles form one unbroken run.
+  bool BuildRow(int row);
+  RackHexField& BuildField(int column, int row);
+  void ResolveRandomBubbles();
+  void ResolveRandomBubble(RackHexField& field);
+
+  Rack& rack;
+  RackData* data = nullptr;
+  const BubbleColorTypeConverter* converter = nullptr;
+  int currentRow = 0;
+  std::vector<Waiting> waiting;
+
+  RackData::IntByInt chainProbabilities, maxChainCounts;
+  int maxChainLength = 0;
+  Vexo::ProbabilityRange<BubbleColor> colors;
+  BubbleTypeCounter adjacentTypesCounter;
+};
+
+}  // namespace QIV::Gameplay
