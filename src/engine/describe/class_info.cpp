@@ -20,7 +20,11 @@ auto FindByName(const List& list, std::string_view name) {
 }
 }  // namespace
 
-const Field* ClassInfo::FindField(std::string_view wanted) const { return FindByName(fields, wanted); }
+const Field* ClassInfo::FindField(std::string_view wanted) const {
+  for (const Field& field : fields)
+    if (field.key == wanted || field.name == wanted) return &field;
+  return nullptr;
+}
 const Operation* ClassInfo::FindOperation(std::string_view wanted) const {
   return FindByName(operations, wanted);
 }

@@ -1,0 +1,142 @@
+#include "game/gameplay/rack/rack.h"
+
+#include "engine/base/memory.h"
+#include "engine/base/random.h"
+#include "game/gameplay/level_for_tests.h"
+#include "game/gameplay/rack/hex_circle.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+using HexOrientation::AllDirections, HexOrientation::Direction;
+
+/// What a plain flood fill from the top finds held, and how large each group of one colour is.
+void ExpectSoundRack(const LevelForTests& level) {
+  const auto& fields = level.rack->Fields();
+  std::vector<const RackHexField*> reached;
+  auto flood = [&](const RackHexField* start, auto&& joins) {
+    std::vector<const RackHexField*> open{start}, all{start};
+    while (!open.empty()) {
+      const RackHexField* f = open.back();
+      open.pop_back();
+      for (Direction d : AllDirections) {
+        const RackHexField* n = f->Neighbour(d);
+        if (!n || !n->CurrentBubble() || !joins(*f, *n) || std::find(all.begin(), all.end(), n) != all.end())
+          continue;
+        open.push_back(n);
+        all.push_back(n);
+      }
+    }
+    return all;
+  };
+  auto any = [](auto&, auto&) { return true; };
+  auto same = [](auto& a, auto& b) { return a.CurrentBubbleType() == b.CurrentBubbleType(); };
+  for (int column = 0; column < 11; ++column)
+    if (const RackHexField* top = level.rack->Item(column, 0); top->CurrentBubble())
+      for (auto* f : flood(top, any)) reached.push_back(f);
+  for (const RackHexField* f : fields) {
+    if (!f->CurrentBubble()) continue;
+    ASSERT_NE(std::find(reached.begin(), reached.end(), f), reached.end())
+        << f->Column() << "," << f->Row() << " hangs in the air: " << level.Text();
+    ASSERT_EQ(level.rack->Clusters().GetClusterSize(f->ClusterID()), static_cast<int>(flood(f, same).size()))
+        << f->Column() << "," << f->Row() << ": " << level.Text();
+  }
+}
+
+Engine::Vec3 Beside(const RackHexField& f, Direction d) {
+  return f.GetTransform().Position() + Engine::Vec3(HexOrientation::ToVector2(d), 0) * 0.9f;
+}
+
+TEST(Rack, PopsThreeAndDropsWhatHungOnThem) {
+  LevelForTests level;
+  level.Start({"22222222222", " 3311332222", "4......4444", " 4.......4."});
+  int matched = 0;
+  struct Count : Engine::Tracked {
+    int* to;
+    void On(BubbleType, int size) { *to = size; }
+  } count;
+  count.to = &matched;
+  level.rack->OnBubblesMatched().RegisterListener(Engine::Listen<&Count::On>(&count));
+  RackHexField& hit = *level.rack->Item(2, 1);
+  level.Shoot(BubbleType::Color1, hit, Beside(hit, Direction::DownRight));
+  EXPECT_EQ(level.Text(), "22222222222/33..332222/4......4444/4.......4");
+  EXPECT_EQ(matched, 3);
+  EXPECT_EQ(level.combo, 1);
+  EXPECT_EQ(level.turn, 1);
+  // The 3s carry the 4s on the left: popping them lets these fall.
+  RackHexField& left = *level.rack->Item(1, 1);
+  level.Shoot(BubbleType::Color3, left, Beside(left, Direction::DownRight));
+  EXPECT_EQ(level.Text(), "22222222222/....332222/.......4444/........4");
+  RackHexField& far = *level.rack->Item(8, 3);
+  level.Shoot(BubbleType::Color1, far, Beside(far, Direction::DownLeft));
+  EXPECT_EQ(level.combo, 0) << "a miss breaks the chain";
+  ExpectSoundRack(level);
+}
+
+TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
+  LevelForTests level;
+  Engine::Random& random = Engine::Random::Looks();
+  random.Seed(7);
+  for (int seed = 0; seed < 40; ++seed) {
+    Engine::Random::Rules().Seed(seed);
+    level.Start({"???????????", " ??????????", "???????????", " ????#?????", "???????????", " ??????????",
+                 "?????.?????", " ??????????", "??.????.???", " ??..???.??", "??...??...?", " ?.........?"});
+    ExpectSoundRack(level);
+    for (int turn = 0; turn < 60; ++turn) {
+      std::vector<RackHexField*> occupied;
+      for (RackHexField* f : level.rack->Fields())
+        if (f->CurrentBubble()) occupied.push_back(f);
+      if (occupied.size() < 5) break;
+      RackHexField& f = *occupied[static_cast<std::size_t>(random.Int(0, static_cast<int>(occupied.size())))];
+      if (turn % 3 == 2) {  // a blast in the middle of a turn
+        for (RackHexField& g : HexCircle::Filled(f, 2)) g.DestroyBubble(false);
+        level.rack->EndTurnAfterSacrifice();
+        level.Settle();
+      } else {
+        const auto d = AllDirections[static_cast<std::size_t>(random.Int(0, 6))];
+        level.Shoot(static_cast<BubbleType>(random.Int(1, 5)), f, Beside(f, d));
+      }
+      ASSERT_NO_FATAL_FAILURE(ExpectSoundRack(level)) << "seed " << seed << " turn " << turn;
+    }
+    level.End();
+  }
+}
+
+TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {
+  LevelForTests level;
+  const std::vector<std::string> rows(12, "???????????");
+  std::vector<std::string> shifted;
+  for (std::size_t i = 0; i < rows.size(); ++i) shifted.push_back(i % 2 ? rows[i].substr(1) : rows[i]);
+  std::string first;
+  for (int seed : {1, 2, 1}) {
+    Engine::Random::Rules().Seed(seed);
+    level.Start(shifted);
+    for (RackHexField* f : level.rack->Fields())
+      if (f->CurrentBubble()) ASSERT_LT(level.rack->Clusters().GetClusterSize(f->ClusterID()), 7);
+    if (first.empty()) first = level.Text();
+    EXPECT_EQ(level.Text() == first, seed == 1);
+    level.End();
+  }
+}
+
+TEST(Rack, PlaysWithoutAllocating) {
+  LevelForTests level;
+  auto play = [&] {
+    Engine::Random::Rules().Seed(3);
+    level.Start({"11223344112", " 2233441122", "33441122334", " 4411223344"});
+    const auto before = Engine::Memory::Allocations();
+    for (int i = 0; i < 20; ++i) {
+      RackHexField& f = *level.rack->Item(i % 10, level.rack->LowestNotEmptyRow());
+      RackHexField& hit = f.CurrentBubble() ? f : *level.rack->Item(5, 0);
+      level.Shoot(static_cast<BubbleType>(1 + i % 4), hit, Beside(hit, Direction::DownLeft));
+    }
+    const auto allocated = Engine::Memory::Allocations() - before;
+    level.End();
+    return allocated;
+  };
+  play(), play();
+  EXPECT_EQ(play(), 0u);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
