@@ -163,6 +163,7 @@ int Run(const Program& program, int count, const char* const* words) {
   }
   ReportCrashes();
   if (!wishes.check.empty()) return CheckContent(wishes.check, program.bundle) ? 0 : 1;
+  askedToEnd = 0;
   std::signal(SIGINT, TakeSignal);
   std::signal(SIGTERM, TakeSignal);
   try {

@@ -1,0 +1,102 @@
+// A whole program in a window, and what the system does to it.
+#include <SDL2/SDL.h>
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <filesystem>
+#include <thread>
+
+#include "engine/app/app.h"
+#include "engine/app/run.h"
+#include "engine/scene/frame.h"
+#include "engine/scene/world.h"
+
+namespace Engine {
+namespace {
+
+std::string story;
+std::vector<std::thread> meanwhile;
+
+void Happens(Uint8 what) {
+  SDL_Event event{};
+  event.type = SDL_WINDOWEVENT;
+  event.window.event = what;
+  SDL_PushEvent(&event);
+}
+
+/// Minimises the window, restores it, and ends the program as its way of ending says.
+struct Witness : Behaviour {
+  static void Describe(Description<Witness>& d) { d.Base<Behaviour>(); }
+  void Created() override {
+    App::OnPause().Add(Listen<&Witness::Paused>(this));
+    App::OnFocus().Add(Listen<&Witness::Focused>(this));
+    App::OnQuit().Add(Listen<&Witness::Quit>(this));
+  }
+  void Update() override {
+    if (++frames == 3) {
+      Happens(SDL_WINDOWEVENT_FOCUS_LOST);
+      Happens(SDL_WINDOWEVENT_MINIMIZED);
+      meanwhile.emplace_back([] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        Happens(SDL_WINDOWEVENT_RESTORED);
+        Happens(SDL_WINDOWEVENT_FOCUS_GAINED);
+      });
+    }
+    if (frames == 6) end();
+  }
+  void Destroyed() override { story += "gone "; }
+  void Focused(bool focused) { story += focused ? "focus " : "unfocus "; }
+  void Quit() { story += App::Quitting() ? "quit " : "quit too early "; }
+  void Paused(bool paused) {
+    story += paused ? "pause " : "back ";
+    if (paused) time = Frame::Time();
+    if (!paused && Frame::Time() != time) story += "with time ";
+  }
+
+  int frames = 0;
+  double time = 0;
+  static void (*end)();
+};
+void (*Witness::end)() = nullptr;
+
+TEST(Program, TellsOfPausesAndItsEnd) {
+  const std::string home = std::filesystem::temp_directory_path() / ("home-" + std::to_string(getpid()));
+  setenv("XDG_DATA_HOME", home.c_str(), 1);
+  setenv("SDL_AUDIODRIVER", "dummy", 1);
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  const struct {
+    const char* name;
+    void (*end)();
+  } cases[] = {{"closed",
+                [] {
+                  SDL_Event event{};
+                  event.type = SDL_QUIT;
+                  SDL_PushEvent(&event);
+                }},
+               {"SIGTERM", [] { std::raise(SIGTERM); }},
+               {"SIGINT", [] { std::raise(SIGINT); }},
+               {"from inside", [] { App::Quit(); }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Witness::end = c.end;
+    story.clear();
+    const Program program{.name = "Test",
+                          .firstScene = "Gallery",
+                          .bundle = "gallery",
+                          .options = {{"--witness", "", "", [](auto&) {
+                                         World& world = World::Current();
+                                         SceneObject& object = world.Make("W");
+                                         object.Add<Witness>();
+                                         world.KeepForever(object);
+                                       }}}};
+    const char* words[] = {"test", "--size", "270x480", "--witness"};
+    EXPECT_EQ(Engine::Run(program, 4, words), 0);
+    for (auto& thread : meanwhile) thread.join();
+    meanwhile.clear();
+    EXPECT_EQ(story, "unfocus pause back focus pause quit gone ");
+  }
+  std::filesystem::remove_all(home);
+}
+
+}  // namespace
+}  // namespace Engine
