@@ -37,6 +37,8 @@ class Event : public Signal<A...> {
     }
     Signal<A...>::operator()(a...);
   }
+  /// Nobody listens, neither code nor content.
+  bool Empty() const { return bound.empty() && this->Count() == 0; }
   void Read(std::string_view text, const ReadContext& c) {
     bound.clear();
     ForEachWord(text, [&](std::string_view word) { BoundCall::Read(bound, word, OwnType(), c); });

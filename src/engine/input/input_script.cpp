@@ -5,7 +5,6 @@
 #include "engine/base/state.h"
 #include "engine/describe/values.h"
 #include "engine/render/screen.h"
-#include "engine/scene/frame.h"
 
 namespace Engine {
 
@@ -45,7 +44,7 @@ struct Script {
   };
   std::vector<Entry> entries;
   std::size_t next = 0;
-  std::uint32_t start = 0, recordedFrom = 0;
+  std::uint32_t frame = 1, start = 1, recordedFrom = 1;  // the first one is the next that comes
   bool recording = false;
   std::string recorded;
 };
@@ -58,7 +57,7 @@ void InputScript::Start(std::string file, std::string text) {
   Script& script = Current();
   script.entries.clear();
   script.next = 0;
-  script.start = Frame::Number();
+  script.start = script.frame;
   for (const Tree::Line& line : tree.Lines()) {
     const ReadContext c{tree, line.number, nullptr};
     std::uint32_t frame = 0;
@@ -90,18 +89,19 @@ bool InputScript::Running() { return Current().next < Current().entries.size(); 
 
 void InputScript::Play() {
   Script& script = Current();
-  for (; Running() && script.entries[script.next].frame <= Frame::Number() - script.start; ++script.next) {
+  for (; Running() && script.entries[script.next].frame <= script.frame - script.start + 1; ++script.next) {
     InputEvent event = script.entries[script.next].event;
     if (!IsKey(event.kind) && event.kind != Kind::Wheel)
       event.at = Middle() + (event.at - whole / 2.f) * Scale();
     Input::Take(event);
   }
+  ++script.frame;
 }
 
 void InputScript::Record() {
   Script& script = Current();
   script.recording = true;
-  script.recordedFrom = Frame::Number();
+  script.recordedFrom = script.frame;
   script.recorded.clear();
 }
 const std::string& InputScript::Recorded() { return Current().recorded; }
@@ -112,7 +112,7 @@ void InputScript::Note(const InputEvent& event) {
   const auto& word =
       *std::find_if(std::begin(words), std::end(words), [&](auto& w) { return w.first == event.kind; });
   script.recorded +=
-      std::to_string(Frame::Number() - script.recordedFrom) + ' ' + std::string(word.word) + ' ';
+      std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.word) + ' ';
   if (IsKey(event.kind)) {
     script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
   } else {

@@ -1,5 +1,5 @@
-// Input from a file, for tests, robots and recorded sessions. A line is a frame, what happens in it, and
-// where, in pixels of a screen 1080 wide and 1920 high, from the lower left:
+// Input from a file, for tests, robots and recorded sessions. A line is a frame (1 is the next one), what
+// happens in it, and where, in pixels of a screen 1080 wide and 1920 high, from the lower left:
 //
 //   60 tap 540,200             down, and up in the next frame
 //   90 down 540,900            finger=1 for a second one

@@ -1,7 +1,9 @@
 #include "engine/ui/canvas.h"
 
+#include "engine/base/state.h"
 #include "engine/render/screen.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/ui_events.h"
 
 namespace Engine {
 
@@ -10,8 +12,7 @@ static const Registered<Canvas, CanvasGroup, Crop> registered;
 void Canvas::Describe(Description<Canvas>& d) {
   d.Base<Drawable>()
       .Needs<Rect>()
-      .Fields<&Canvas::camera, &Canvas::distance, &Canvas::sortingLayer, &Canvas::order,
-              &Canvas::sortsItself>();
+      .Fields<&Canvas::camera, &Canvas::distance, &Canvas::sorting, &Canvas::order, &Canvas::sortsItself>();
 }
 void CanvasGroup::Describe(Description<CanvasGroup>& d) {
   d.Base<Behaviour>().Needs<Rect>().Fields<&CanvasGroup::alpha, &CanvasGroup::hits>();
@@ -89,6 +90,24 @@ Vec2 Canvas::Size() {
 
 float Canvas::PixelsPerUnit() { return Outermost()->pixelsPerUnit; }
 
+namespace {
+struct Shown {
+  std::vector<const Canvas*> all;
+};
+}  // namespace
+
+const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().all; }
+
+void Canvas::Enabled() {
+  Drawable::Enabled();
+  State::Part<Shown>().all.push_back(this);
+  UIEvents::Start();
+}
+void Canvas::Disabled() {
+  Drawable::Disabled();
+  std::erase(State::Part<Shown>().all, this);
+}
+
 // What it shows -------------------------------------------------------------------------------------------
 
 /// What reaches an object from above.
@@ -138,9 +157,8 @@ bool Canvas::SeenBy(const Camera* seer) const {
 
 void Canvas::Draw(DrawList& list) {
   DrawItem look;
-  // Twice the place: what cuts holes comes before all others of its canvas.
-  look.sorting = {sortingLayer, order, list.View().Distance(GetTransform().Position()),
-                  Object().PlaceInOrder() * 2 + 1};
+  look.sorting = {sorting.id, order, list.View().Distance(GetTransform().Position()),
+                  Object().PlaceInOrder()};
   Draw(list, look, Object(), Light::Below(Object().Parent()));
 }
 
@@ -167,7 +185,7 @@ DrawItem Canvas::Marked(DrawList& list, DrawItem& look, const Graphic& graphic, 
   marked.crop = crop ? &crop->edges : nullptr;
   if (mark == Graphic::Mark::CutOut) {
     marked.hole = Hole::Cut;
-    --marked.sorting.place;
+    marked.sorting.distance += 0.01f;  // so that it is drawn first
   } else if (mark == Graphic::Mark::Backdrop) {
     marked.hole = Hole::Spare;
   }

@@ -3,9 +3,12 @@
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/render/drawable.h"
+#include "engine/render/sorting_layers.h"
 #include "engine/ui/rect.h"
 
 namespace Engine {
+
+class HitTest;
 
 /// Shows all graphics below it in the order of the hierarchy. Without a camera it lies over the finished
 /// picture, and its world positions are pixels of the screen. One below another belongs to that one, but may
@@ -25,15 +28,22 @@ class Canvas : public Drawable {
   /// Greater ones lie above. Of a canvas within another it counts once that sorts by itself.
   int Order() const { return order; }
   void SetOrder(int value) { order = value; }
-  int SortingLayer() const { return sortingLayer; }
-  void SetSortingLayer(int value) { sortingLayer = value; }
+  int SortingLayer() const { return sorting.id; }
+  void SetSortingLayer(int id) { sorting.id = id; }
   bool SortsItself() const { return sortsItself; }
   void SetSortsItself(bool value) { sortsItself = value; }
 
+  /// The one around all others; often itself.
+  Canvas* Outermost() const { return Rect::Of(Object())->GetCanvas(); }
   Vec2 Size();
   /// Of the screen, for one unit of the canvas.
   float PixelsPerUnit();
 
+  /// Those that are active.
+  static const std::vector<const Canvas*>& All();
+
+  void Enabled() override;
+  void Disabled() override;
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
 
@@ -42,7 +52,8 @@ class Canvas : public Drawable {
 
  private:
   friend class Rect;
-  friend class UIEvents;
+  friend class HitFinder;
+  friend class HitTest;
   /// All that the place in the world follows from.
   struct Standpoint {
     const Camera* camera = nullptr;
@@ -56,13 +67,14 @@ class Canvas : public Drawable {
   Standpoint Look() const;
   void Follow();  // goes where the camera looks now
   void Stand();
-  Canvas* Outermost() const { return Rect::Of(Object())->GetCanvas(); }
   void Draw(DrawList& list, DrawItem& look, const SceneObject& object, Light light);
   static DrawItem Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop);
 
   Ref<Camera> camera;
+  Ref<HitTest> hitTest;
   float distance = 10;
-  int sortingLayer = 0, order = 0;
+  Engine::SortingLayer sorting;
+  int order = 0;
   bool sortsItself = false;
   Standpoint stood;
   Vec2 size = area;

@@ -1,5 +1,6 @@
 #include "engine/ui/graphic.h"
 
+#include "engine/scene/frame.h"
 #include "engine/ui/canvas.h"
 
 namespace Engine {
@@ -7,7 +8,7 @@ namespace Engine {
 static const Registered<Graphic> registered;
 
 void Graphic::Describe(Description<Graphic>& d) {
-  d.Base<Drawable>().Fields<&Graphic::colour, &Graphic::hits, &Graphic::mark>().Changed<&Graphic::Change>();
+  d.Base<Renderer>().Fields<&Graphic::hits, &Graphic::mark>().Changed<&Graphic::Change>();
 }
 
 void Graphic::Attached() {
@@ -17,10 +18,22 @@ void Graphic::Attached() {
   rect->graphic = this;
 }
 
-void Graphic::SetColour(Colour value) {
-  if (colour == value) return;
-  colour = value;
-  Change();
+Colour Graphic::Tint() const {
+  if (tintSeconds <= 0) return tint;
+  const auto passed = static_cast<float>(Frame::Time() - tintFrom);
+  return passed >= tintSeconds ? tint : Lerp(tintBefore, tint, passed / tintSeconds);
+}
+
+void Graphic::SetTint(Colour value, float fadeSeconds) {
+  tintBefore = Tint();
+  tint = value;
+  tintFrom = Frame::Time();
+  tintSeconds = fadeSeconds;
+}
+
+void Graphic::ChangeLength() {
+  const Rect* rect = Rect::Of(Object());
+  if (rect && !(rect->place.sized[0] && rect->place.sized[1])) ILayout::Change();
 }
 
 Vertex* Graphic::Quads(const Material* material, const Texture* page, int count) {
@@ -32,17 +45,21 @@ Vertex* Graphic::Quads(const Material* material, const Texture* page, int count)
   return corners.data() + first;
 }
 
+void Graphic::PutQuad(Vertex* v, const Box& area, const Box& uv, Rgba colour, float fatter) {
+  for (int i = 0; i < 4; ++i)
+    v[i] = {{i & 1 ? area.Right() : area.left, i & 2 ? area.Top() : area.bottom, 0},
+            {i & 1 ? uv.Right() : uv.left, i & 2 ? uv.Top() : uv.bottom},
+            colour,
+            {fatter, 0},
+            colour};
+}
+
 bool Graphic::SeenBy(const Camera* camera) const {
   Rect* rect = Rect::Of(Object());
   return !(rect && rect->GetCanvas()) && Drawable::SeenBy(camera);
 }
 
-void Graphic::Draw(DrawList& list) {
-  DrawItem look;
-  look.sorting.distance = list.View().Distance(GetTransform().Position());
-  look.sorting.place = Object().PlaceInOrder() * 2 + 1;
-  Show(list, look, 1);
-}
+void Graphic::Draw(DrawList& list) { Show(list, Item(list), 1); }
 
 namespace {
 
@@ -56,14 +73,17 @@ Rgba Times(Rgba c, Rgba light) {
 void Graphic::Show(DrawList& list, DrawItem look, float alpha) {
   Rect* rect = Rect::Of(Object());
   const Box area = rect ? rect->Area() : Box{};
-  if (!current || area != builtFor) {
+  if (!current || area != builtFor || GetColour() != builtIn || Light() != builtLight || Outdated()) {
     corners.clear();
     parts.clear();
-    Build(area);
     builtFor = area;
+    builtIn = GetColour();
+    builtLight = Light();
     current = true;
+    Build(area);
   }
-  const Rgba light = Multiplied(tint.WithAlpha(tint.a * alpha));
+  const Colour now = Tint();
+  const Rgba light = Multiplied(now.WithAlpha(now.a * alpha));
   const bool plain = light == Rgba{};
   const Mat4& toWorld = GetTransform().ToWorld();
   const Vec3 right(toWorld[0]), up(toWorld[1]), middle(toWorld[3]);

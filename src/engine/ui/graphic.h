@@ -1,47 +1,50 @@
 // Whatever shows something on a canvas: pictures and texts.
 #pragma once
-#include "engine/render/drawable.h"
+#include "engine/render/renderer.h"
 #include "engine/ui/rect.h"
 
 namespace Engine {
 
-class Graphic : public Drawable {
+/// On a canvas its place in the hierarchy counts, and sorting layer and order mean nothing.
+class Graphic : public Renderer {
  public:
-  /// Before a canvas is drawn, its images marked CutOut cut a hole into its panels marked Backdrop.
+  /// Before a canvas is drawn, its images marked CutOut cut holes into its panels marked Backdrop.
   enum class Mark { None, CutOut, Backdrop };
 
   static void Describe(Description<Graphic>& d);
 
-  Colour GetColour() const { return colour; }
-  void SetColour(Colour value);
-  /// From its control: multiplied with the colour.
-  void SetTint(Colour value) { tint = value; }
+  /// From a control: multiplied with the colour.
+  Colour Tint() const;
+  void SetTint(Colour value, float fadeSeconds = 0);
   /// Unless somebody says otherwise, pictures take hits and texts don't; what lies below a control leaves
   /// them to it.
   std::optional<bool> Hits() const { return hits; }
   void SetHits(std::optional<bool> value) { hits = value; }
-  virtual bool TakesHits() const { return hits.value_or(true); }
   Mark GetMark() const { return mark; }
   void SetMark(Mark value) { mark = value; }
 
-  /// Outside of canvases it stands in the world by itself.
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
 
  protected:
   friend class Canvas;
+  friend class HitFinder;
   friend class Rect;
   void Attached() override;
 
-  /// What it looks like is out of date.
-  void Change() { current = false; }
-  /// Adds what it shows, in its own coordinates, with Quads.
+  /// Adds what it shows in its own coordinates, with Quads. Kept until the area, the colour or something of
+  /// its own has changed.
   virtual void Build(const Box& area) = 0;
+  void Change() { current = false; }
+  /// Asked before every picture.
+  virtual bool Outdated() const { return false; }
+  /// Lower left, lower right, upper left, upper right.
   Vertex* Quads(const Material* material, const Texture* page, int count);
+  static void PutQuad(Vertex* corners, const Box& area, const Box& uv, Rgba colour, float fatter = 0);
   /// Its length when nobody gives it one.
   virtual float Wanted(int axis) = 0;
-
-  Colour colour;
+  void ChangeLength();
+  virtual bool TakesHitsUnasked() const { return true; }
 
  private:
   struct Part {
@@ -51,12 +54,16 @@ class Graphic : public Drawable {
   };
   void Show(DrawList& list, DrawItem look, float alpha);
 
-  Colour tint;
+  Colour tint, tintBefore;
+  double tintFrom = 0;  // when it began to change
+  float tintSeconds = 0;
   std::optional<bool> hits;
   Mark mark = Mark::None;
-  // Kept until something changes.
+
   bool current = false;
   Box builtFor;
+  Colour builtIn;
+  float builtLight = 0;
   std::vector<Vertex> corners;
   std::vector<Part> parts;
 };

@@ -14,11 +14,23 @@ static const Registered<Rect> registered;
 namespace {
 
 constexpr std::pair<std::string_view, Vec2> spots[] = {
-    {"centre", {0.5f, 0.5f}}, {"top", {0.5f, 1}},    {"bottom", {0.5f, 0}}, {"left", {0, 0.5f}},
-    {"right", {1, 0.5f}},     {"topleft", {0, 1}},   {"topright", {1, 1}},  {"bottomleft", {0, 0}},
-    {"bottomright", {1, 0}},  {"fill", {0.5f, 0.5f}}};
+    {"centre", {0.5f, 0.5f}}, {"top", {0.5f, 1}},     {"bottom", {0.5f, 0}},
+    {"left", {0, 0.5f}},      {"right", {1, 0.5f}},   {"topleft", {0, 1}},
+    {"topright", {1, 1}},     {"bottomleft", {0, 0}}, {"bottomright", {1, 0}}};
+
+const Vec2* Find(std::string_view name) {
+  const auto spot =
+      std::find_if(std::begin(spots), std::end(spots), [&](auto& s) { return s.first == name; });
+  return spot == std::end(spots) ? nullptr : &spot->second;
+}
 
 }  // namespace
+
+void Spot::Read(std::string_view name, const ReadContext& c) {
+  const Vec2* point = Find(name);
+  if (!point) c.Fail("centre, top, topleft and so on expected, not \"" + std::string(name) + '"');
+  at = *point;
+}
 
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
@@ -53,15 +65,14 @@ Rect* Rect::Above() const {
 // What content says ---------------------------------------------------------------------------------------
 
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
-  const auto spot =
-      std::find_if(std::begin(spots), std::end(spots), [&](auto& s) { return s.first == text; });
-  if (spot == std::end(spots))
-    c.Fail("centre, top, topleft and so on, or fill expected, not \"" + std::string(text) + '"');
-  if (!place.pivotGiven) place.pivot = spot->second;
+  const bool fill = text == "fill";
+  const Vec2* spot = Find(fill ? "centre" : text);
+  if (!spot) c.Fail("centre, top, topleft and so on, or fill expected, not \"" + std::string(text) + '"');
+  if (!place.pivotGiven) place.pivot = *spot;
   for (int axis = 0; axis < 2; ++axis) {
-    const bool stretched = text == "fill" || place.fills[axis];
-    place.least[axis] = stretched ? 0 : spot->second[axis];
-    place.greatest[axis] = stretched ? 1 : spot->second[axis];
+    const bool stretched = fill || place.fills[axis];
+    place.least[axis] = stretched ? 0 : (*spot)[axis];
+    place.greatest[axis] = stretched ? 1 : (*spot)[axis];
   }
 }
 
@@ -70,17 +81,15 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
   ReadParts(text, c, lengths[0], lengths[1]);
   for (int axis = 0; axis < 2; ++axis) {
     const bool fills = lengths[axis] == "fill";
-    if (fills) {
-      place.difference[axis] = 0;
-      place.least[axis] = 0;
-      place.greatest[axis] = 1;
-    } else {
-      ReadValue(place.difference[axis], lengths[axis], c);
-      if (place.fills[axis]) place.least[axis] = place.greatest[axis] = place.pivot[axis];
-    }
+    place.sized[axis] = lengths[axis] != "auto";
+    place.difference[axis] = 0;
+    if (fills)
+      place.least[axis] = 0, place.greatest[axis] = 1;
+    else if (place.fills[axis])
+      place.least[axis] = place.greatest[axis] = place.pivot[axis];
+    if (!fills && place.sized[axis]) ReadValue(place.difference[axis], lengths[axis], c);
     place.fills[axis] = fills;
   }
-  place.sized = true;
 }
 
 void Rect::ReadInset(std::string_view text, const ReadContext& c) {
@@ -105,16 +114,16 @@ void Rect::SetAnchoredPosition(Vec2 value) {
 }
 
 void Rect::SetSizeDifference(Vec2 value) {
-  if (place.sized && place.difference == value) return;
+  if (place.sized[0] && place.sized[1] && place.difference == value) return;
   place.difference = value;
-  place.sized = true;
+  place.sized[0] = place.sized[1] = true;
   ILayout::Change();
 }
 
 void Rect::SetOffsets(Vec2 lower, Vec2 upper) {
   place.difference = upper - lower;
   place.position = lower + place.pivot * place.difference;
-  place.sized = true;
+  place.sized[0] = place.sized[1] = true;
   ILayout::Change();
 }
 
@@ -185,7 +194,7 @@ float Rect::WorkOutLength(int axis) {
   const float own = place.difference[axis];
   if (stretched) return own + (place.greatest[axis] - place.least[axis]) * above->Length(axis);
   if (Arrangement* a = Arranging(); a && (a->Along(axis) || own <= 0)) return std::max(own, a->Wanted(axis));
-  return !place.sized && graphic ? graphic->Wanted(axis) : own;
+  return !place.sized[axis] && graphic ? graphic->Wanted(axis) : own;
 }
 
 Vec2 Rect::WorkOutPosition() {

@@ -4,6 +4,7 @@
 //   Bar at=bottom size=fill,160               as wide as the parent
 //   List inset=0,200,0,180                    all of the parent but these margins: left, top, right, bottom
 //   Icon +Image sprite=ui/gem                 without a size: as large as what it shows
+//   Body size=600,auto +Text                  one side alone
 //
 // "at" is centre, top, topleft and so on, or fill.
 #pragma once
@@ -17,6 +18,19 @@ class Canvas;
 class CanvasGroup;
 class Crop;
 class Graphic;
+class PointerTarget;
+
+/// A point of a rectangle by its name.
+struct Spot {
+  Vec2 at{0.5f, 0.5f};
+  void Read(std::string_view name, const ReadContext& c);
+  friend bool operator==(Spot, Spot) = default;
+};
+
+/// Where something grows to.
+enum class Way { Right, Left, Up, Down };
+Enum<Way::Right, Way::Left, Way::Up, Way::Down> Names(Way);
+constexpr int AxisOf(Way way) { return way >= Way::Up; }
 
 /// Anchors are points of the parent's rectangle, the pivot is one of its own: 0,0 the lower left, 1,1 the
 /// upper right. Where the anchors lie apart, the rectangle grows with its parent. The object's position is
@@ -78,10 +92,13 @@ class Rect : public Behaviour, public ILayout {
   friend class CanvasGroup;
   friend class Crop;
   friend class Graphic;
+  friend class HitFinder;
+  friend class PointerTarget;
+  friend class HitTest;
   struct Place {
     Vec2 least{0.5f}, greatest{0.5f}, pivot{0.5f}, position{0}, difference{0};
     float z = 0;
-    bool sized = false;              // else as large as what it shows
+    bool sized[2] = {false, false};  // else as long as what it shows
     bool fills[2] = {false, false};  // "size" asked for the parent's length
     bool pivotGiven = false;
   };
@@ -109,6 +126,7 @@ class Rect : public Behaviour, public ILayout {
   Ref<CanvasGroup> group;
   Ref<Crop> crop;
   Ref<Graphic> graphic;
+  Ref<PointerTarget> target;
 
   Vec2 arranged{0};  // lower left corner in the parent, when that arranges its children
   float length[2] = {0, 0};

@@ -14,13 +14,7 @@
 namespace Engine {
 namespace {
 
-SceneObject& Put(std::string text, bool place = true) {
-  const Tree tree("test.tree", std::move(text));
-  auto object = BuildTemplate(tree);
-  static std::vector<std::unique_ptr<SceneObject>> templates;
-  if (place) return World::Current().Place(std::move(object));
-  return *templates.emplace_back(std::move(object));
-}
+SceneObject& Put(const char* text) { return World::Current().Place(BuildTemplate({"test.tree", text})); }
 
 /// In units of the canvas, from its lower left corner: what a picture of it would show.
 Box Seen(SceneObject& root, std::string_view path) {
@@ -122,7 +116,8 @@ TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
 }
 
 TEST(Rect, CopiesAndTemplatesKeepWhatContentAndCodeSaid) {
-  SceneObject& original = Put(screen, false);
+  const auto built = BuildTemplate({"test.tree", screen});
+  SceneObject& original = *built;
   EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Size(), Vec2(680, 80)) << "templates can be read";
   EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Object().Layer(), Layers::Number("UI"));
   Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});

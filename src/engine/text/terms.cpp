@@ -1,0 +1,151 @@
+#include "engine/text/terms.h"
+
+#include <map>
+
+#include "engine/assets/bundle.h"
+#include "engine/base/state.h"
+#include "engine/scene/transform.h"
+#include "engine/system/device.h"
+#include "engine/system/settings.h"
+
+namespace Engine {
+
+namespace {
+
+constexpr const char *languageKey = "Language", *codeKey = "LanguageCode";
+
+/// Reads "a,b" and quoted fields row by row.
+class Rows {
+ public:
+  explicit Rows(std::string_view csv) : rest(csv) {
+    if (rest.starts_with("\xef\xbb\xbf")) rest.remove_prefix(3);  // some editors put a mark there
+  }
+  bool Next(std::vector<std::string>& fields) {
+    fields.clear();
+    if (rest.empty()) return false;
+    do fields.push_back(Field());
+    while (Take(','));
+    Take('\r');
+    Take('\n');
+    return true;
+  }
+
+ private:
+  bool Take(char c) {
+    if (!rest.starts_with(c)) return false;
+    rest.remove_prefix(1);
+    return true;
+  }
+  std::string Field() {
+    std::string text;
+    if (!Take('"')) {
+      text = rest.substr(0, rest.find_first_of(",\r\n"));
+      rest.remove_prefix(text.size());
+      return text;
+    }
+    while (!rest.empty()) {
+      const auto end = std::min(rest.find('"'), rest.size());
+      text += rest.substr(0, end);
+      rest.remove_prefix(std::min(end + 1, rest.size()));
+      if (!Take('"')) break;  // a doubled one is a part of the text
+      text += '"';
+    }
+    return text;
+  }
+  std::string_view rest;
+};
+
+struct Table {
+  std::map<std::string, std::vector<std::string>, std::less<>> terms;  // a text for each language
+  std::vector<std::string> languages;
+  std::size_t current = 0;
+  std::string code;
+  std::uint32_t version = 1;
+  bool read = false;
+
+  std::size_t Find(std::string_view language) const {
+    return static_cast<std::size_t>(std::find(languages.begin(), languages.end(), language) -
+                                    languages.begin());
+  }
+  void Change() {
+    ++version;
+    ILayout::Change();  // labels may be longer now
+  }
+  void Import(std::string_view csv);
+  void ReadFirst();
+};
+
+Table& Current() {
+  Table& table = State::Part<Table>();
+  if (!std::exchange(table.read, true)) table.ReadFirst();
+  return table;
+}
+
+void Table::Import(std::string_view csv) {
+  Rows rows(csv);
+  std::vector<std::string> fields;
+  if (!rows.Next(fields)) return;
+  std::vector<std::size_t> columns;
+  for (std::size_t i = 1; i < fields.size(); ++i) {
+    columns.push_back(Find(fields[i]));
+    if (columns.back() == languages.size()) languages.push_back(fields[i]);
+  }
+  while (rows.Next(fields)) {
+    if (fields[0].empty()) continue;
+    auto& texts = terms[fields[0]];
+    texts.resize(languages.size());
+    for (std::size_t i = 0; i < columns.size(); ++i)
+      texts[columns[i]] = i + 1 < fields.size() ? fields[i + 1] : "";
+  }
+  Change();
+}
+
+void Table::ReadFirst() {
+  for (auto& bundle : Assets::Bundles())
+    if (const BundleEntry* entry = bundle->Text("Localization/terms", "csv")) Import(entry->Text());
+  const std::string chosen = Settings::Text(languageKey), device = Device::Language();
+  const bool remembered = Find(chosen) < languages.size();
+  current = remembered ? Find(chosen) : Find(device) < languages.size() ? Find(device) : 0;
+  code = remembered ? Settings::Text(codeKey) : Device::Locale();
+  std::replace(code.begin(), code.end(), '_', '-');
+}
+
+}  // namespace
+
+const std::string& Terms::Get(std::string_view key) {
+  static const std::string none;
+  const Table& table = Current();
+  const auto found = table.terms.find(key);
+  return found == table.terms.end() || found->second.size() <= table.current ? none
+                                                                             : found->second[table.current];
+}
+
+void Terms::Import(std::string_view csv) { Current().Import(csv); }
+
+const std::string& Terms::Language() {
+  static const std::string none;
+  const Table& table = Current();
+  return table.languages.empty() ? none : table.languages[table.current];
+}
+const std::string& Terms::Code() { return Current().code; }
+const std::vector<std::string>& Terms::Languages() { return Current().languages; }
+bool Terms::HasStoredChoice() { return Settings::Has(languageKey); }
+std::uint32_t Terms::Version() { return Current().version; }
+
+bool Terms::SetLanguage(std::string_view name, std::string_view code, bool remember, bool force) {
+  Table& table = Current();
+  const std::size_t wanted = table.Find(name);
+  if (wanted == table.languages.size()) return false;
+  table.code = code;
+  if (remember) {
+    Settings::SetText(languageKey, name);
+    Settings::SetText(codeKey, code);
+  }
+  if (wanted != table.current || force) {
+    table.current = wanted;
+    table.Change();
+  }
+  return true;
+}
+
+}  // namespace Engine

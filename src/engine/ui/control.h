@@ -1,0 +1,75 @@
+// What all buttons, switches and sliders have in common: they react or don't, and show it.
+#pragma once
+#include "engine/describe/event.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/pointer.h"
+
+namespace Engine {
+
+/// How the target of a control is coloured.
+struct ControlColours {
+  static void Describe(Description<ControlColours>& d);
+  Colour normal, highlighted, pressed{0.8f, 0.78f, 0.82f}, disabled{0.75f, 0.73f, 0.8f, 0.75f};
+  float multiplier = 1, fadeTime = 0.1f;
+  friend bool operator==(const ControlColours&, const ControlColours&) = default;
+};
+
+class Control : public PointerTarget {
+ public:
+  enum class State { Normal, Highlighted, Pressed, Disabled };
+  enum class Transition { Colours, None };
+  static void Describe(Description<Control>& d);
+
+  /// It stays visible, but in another colour, and reacts to nothing.
+  bool Interactable() const { return interactable; }
+  void SetInteractable(bool value);
+  State GetState() const { return state; }
+  /// Told after the change.
+  Signal<State> OnState;
+
+  /// What it colours; the graphic of its own object unless content names another one.
+  Graphic* Target() const { return targetGraphic ? targetGraphic.Get() : Get<Graphic>(); }
+  void SetTarget(Graphic* graphic);
+  const ControlColours& Colours() const { return colours; }
+  void SetColours(const ControlColours& value);
+  Transition GetTransition() const { return transition; }
+  void SetTransition(Transition value) { transition = value; }
+
+  void Enabled() override { Refresh(true); }
+  void Disabled() override;
+  void PointerDown(const Pointer&) override { Press(true); }
+  void PointerUp(const Pointer&) override { Press(false); }
+  void PointerEnter(const Pointer&) override;
+  void PointerExit(const Pointer&) override;
+  void PointerLost() override;
+
+ protected:
+  bool Reacts() const { return interactable && ActiveAndEnabled(); }
+  /// Somebody else has written its fields.
+  virtual void Changed() { Refresh(true); }
+
+ private:
+  void Press(bool value);
+  void Refresh(bool atOnce = false);
+  void Colour(bool atOnce);
+
+  bool interactable = true, held = false, over = false;
+  State state = State::Normal;
+  Transition transition = Transition::Colours;
+  ControlColours colours;
+  Ref<Graphic> targetGraphic;
+};
+Enum<Control::State::Normal, Control::State::Highlighted, Control::State::Pressed, Control::State::Disabled>
+    Names(Control::State);
+Enum<Control::Transition::Colours, Control::Transition::None> Names(Control::Transition);
+
+class Button : public Control {
+ public:
+  static void Describe(Description<Button>& d);
+  Event<> OnClick;
+  /// As a tap does, if it reacts to one.
+  void Click();
+  void PointerClick(const Pointer&) override { Click(); }
+};
+
+}  // namespace Engine

@@ -1,0 +1,75 @@
+#include "engine/ui/dropdown.h"
+
+#include "engine/scene/template.h"
+#include "engine/ui/canvas.h"
+
+namespace Engine {
+
+static const Registered<Dropdown> registered;
+
+void Dropdown::Describe(Description<Dropdown>& d) {
+  d.Base<ValueControl<int>>()
+      .Fields<&Dropdown::options, &Dropdown::caption, &Dropdown::list, &Dropdown::item>()
+      .Operations<&Dropdown::Open, &Dropdown::Close>();
+}
+
+int Dropdown::Allowed(int wanted) const {
+  return std::clamp(wanted, 0, std::max(static_cast<int>(options.size()) - 1, 0));
+}
+
+void Dropdown::SetOptions(std::vector<std::string> value) {
+  options = std::move(value);
+  SetSilently(Value());
+}
+
+void Dropdown::Show() {
+  if (caption && !options.empty()) caption->Set(options[static_cast<std::size_t>(Value())]);
+}
+
+void Dropdown::PointerClick(const Pointer&) {
+  if (!Reacts() || !list) return;
+  list->ActiveSelf() ? Close() : Open();
+}
+
+void Dropdown::Open() {
+  if (!list || !item || options.empty()) return;
+  SceneObject& parent = *item->Parent();
+  while (parent.Children().size() < options.size()) Instantiate(*item, {.parent = &parent});
+  for (std::size_t i = 0; i < parent.Children().size(); ++i) {
+    SceneObject& one = *parent.Children()[i];
+    one.SetActive(i < options.size());
+    if (i >= options.size()) continue;
+    if (auto* label = one.GetBelow<Text>(true)) label->Set(options[i]);
+    if (auto* toggle = one.Get<Toggle>()) {
+      toggle->OnChange.RemoveAll();
+      toggle->SetSilently(static_cast<int>(i) == Value());
+      toggle->OnChange.Add(Listen<&Dropdown::OnItem>(this, static_cast<int>(i)));
+    }
+  }
+  // No longer than its options need.
+  Rect &all = *Rect::Of(*list), &items = *Rect::Of(parent);
+  if (const Rect* window = items.Above()) {
+    if (most == 0) most = all.Height();
+    const float around = all.Height() - const_cast<Rect*>(window)->Height();
+    all.SetSize({all.Width(), std::min(items.Height() + around, most)});
+  }
+  // Over all else of its screen.
+  if (auto* canvas = list->Get<Canvas>()) canvas->SetOrder(Rect::Of(Object())->GetCanvas()->Order() + 9);
+  list->SetActive(true);
+}
+
+void Dropdown::Close() {
+  if (list) list->SetActive(false);
+}
+
+void Dropdown::Disabled() {
+  Close();
+  ValueControl::Disabled();
+}
+
+void Dropdown::OnItem(int option, bool) {
+  Close();
+  Set(option);
+}
+
+}  // namespace Engine

@@ -1,0 +1,116 @@
+#include "engine/ui/image.h"
+
+namespace Engine {
+
+static const Registered<Image, RawImage> registered;
+
+void Image::Describe(Description<Image>& d) {
+  d.Base<Graphic>()
+      .Needs<Rect>()
+      .Fields<&Image::sprite, &Image::type, &Image::keepAspect, &Image::fill, &Image::fillTo>();
+}
+void RawImage::Describe(Description<RawImage>& d) {
+  d.Base<Graphic>().Needs<Rect>().Fields<&RawImage::texture>();
+}
+
+void Image::SetSprite(Asset<Engine::Sprite> value) {
+  if (sprite == value) return;
+  sprite = std::move(value);
+  ChangeLength();
+  Change();
+}
+void Image::SetOverride(Asset<Engine::Sprite> value) {
+  if (other == value) return;
+  other = std::move(value);
+  Change();
+}
+void Image::SetFill(float value) {
+  if (fill == value) return;
+  fill = value;
+  Change();
+}
+
+float Image::Wanted(int axis) { return sprite ? sprite->Size()[axis] : 0; }
+
+namespace {
+
+/// As large as the area lets it be, in its middle.
+Box Fitted(const Box& area, Vec2 size) {
+  if (size.x <= 0 || size.y <= 0) return area;
+  const float scale = std::min(area.width / size.x, area.height / size.y);
+  const Vec2 middle = area.Centre(), half = size * (scale / 2);
+  return {middle.x - half.x, middle.y - half.y, half.x * 2, half.y * 2};
+}
+
+/// A part of a box: 0,0 its lower left, 1,1 its upper right.
+Box PartOf(const Box& whole, Vec2 from, Vec2 to) {
+  return {whole.left + whole.width * from.x, whole.bottom + whole.height * from.y,
+          whole.width * (to.x - from.x), whole.height * (to.y - from.y)};
+}
+
+}  // namespace
+
+void Image::Build(const Box& given) {
+  const Rgba tone = Multiplied(GetColour(), Light());
+  if (tone == Rgba{0, 0, 0, 0}) return;
+  const Engine::Sprite* shown = Shown();
+  const Box area = shown && keepAspect ? Fitted(given, shown->Size()) : given;
+  if (shown && type == Type::Sliced && shown->Edges()) return BuildSlices(*shown, area);
+  Vec2 from(0), to(1);
+  if (type == Type::Filled) {
+    const float part = std::clamp(fill, 0.f, 1.f);
+    if (part == 0) return;
+    if (fillTo == Way::Right) to.x = part;
+    if (fillTo == Way::Left) from.x = 1 - part;
+    if (fillTo == Way::Up) to.y = part;
+    if (fillTo == Way::Down) from.y = 1 - part;
+  }
+  if (!shown) return PutQuad(Quads(GetMaterial().Get(), nullptr, 1), PartOf(area, from, to), {}, tone);
+  const Vec2 size = shown->Size();
+  const Box& drawn = shown->Drawn();
+  from = glm::max(from, Vec2(drawn.left, drawn.bottom) / size);
+  to = glm::min(to, Vec2(drawn.Right(), drawn.Top()) / size);
+  if (from.x >= to.x || from.y >= to.y) return;
+  PutQuad(Quads(GetMaterial().Get(), &shown->Page(), 1), PartOf(area, from, to),
+          shown->UvOf(PartOf({0, 0, size.x, size.y}, from, to)), tone);
+}
+
+/// Nine parts: the corners keep their size, the edges their thickness. A picture with edges on two sides
+/// alone is scaled as a whole by the other two.
+void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
+  const Vec2 size = shown.Size(), room(area.width, area.height);
+  const Borders& edge = shown.Edges();
+  float scale = 1;
+  if (!edge.bottom && !edge.top) scale = room.y / size.y;
+  if (!edge.left && !edge.right) scale = room.x / size.x;
+  float cuts[2][4], uvCuts[2][4];
+  for (int axis = 0; axis < 2; ++axis) {
+    const float first = axis ? edge.bottom : edge.left, last = axis ? edge.top : edge.right;
+    // Where there is no room for both edges they shrink.
+    const float fit = std::min(scale, first + last > 0 ? room[axis] / (first + last) : scale);
+    const float start = axis ? area.bottom : area.left;
+    const float places[] = {0, first * fit, room[axis] - last * fit, room[axis]};
+    const float uvs[] = {0, first, size[axis] - last, size[axis]};
+    for (int i = 0; i < 4; ++i) cuts[axis][i] = start + places[i], uvCuts[axis][i] = uvs[i];
+  }
+  const Rgba tone = Multiplied(GetColour(), Light());
+  for (int y = 0; y < 3; ++y)
+    for (int x = 0; x < 3; ++x) {
+      const auto box = [x, y](const float(&c)[2][4]) {
+        return Box{c[0][x], c[1][y], c[0][x + 1] - c[0][x], c[1][y + 1] - c[1][y]};
+      };
+      const Box part = box(cuts);
+      if (part.width > 0 && part.height > 0)
+        PutQuad(Quads(GetMaterial().Get(), &shown.Page(), 1), part, shown.UvOf(box(uvCuts)), tone);
+    }
+}
+
+float RawImage::Wanted(int axis) {
+  return texture ? static_cast<float>(axis ? texture->Height() : texture->Width()) : 0;
+}
+
+void RawImage::Build(const Box& area) {
+  PutQuad(Quads(GetMaterial().Get(), texture.Get(), 1), area, {0, 0, 1, 1}, Multiplied(GetColour(), Light()));
+}
+
+}  // namespace Engine

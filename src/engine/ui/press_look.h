@@ -1,0 +1,32 @@
+// How a button gives way under a finger, and springs back.
+#pragma once
+#include "engine/animate/tween.h"
+#include "engine/ui/control.h"
+
+namespace Engine {
+
+/// Stands beside a control: the pressed picture at once, the label lower; when it is let go all is a little
+/// too large for a moment.
+class PressLook : public Behaviour {
+ public:
+  static void Describe(Description<PressLook>& d);
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
+
+ private:
+  void OnState(Control::State state);
+  void Lower(bool down);
+  void Dim(bool dim);
+
+  Asset<Sprite> pressed, disabled;
+  Ref<Rect> label;
+  Colour disabledEdge{0, 0, 0, 0};  // of the label's letters, when it has one
+  float drop = 10, swell = 1.06f, springTime = 0.18f;
+  Control::State shown = Control::State::Normal;
+  bool lowered = false, dimmed = false;
+  Colour edge;  // before it was dimmed
+  Tween spring;
+};
+
+}  // namespace Engine

@@ -1,0 +1,151 @@
+#include "engine/ui/text.h"
+
+#include "engine/base/state.h"
+#include "engine/text/terms.h"
+
+namespace Engine {
+
+static const Registered<Text> registered;
+
+namespace {
+
+/// One for all: what a label needs of it is gone when the next one asks.
+Typesetter& Setter() { return State::Part<Typesetter>(); }
+
+struct Look {
+  Asset<Material> material = MakeAsset<Material>(Shader::Find("text"));
+};
+
+}  // namespace
+
+void Text::Describe(Description<Text>& d) {
+  d.Base<Graphic>()
+      .Fields<&Text::text, &Text::key, &Text::font, &Text::size, &Text::lineSpacing, &Text::align,
+              &Text::wrap, &Text::shrink, &Text::rich, &Text::evenDigits, &Text::edge, &Text::weight,
+              &Text::edgeWidth, &Text::edgeDrop>()
+      .Word<&Text::ReadText>("text")
+      .Changed<&Text::Touch>();
+}
+
+/// What content says last counts, also when a template had a key.
+void Text::ReadText(std::string_view value, const ReadContext&) {
+  text = value;
+  key.clear();
+}
+
+void Text::Touch() {
+  Change();
+  ChangeLength();
+}
+
+void Text::Set(std::string_view value) {
+  if (key.empty() && text == value) return;
+  key.clear();
+  text.assign(value);
+  Touch();
+}
+
+void Text::SetKey(std::string_view value) {
+  if (key == value) return;
+  key = value;
+  Touch();
+}
+
+const std::string& Text::Value() const { return key.empty() ? text : Terms::Get(key); }
+bool Text::Outdated() const { return !key.empty() && builtTerms != Terms::Version(); }
+
+TextStyle Text::Style(const Engine::Font& face) const {
+  return {.font = &face, .size = size, .lineSpacing = lineSpacing, .rich = rich, .evenDigits = evenDigits};
+}
+
+float Text::Wanted(int axis) {
+  const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
+  if (!face) return 0;
+  TextStyle style = Style(*face);
+  if (axis == 1 && wrap) style.width = Rect::Of(Object())->Width();
+  Setter().Set(Value(), style);
+  return axis == 0 ? Setter().Width() : Setter().Height();
+}
+
+/// Sets the text as large as the area lets it be.
+void Text::Fit(TextStyle& style, const Box& area) const {
+  constexpr float closeEnough = 0.01f, smallest = 0.3f;
+  Typesetter& setter = Setter();
+  auto fits = [&] {
+    setter.Set(Value(), style);
+    const PackedFontHeader& face = style.font->Header();
+    const float height = setter.Height() - setter.Step() + (face.capitalHeight + face.descent) * style.size;
+    return setter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
+  };
+  if (fits() || !shrink || area.width <= 0 || area.height <= 0) return;
+  float small = size * smallest, large = size;
+  for (int i = 0; i < 7; ++i) {
+    style.size = (small + large) / 2;
+    (fits() ? small : large) = style.size;
+  }
+  style.size = small;
+  fits();
+}
+
+void Text::Build(const Box& area) {
+  builtTerms = Terms::Version();
+  const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
+  if (!face) return;
+  TextStyle style = Style(*face);
+  if (wrap) style.width = area.width;
+  Fit(style, area);
+
+  const Typesetter& set = Setter();
+  const PackedFontHeader& header = face->Header();
+  const float below = set.Height() - set.Step(), capital = header.capitalHeight * style.size;
+  // Where the first line stands. In the middle only the capitals count, since that is how it looks even.
+  const float top = area.Top() - header.ascent * style.size;
+  const float middle = area.Centre().y + (below - capital) / 2;
+  const float bottom = area.bottom + header.descent * style.size + below;
+  const float base = align.at.y == 0.5f ? middle : align.at.y > 0.5f ? top : bottom;
+
+  // The edges of all letters first, so that none lies over a neighbour.
+  if (edge.a > 0) Write(style, area, base, {edgeWidth, edgeDrop, &edge});
+  Write(style, area, base, {weight, 0, nullptr});
+}
+
+void Text::Write(const TextStyle& style, const Box& area, float base, const Layer& layer) {
+  const Typesetter& set = Setter();
+  std::size_t i = 0;
+  for (const Typesetter::Line& line : set.Lines()) {
+    const Vec2 start(area.left + (area.width - line.width) * align.at.x, base - layer.lower * style.size);
+    for (; i < line.end; ++i) {
+      const TextLetter& letter = set.Letters()[i];
+      if (letter.sprite && !layer.only) PutPicture(letter, style, start + letter.pen);
+      if (letter.glyph && letter.glyph->width) PutLetter(letter, style, start + letter.pen, layer);
+    }
+  }
+}
+
+void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer) {
+  const PackedGlyph& glyph = *letter.glyph;
+  const Engine::Texture& page = style.font->Page(glyph);
+  const Vec2 texel(1.f / float(page.Width()), 1.f / float(page.Height()));
+  const Colour colour = layer.only ? *layer.only : letter.colour.value_or(GetColour());
+  const Material* material = GetMaterial() ? GetMaterial().Get() : State::Part<Look>().material.Get();
+  PutQuad(Quads(material, &page, 1),
+          {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
+           glyph.drawn.width * style.size, glyph.drawn.height * style.size},
+          {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
+           float(glyph.height) * texel.y},
+          Multiplied(colour, Light()), style.font->Fatter(layer.fatter / 2));
+}
+
+/// In the middle of the capitals' height.
+void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen) {
+  const Sprite& sprite = *letter.sprite;
+  const float height = Typesetter::pictureHeight * style.size, scale = height / sprite.Size().y;
+  const float bottom = pen.y + (style.font->Header().capitalHeight * style.size - height) / 2;
+  const Box& drawn = sprite.Drawn();
+  PutQuad(
+      Quads(nullptr, &sprite.Page(), 1),
+      {pen.x + drawn.left * scale, bottom + drawn.bottom * scale, drawn.width * scale, drawn.height * scale},
+      sprite.Uv(), Multiplied({1, 1, 1, GetColour().a}, Light()));
+}
+
+}  // namespace Engine

@@ -1,0 +1,209 @@
+#include "engine/ui/ui_events.h"
+
+#include "engine/base/state.h"
+#include "engine/input/input.h"
+#include "engine/render/screen.h"
+#include "engine/scene/world.h"
+#include "engine/ui/canvas.h"
+
+namespace Engine {
+
+static const Registered<PointerTarget, HitTest> registered;
+
+void PointerTarget::Describe(Description<PointerTarget>& d) { d.Base<Behaviour>().Needs<Rect>(); }
+void PointerTarget::Attached() {
+  Rect* rect = Rect::Of(Object());
+  if (!rect->target) rect->target = this;
+}
+
+void HitTest::Describe(Description<HitTest>& d) { d.Base<Behaviour>().Needs<Canvas>(); }
+void HitTest::Attached() { Rect::Of(Object())->ownCanvas->hitTest = this; }
+
+namespace {
+
+constexpr float dragFrom = 12;  // units of a canvas; a shorter way is a tap that slipped
+constexpr int mouse = -1;       // that hovers, without a button
+
+/// One finger, from going down to going up.
+struct Press {
+  Pointer pointer;
+  Ref<SceneObject> hit;     // the topmost thing below it
+  Ref<SceneObject> object;  // whose controls get the events
+  Ref<PointerTarget> dragger;
+  bool inside = true, decided = false;
+};
+
+struct Events {
+  bool enabled = true;
+  std::vector<Press> presses;
+  std::vector<UIHit> hits;
+  Press hover{{.finger = mouse}, {}, {}, {}, false, false};
+
+  SceneObject* TopAt(Vec2 position) {
+    UIEvents::HitsAt(position, hits);
+    return hits.empty() ? nullptr : hits[0].object.Get();
+  }
+  void Begin(const Touch& touch);
+  void Continue(Press& press, const Touch& touch);
+  void End(Press& press, bool click);
+  void Hover();
+};
+Events& Now() { return State::Part<Events>(); }
+
+template <class F>
+void ForEachTarget(const SceneObject* object, F&& call) {
+  if (!object) return;
+  for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {
+    Behaviour* b = object->Behaviours()[i].get();
+    if (!b->Alive() || !b->ActiveAndEnabled()) continue;
+    if (auto* target = dynamic_cast<PointerTarget*>(b)) Guarded(target, [&] { call(*target); });
+    if (!object->Alive()) return;
+  }
+}
+
+/// The nearest one that reacts for itself.
+SceneObject* ControlAbove(SceneObject* object) {
+  for (; object; object = object->Parent()) {
+    bool found = false;
+    ForEachTarget(object, [&found](PointerTarget& t) { found |= t.StandsForAllBelow(); });
+    if (found) return object;
+  }
+  return nullptr;
+}
+
+void Send(const Press& press, void (PointerTarget::*event)(const Pointer&)) {
+  ForEachTarget(press.object.Get(), [&](PointerTarget& t) { (t.*event)(press.pointer); });
+}
+
+void Events::Begin(const Touch& touch) {
+  Press press;
+  press.pointer = {touch.finger, touch.position, {0, 0}, touch.position, nullptr};
+  press.hit = TopAt(touch.position);
+  if (!press.hit) return;
+  if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas()) press.pointer.camera = canvas->GetCamera();
+  press.object = ControlAbove(press.hit.Get());
+  // Whoever scrolls wants to know too: a finger stops a gliding list.
+  for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
+    ForEachTarget(o, [&](PointerTarget& t) {
+      if (!t.StandsForAllBelow()) t.PointerDown(press.pointer);
+    });
+  presses.push_back(press);
+  Send(press, &PointerTarget::PointerEnter);
+  Send(press, &PointerTarget::PointerDown);
+}
+
+void Events::Continue(Press& press, const Touch& touch) {
+  press.pointer.position = touch.position;
+  press.pointer.movement = touch.movement;
+  if (PointerTarget* dragger = press.dragger.Get()) {
+    if (touch.movement != Vec2(0)) Guarded(dragger, [&] { dragger->Dragged(press.pointer); });
+    return;
+  }
+  const Vec2 way = touch.position - press.pointer.pressedAt;
+  const float unit =
+      std::min(float(Screen::Width()) / Canvas::area.x, float(Screen::Height()) / Canvas::area.y);
+  if (!press.decided && glm::length(way) > dragFrom * unit) {
+    press.decided = true;
+    for (SceneObject* o = press.hit.Get(); o && !press.dragger; o = o->Parent())
+      ForEachTarget(o, [&](PointerTarget& t) {
+        if (!press.dragger && t.WantsDrag(way)) press.dragger = &t;
+      });
+    if (PointerTarget* dragger = press.dragger.Get()) {
+      if (&dragger->Object() != press.object.Get()) {
+        if (press.inside) Send(press, &PointerTarget::PointerExit);
+        Send(press, &PointerTarget::PointerUp);
+        press.object = nullptr;
+      }
+      Guarded(dragger, [&] {
+        dragger->DragBegan(press.pointer);
+        dragger->Dragged(press.pointer);
+      });
+      return;
+    }
+  }
+  if (!press.object) return;
+  const bool inside = ControlAbove(TopAt(touch.position)) == press.object.Get();
+  if (inside != press.inside) {
+    press.inside = inside;
+    Send(press, inside ? &PointerTarget::PointerEnter : &PointerTarget::PointerExit);
+  }
+}
+
+void Events::End(Press& press, bool click) {
+  if (PointerTarget* dragger = press.dragger.Get())
+    Guarded(dragger, [&] { dragger->DragEnded(press.pointer); });
+  Send(press, &PointerTarget::PointerUp);
+  if (click && press.inside && !press.dragger) Send(press, &PointerTarget::PointerClick);
+  if (press.inside) Send(press, &PointerTarget::PointerExit);
+}
+
+/// Where there is a mouse, what lies below it lights up.
+void Events::Hover() {
+  const Vec2 position = Input::MousePosition();
+  if (position == hover.pointer.position || !Input::Touches().empty()) return;
+  hover.pointer.position = position;
+  SceneObject* object = ControlAbove(TopAt(position));
+  if (object == hover.object.Get()) return;
+  Send(hover, &PointerTarget::PointerExit);
+  hover.object = object;
+  Send(hover, &PointerTarget::PointerEnter);
+}
+
+/// Calls the update early in the frame.
+class UIEventsRunner : public Behaviour {
+ public:
+  static void Describe(Description<UIEventsRunner>& d) { d.Base<Behaviour>().Order(-150); }
+  void Update() override { UIEvents::Update(); }
+};
+
+}  // namespace
+
+void UIEvents::Start() {
+  struct Runner {
+    Ref<SceneObject> object;
+  };
+  auto& runner = State::Part<Runner>().object;
+  if (runner) return;
+  runner = &World::Current().Make("UIEvents");
+  World::Current().KeepForever(*runner);
+  runner->Add<UIEventsRunner>();
+}
+
+bool UIEvents::Enabled() { return Now().enabled; }
+
+void UIEvents::SetEnabled(bool on) {
+  Events& now = Now();
+  now.enabled = on;
+  if (on) return;
+  for (const Press& press : now.presses)
+    ForEachTarget(press.object.Get(), [](PointerTarget& t) { t.PointerLost(); });
+  now.presses.clear();
+}
+
+void UIEvents::Update() {
+  Events& now = Now();
+  if (!now.enabled) return;
+  for (const Touch& touch : Input::Touches()) {
+    if (touch.phase == Touch::Phase::Began) {
+      now.Begin(touch);
+      continue;
+    }
+    // An event may switch all of this off, so the press is found anew and handled as a copy.
+    auto mine = [&touch](const Press& p) { return p.pointer.finger == touch.finger; };
+    const auto found = std::find_if(now.presses.begin(), now.presses.end(), mine);
+    if (found == now.presses.end()) continue;
+    Press press = *found;
+    now.Continue(press, touch);
+    const bool over = touch.phase >= Touch::Phase::Ended;
+    if (over) now.End(press, touch.phase == Touch::Phase::Ended);
+    const auto again = std::find_if(now.presses.begin(), now.presses.end(), mine);
+    if (again == now.presses.end()) continue;
+    if (over)
+      now.presses.erase(again);
+    else
+      *again = press;
+  }
+  now.Hover();
+}
+
+}  // namespace Engine

@@ -1,0 +1,37 @@
+// Brings what fingers do to the parts of the screen that they touch.
+#pragma once
+#include <vector>
+
+#include "engine/ui/pointer.h"
+
+namespace Engine {
+
+struct UIHit {
+  Ref<SceneObject> object;
+};
+
+class UIEvents {
+ public:
+  /// Switched off, nobody gets pointer events. HitsAt answers all the same.
+  static void SetEnabled(bool on);
+  static bool Enabled();
+
+  /// All that takes hits there, the topmost first. The list is emptied before, and allocates nothing once it
+  /// has room.
+  static void HitsAt(Vec2 pixel, std::vector<UIHit>& hits);
+
+  /// Makes sure that it is updated early in every frame, before the game asks for input.
+  static void Start();
+  static void Update();
+};
+
+/// On a canvas: whether it takes any hits. Without it, or switched off, those below get them.
+class HitTest : public Behaviour {
+ public:
+  static void Describe(Description<HitTest>& d);
+
+ protected:
+  void Attached() override;
+};
+
+}  // namespace Engine

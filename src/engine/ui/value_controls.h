@@ -1,0 +1,109 @@
+// Controls that hold a value: switches, sliders, scroll bars.
+#pragma once
+#include "engine/ui/control.h"
+
+namespace Engine {
+
+/// Told of every change, whether a finger or code has made it; not when the value is the same as before.
+template <class T>
+class ValueControl : public Control {
+ public:
+  static void Describe(Description<ValueControl>& d) {
+    d.template Base<Control>().template Fields<&ValueControl::value, &ValueControl::OnChange>();
+  }
+  Event<T> OnChange;
+
+  T Value() const { return value; }
+  void Set(T wanted) {
+    const T now = Allowed(wanted);
+    if (now == value) return;
+    SetSilently(now);
+    OnChange(now);
+  }
+  /// Nobody is told.
+  void SetSilently(T wanted) {
+    value = Allowed(wanted);
+    Show();
+  }
+  void Enabled() override {
+    Control::Enabled();
+    Show();
+  }
+
+ protected:
+  virtual T Allowed(T wanted) const { return wanted; }
+  /// Brings its parts in line with the value.
+  virtual void Show() {}
+  void Changed() override {
+    Control::Changed();
+    SetSilently(value);
+  }
+
+ private:
+  T value{};
+};
+
+/// On or off. A tap turns it over.
+class Toggle : public ValueControl<bool> {
+ public:
+  static void Describe(Description<Toggle>& d);
+  void PointerClick(const Pointer&) override;
+
+ protected:
+  void Show() override;
+
+ private:
+  Ref<SceneObject> whenOn, whenOff;  // one of them is shown
+};
+
+/// Follows the finger along its way. Without a handle, and not interactable, it is a progress bar.
+class Slider : public ValueControl<float> {
+ public:
+  static void Describe(Description<Slider>& d);
+  void SetRange(float least, float greatest);
+  /// The value as a part of the range.
+  float Part() const;
+
+  bool WantsDrag(Vec2 direction) const override;
+  void DragBegan(const Pointer& pointer) override { Follow(pointer); }
+  void Dragged(const Pointer& pointer) override { Follow(pointer); }
+  void PointerClick(const Pointer& pointer) override { Follow(pointer); }
+
+ protected:
+  float Allowed(float wanted) const override;
+  void Show() override;
+
+ private:
+  void Follow(const Pointer& pointer);
+  float least = 0, greatest = 1;
+  bool whole = false;  // numbers only
+  Way way = Way::Right;
+  Ref<Rect> fill, handle;  // they move within their parents
+};
+
+/// Its handle shows which part of something is seen, and moves it. The value is 0 to 1.
+class Scrollbar : public ValueControl<float> {
+ public:
+  static void Describe(Description<Scrollbar>& d);
+  /// The part that is seen, 0 to 1.
+  float Size() const { return size; }
+  void SetSize(float value);
+
+  bool WantsDrag(Vec2 direction) const override;
+  void DragBegan(const Pointer& pointer) override;
+  void Dragged(const Pointer& pointer) override;
+  void PointerClick(const Pointer& pointer) override;
+
+ protected:
+  float Allowed(float wanted) const override { return std::clamp(wanted, 0.f, 1.f); }
+  void Show() override;
+
+ private:
+  /// Where the finger is along the way, 0 to 1.
+  float At(const Pointer& pointer) const;
+  float size = 1, held = 0;
+  Way way = Way::Up;
+  Ref<Rect> handle;
+};
+
+}  // namespace Engine

@@ -1,0 +1,145 @@
+// Letters in lines, labels on a canvas, and the language they speak.
+#include "engine/ui/text.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/assets/packed_page.h"
+#include "engine/base/memory.h"
+#include "engine/text/terms.h"
+#include "engine/ui/canvas.h"
+
+namespace Engine {
+namespace {
+
+/// A face whose letters are half as wide as they are high; 1 is narrower, and A and V stand closer.
+class Texts : public testing::Test {
+ protected:
+  void SetUp() override {
+    std::vector<PackedGlyph> glyphs;
+    for (std::uint32_t c : {0, 32}) glyphs.push_back({c, 0, 0, 0, 0, 0, {}, 0.5f, 0, 0});
+    for (std::uint32_t c = 33; c < 127; ++c)
+      glyphs.push_back({c, 0, 1, 1, 8, 16, {0, 0, 0.5f, 1}, c == '1' ? 0.3f : 0.5f, 0, c == 'A'});
+    const PackedPair pair{'V', -0.1f};
+    const auto font = PackedFont::Write({0.14f, 1, 0.2f, 1.2f, 0.7f, 0, 0}, glyphs, std::span(&pair, 1));
+    const std::vector<std::byte> pixels(32 * 32);
+    const auto page = PackedPage::Write({32, 32, PageFormat::Distance, pixels});
+    BundleWriter writer;
+    writer.Add(Font::standard, "", AssetKind::Font, font);
+    writer.Add(PackedPage::Path(Font::standard, 0), "", AssetKind::Page, page);
+    Assets::Add("game", BundleFile::Open(writer.Pack()));
+  }
+  SceneObject& Put(const char* text) {
+    SceneObject& root = world.Place(text);
+    world.Step();
+    return root;
+  }
+  /// Left and right end of all that the canvas shows.
+  Vec2 Ends(SceneObject& root) {
+    list.Begin(View::Pixels(1080, 1920), nullptr);
+    root.Get<Canvas>()->Draw(list);
+    list.Finish();
+    Vec2 ends(1e9f, -1e9f);
+    for (const Vertex& v : list.Vertices()) ends = {std::min(ends.x, v.at.x), std::max(ends.y, v.at.x)};
+    return ends;
+  }
+  TestWorld world;
+  DrawList list;
+};
+
+TEST_F(Texts, BreakInLinesWhoseBlanksTakeNoWidth) {
+  const Asset<Font> font = Font::Standard();
+  ASSERT_TRUE(font);
+  struct {
+    const char *name, *text;
+    float width;
+    std::vector<float> lines;
+  } cases[] = {{"plain", "abcd", 0, {20}},
+               {"blanks around", "ab  ", 0, {10}},
+               {"the text's own break", "ab \ncd\n", 0, {10, 10, 0}},
+               {"words", "aaa bbb cc", 35, {35, 10}},
+               {"words, narrower", "aaa bbb cc", 34.9f, {15, 30}},
+               {"a long word", "aaaaaaaa b", 20, {40, 5}},
+               {"after a hyphen", "aaa-bbb", 20, {20, 15}},
+               {"a pair", "AV", 0, {9}},
+               {"tags", "a<color=#ff0000>b</color> <sprite name=none> <b", 0, {120}}};
+  Typesetter set;
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    set.Set(c.text, {.font = font.Get(), .size = 10, .width = c.width, .rich = true});
+    ASSERT_EQ(set.Lines().size(), c.lines.size());
+    for (std::size_t i = 0; i < c.lines.size(); ++i) EXPECT_NEAR(set.Lines()[i].width, c.lines[i], 1e-3f);
+  }
+  set.Set("aaa bbb cc", {.font = font.Get(), .size = 10, .width = 34.9f});
+  EXPECT_NEAR(set.Letters()[3].pen.x, 0, 1e-3f);
+  EXPECT_NEAR(set.Letters()[3].pen.y, -12, 1e-3f);
+  set.Set("<color=#ff0000>b</color>c", {.font = font.Get(), .rich = true});
+  EXPECT_EQ(set.Letters()[0].colour, Colour::Hex(0xff0000));
+  EXPECT_FALSE(set.Letters()[1].colour);
+  set.Set("<color=#ff0000>b", {.font = font.Get()});
+  EXPECT_EQ(set.Letters().size(), 16u) << "names of players show what they are";
+  set.Set("1\xff\xc3", {.font = font.Get(), .size = 10, .evenDigits = true});
+  EXPECT_NEAR(set.Width(), 15, 1e-3f) << "broken text shows boxes";
+}
+
+TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
+  SceneObject& page = Put("Page at=fill +Canvas\n  Label size=400,100 +Text text=abcd size=40");
+  Text& label = *page.Find("Label")->Get<Text>();
+  EXPECT_EQ(Ends(page), Vec2(500, 580));
+  label.Set("abcd   ");
+  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "trailing blanks do not move it";
+  label.Set("abcdabcdabcdabcdabcdabcdabcdabcd");
+  const Vec2 ends = Ends(page);
+  EXPECT_GE(ends.x, 340);
+  EXPECT_LE(ends.y, 740);
+  EXPECT_GE(ends.y - ends.x, 380);
+  // Without a size it is as long as its text, and others can stand beside it.
+  SceneObject& row =
+      Put("Page at=fill +Canvas\n  Price size=0,80 +Row spacing=10\n    Icon size=50,50\n    Label +Text "
+          "size=40 text=123");
+  EXPECT_NEAR(Rect::Of(*row.Find("Price"))->Width(), 60 + 52, 0.01f);
+  row.Find("Price/Label")->Get<Text>()->Set("222222");
+  EXPECT_NEAR(Rect::Of(*row.Find("Price"))->Width(), 60 + 120, 0.01f);
+}
+
+TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
+  SceneObject& page = Put("Page at=fill +Canvas\n  Score size=400,100 +Text evenDigits=yes edge=#4a2340");
+  Text& score = *page.Find("Score")->Get<Text>();
+  char digits[16];
+  auto frame = [&](int i) {
+    std::snprintf(digits, sizeof digits, "%d / 1200", 1000 + i);
+    score.Set(digits);
+    Ends(page);
+  };
+  frame(0);
+  const auto before = Memory::Allocations();
+  for (int i = 1; i < 100; ++i) frame(i);
+  EXPECT_EQ(Memory::Allocations(), before);
+}
+
+TEST_F(Texts, ALanguageSwitchReachesEveryLabelInTheNextPicture) {
+  Terms::Import(
+      "Key,English,German\r\nMisc/Cancel,Cancel,Abbrechen\r\n\"Rate Us/Text\",\"a, "
+      "\"\"b\"\"\nc\",\r\nMisc/Ok,Ok,Gut");
+  EXPECT_TRUE(Terms::SetLanguage("English", "en", false));
+  EXPECT_EQ(Terms::Get("Rate Us/Text"), "a, \"b\"\nc");
+  EXPECT_EQ(Terms::Get("Misc/None"), "");
+  SceneObject& page = Put("Page at=fill +Canvas\n  Label size=900,100 +Text key=Misc/Cancel size=40");
+  const Text& label = *page.Find("Label")->Get<Text>();
+  EXPECT_EQ(Ends(page), Vec2(480, 600));
+  EXPECT_FALSE(Terms::HasStoredChoice());
+  EXPECT_TRUE(Terms::SetLanguage("German", "de"));
+  EXPECT_TRUE(Terms::HasStoredChoice());
+  EXPECT_EQ(Ends(page), Vec2(450, 630));
+  EXPECT_EQ(label.Value(), "Abbrechen");
+  EXPECT_EQ(Terms::Get("Rate Us/Text"), "") << "what is not translated is empty";
+  EXPECT_FALSE(Terms::SetLanguage("Klingon", "tlh"));
+  EXPECT_EQ(Terms::Code(), "de");
+  Terms::Import("Key,German,French\nMisc/Cancel,Zurück,Annuler");
+  EXPECT_EQ(label.Value(), "Zurück");
+  EXPECT_EQ(Terms::Get("Misc/Ok"), "Gut");
+}
+
+}  // namespace
+}  // namespace Engine
