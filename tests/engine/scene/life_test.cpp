@@ -26,8 +26,8 @@ struct Spy : Behaviour {
   void Disabled() override { Note("D"); }
   void Destroyed() override { Note(other ? "X+" : "X"); }
 };
-struct Early : Behaviour {
-  static void Describe(Description<Early>& d) { d.Base<Behaviour>().Order(-100); }
+struct EarlyClass : Behaviour {
+  static void Describe(Description<EarlyClass>& d) { d.Base<Behaviour>().Order(-100); }
   void Update() override { out += "early "; }
 };
 struct Fuse : Behaviour {
@@ -119,7 +119,7 @@ TEST_F(Life, EarlyClassesComeFirstAndAThrowEndsOnlyItsCallback) {
   SceneObject& o = world.Make("o");
   o.Add<Thrower>();
   o.Add<Spy>().mark = "a";
-  o.Add<Early>();
+  o.Add<EarlyClass>();
   Said();
   Frame(), Frame();
   EXPECT_EQ(Said(), "aS early aU aL early aU aL ");
