@@ -62,6 +62,17 @@ class PhysicsTest : public testing::Test {
   static void Step() { Physics::Step(step); }
 };
 
+/// From a point to the nearest shape, by the book and in no hurry.
+float Distance(const std::vector<Shape>& shapes, Vec2 from) {
+  float nearest = endless;
+  for (const Shape& shape : shapes) {
+    const Vec2 way = from - shape.centre, up(-shape.right.y, shape.right.x);
+    const Vec2 out = glm::abs(Vec2(glm::dot(way, shape.right), glm::dot(way, up))) - shape.half;
+    nearest = std::min(nearest, glm::length(glm::max(out, Vec2(0))) - shape.radius);
+  }
+  return nearest;
+}
+
 TEST_F(PhysicsTest, ASweepFindsWhatAFineMarchFinds) {
   MakeWalls();
   MakeBox("top", {0, 11.5f}, {16, 1}, 9);
@@ -80,19 +91,15 @@ TEST_F(PhysicsTest, ASweepFindsWhatAFineMarchFinds) {
     const float angle = 0.2f + part(chance) * 2.7f;
     const Vec2 direction(std::cos(angle), std::sin(angle)), from((part(chance) - 0.5f) * 8, -10);
     const SweepHit hit = Physics::Sweep(from, direction, 0.25f);
-    float distance = 0;
-    Shape circle{.radius = 0.25f};
-    for (bool found = false; !found && distance < 60; distance += 0.002f) {
-      circle.centre = from + direction * distance;
-      found = std::any_of(shapes.begin(), shapes.end(), [&](const Shape& s) { return s.Overlaps(circle); });
-    }
-    // the march misses grazes that are shorter than its step
-    if (!hit || std::fabs(hit.distance - distance) > 0.02f) ++differ;
+    float way = 0;  // no step is longer than there is room
+    for (float room; way < 60 && (room = Distance(shapes, from + direction * way) - 0.25f) > 0;)
+      way += std::max(room, 0.001f);
+    differ += std::fabs(hit.distance - way) > 0.005f;
     ASSERT_NEAR(glm::distance(hit.point, from + direction * hit.distance), 0.25f, 1e-4f);
     ASSERT_NEAR(glm::length(hit.normal), 1, 1e-4f);
     ASSERT_LT(glm::dot(hit.normal, direction), 1e-3f);
   }
-  EXPECT_LE(differ, 3);
+  EXPECT_LE(differ, 3) << "but for grazes that are shorter than the march's least step";
 }
 
 TEST_F(PhysicsTest, ASweepFollowsTransformsAndLayersAndSkipsWhatHoldsItsStart) {
@@ -210,7 +217,7 @@ TEST_F(PhysicsTest, HandlersMayChangeAnything) {
   std::vector<Ref<Diary>> diaries;
   for (int i = 0; i < 8; ++i)
     diaries.push_back(&MakeShot("shot", {float(i), 0}, 0.4f, {1, 0}).Object().Add<Diary>());
-  for (auto& diary : diaries)
+  for (const auto& diary : diaries)
     diary->then = [&](Collider&) {
       if (diaries[3]) Destroy(&diaries[3]->Object());
       Make("new", {0, 0}, 1);

@@ -1,5 +1,6 @@
 #include "engine/system/files.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/ioctl.h>
@@ -33,7 +34,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
   ASSERT_EQ(pipe(done), 0);
   std::mt19937 chance(1);
   int saves = 0, kills = 0;
-  for (; saves < 1000; ++kills) {
+  for (; saves < 1000 || kills < 20; ++kills) {
     const pid_t child = fork();
     if (child == 0)
       for (int n = saves;; ++n) {
@@ -42,7 +43,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
       }
     char said[4096];
     saves += static_cast<int>(read(done[0], said, 1));
-    usleep(chance() % 1000);
+    usleep(chance() % 10000);
     kill(child, SIGKILL);
     int status = 0;
     waitpid(child, &status, 0);
@@ -53,7 +54,6 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
     if (ioctl(done[0], FIONREAD, &more) == 0 && more > 0)
       saves += static_cast<int>(read(done[0], said, sizeof said));
   }
-  EXPECT_GT(kills, 10);
   close(done[0]), close(done[1]);
   std::filesystem::remove_all(folder);
 }
@@ -157,7 +157,7 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
   const auto first = log.find("exception: the rack is on fire\n");
   ASSERT_NE(first, std::string::npos);
   EXPECT_EQ(log.find("on fire", first + 40), std::string::npos) << "once is enough";
-  EXPECT_NE(log.find("files_test.cpp", first), std::string::npos);
+  EXPECT_THAT(log.substr(first), testing::HasSubstr("HasALogWithTheWay"));
 
   const State next;
   Log::Quiet(true);
