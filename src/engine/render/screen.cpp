@@ -1,5 +1,9 @@
 #include "engine/render/screen.h"
 
+#include <SDL.h>
+
+#include <optional>
+
 #include "engine/base/state.h"
 
 namespace Engine {
@@ -7,6 +11,8 @@ namespace Engine {
 namespace {
 struct Size {
   int width = 1080, height = 1920;
+  std::optional<Box> safe;
+  Screen::Orientation orientation = Screen::Orientation::Portrait;
   Signal<> onResized;
 };
 Size& Current() { return State::Part<Size>(); }
@@ -21,7 +27,27 @@ void Screen::SetSize(int width, int height) {
   if (width < 1 || height < 1 || (width == size.width && height == size.height)) return;
   size.width = width;
   size.height = height;
+  size.safe.reset();
   size.onResized();
+}
+
+float Screen::Density() {
+  constexpr float phone = 400;  // 1080 pixels over 7 cm
+  float density = 0;
+  return SDL_GetDisplayDPI(0, &density, nullptr, nullptr) == 0 && density > 0 ? density : phone;
+}
+
+Box Screen::SafeArea() {
+  return Current().safe.value_or(Box{0, 0, static_cast<float>(Width()), static_cast<float>(Height())});
+}
+void Screen::SetSafeArea(const Box& pixels) { Current().safe = pixels; }
+
+Screen::Orientation Screen::Turned() { return Current().orientation; }
+void Screen::Turn(Orientation orientation) {
+  static constexpr const char* names[] = {"Portrait", "PortraitUpsideDown", "LandscapeLeft",
+                                          "LandscapeRight"};
+  SDL_SetHint(SDL_HINT_ORIENTATIONS, names[static_cast<int>(orientation)]);
+  Current().orientation = orientation;
 }
 
 }  // namespace Engine

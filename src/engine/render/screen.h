@@ -16,6 +16,17 @@ class Screen {
   static void SetSize(int width, int height);
   /// The window has another size, or the phone was turned.
   static Signal<>& OnResized();
+
+  /// Dots per inch.
+  static float Density();
+  /// What no notch and no round corner hides; all of it until somebody knows better.
+  static Box SafeArea();
+  static void SetSafeArea(const Box& pixels);
+
+  enum class Orientation { Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight };
+  /// How a phone holds the picture; a window on a desk stays as it is.
+  static Orientation Turned();
+  static void Turn(Orientation orientation);
 };
 
 }  // namespace Engine
