@@ -1,0 +1,19 @@
+// The time without a network.
+#pragma once
+#include "engine/system/udp.h"
+
+namespace Platform {
+
+/// Answers SNTP on a port of this machine, whatever the device's own clock says; 0 takes a free port.
+class TimeServer {
+ public:
+  explicit TimeServer(int port = 0) : server(port, &Answer) {}
+  /// 0 when somebody else has it.
+  int Port() const { return server.Port(); }
+
+ private:
+  static std::string Answer(std::string_view request);
+  Engine::UdpServer server;
+};
+
+}  // namespace Platform

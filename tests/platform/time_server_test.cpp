@@ -1,0 +1,45 @@
+#include "platform/time_server.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/system/clock.h"
+
+namespace Platform {
+namespace {
+
+TEST(TimeServer, TellsTheTimeThatTheDeviceMayHaveWrong) {
+  const TimeServer server;
+  Engine::UdpSocket socket;
+  ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
+  socket.SetPatience(5);
+  const auto ask = [&] {
+    std::string request(48, '\0');
+    request[0] = 0x1b;
+    request.replace(40, 8, "question");
+    EXPECT_TRUE(socket.Send(request));
+    const std::string reply = socket.Receive().value_or("");
+    EXPECT_EQ(reply.size(), 48u);
+    EXPECT_EQ(reply[0], 0x1c);
+    EXPECT_EQ(reply[1], 1);
+    EXPECT_EQ(reply.substr(24, 8), "question");
+    std::uint64_t time = 0;
+    for (int i = 40; i < 48; ++i) time = time << 8 | static_cast<unsigned char>(reply[std::size_t(i)]);
+    return static_cast<std::int64_t>(time >> 32) * 1000 +
+           static_cast<std::int64_t>((time & 0xffffffff) * 1000 >> 32);
+  };
+  const std::int64_t epoch = 2208988800000;
+  EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds()), 5000);
+  Engine::Clock::SetDeviceError(-1000000, 0);
+  EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
+  Engine::Clock::Skip(3600);
+  EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
+
+  socket.SetPatience(0.1);
+  for (const std::string& nonsense : {std::string("hello"), std::string(48, '\0')}) {
+    EXPECT_TRUE(socket.Send(nonsense));
+    EXPECT_FALSE(socket.Receive());
+  }
+}
+
+}  // namespace
+}  // namespace Platform
