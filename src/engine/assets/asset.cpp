@@ -2,6 +2,7 @@
 
 #include "engine/assets/bundle.h"
 #include "engine/base/log.h"
+#include "engine/describe/mistakes.h"
 
 namespace Engine {
 
@@ -34,14 +35,19 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   std::unique_ptr<Resource> asset(static_cast<Resource*>(info->make()));
   asset->info = info;
   asset->name = wanted;
+  const Mistakes* mistakes = Mistakes::Collecting();
+  const std::size_t before = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number, nullptr});
-  try {
-    asset->AfterRead();
-  } catch (const ContentError&) {
-    throw;
-  } catch (const std::exception& e) {
-    tree.Fail(line.number, e.what());
-  }
+  if (mistakes && mistakes->All().size() > before) return asset;  // what else is wrong may follow from these
+  Mistakes::Try([&] {
+    try {
+      asset->AfterRead();
+    } catch (const ContentError&) {
+      throw;
+    } catch (const std::exception& e) {
+      tree.Fail(line.number, e.what());
+    }
+  });
   return asset;
 }
 

@@ -5,6 +5,8 @@
 #include <stdexcept>
 #include <string>
 
+#include "engine/describe/mistakes.h"
+
 namespace Engine {
 
 namespace {
@@ -62,29 +64,31 @@ class FieldReader {
       : to(to), info(info), tree(tree), paths(paths) {}
 
   void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
-    for (auto& [key, value] : pairs) {
-      if (key.empty()) tree.Fail(line, "what is \"" + std::string(value) + "\"?");
-      const Field& field = Next(key, line);
-      field.Read(to, value, {tree, line, paths});
-    }
+    for (auto& pair : pairs)
+      Mistakes::Try([&] {
+        if (pair.key.empty()) tree.Fail(line, "what is \"" + std::string(pair.value) + "\"?");
+        Next(pair.key, line).Read(to, pair.value, {tree, line, paths});
+      });
   }
   void ReadLines(const std::vector<Tree::Line>& lines) {
     for (auto& line : lines) {
       if (line.head.empty()) {  // more pairs
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
-        continue;
+      } else {
+        Mistakes::Try([&] { ReadBehind(Next(line.head, line.number), line); });
       }
-      const Field& field = Next(line.head, line.number);
-      const ReadContext at{tree, line.number, paths};
-      if (line.pairs.empty())
-        field.type->readLines(field.at(to), line.children, at);
-      else  // pairs behind the field's name
-        field.type->readLines(field.at(to), {{line.number, {}, line.pairs, line.children}}, at);
     }
   }
 
  private:
+  void ReadBehind(const Field& field, const Tree::Line& line) {
+    const ReadContext at{tree, line.number, paths};
+    if (line.pairs.empty())
+      field.type->readLines(field.at(to), line.children, at);
+    else  // pairs behind the field's name
+      field.type->readLines(field.at(to), {{line.number, {}, line.pairs, line.children}}, at);
+  }
   const Field& Next(std::string_view name, int line) {
     const Field* field = info.FindField(name);
     if (!field) tree.Fail(line, std::string(info.name) + " has no field \"" + std::string(name) + '"');

@@ -1,5 +1,6 @@
 #include "engine/scene/builder.h"
 
+#include "engine/describe/mistakes.h"
 #include "engine/scene/template.h"
 
 namespace Engine {
@@ -25,7 +26,8 @@ Behaviour* FindRect(const SceneObject& object) {
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  Paths(SceneObject& from, const Roots* scene) : from(from), scene(scene) {}
+  /// In a damaged tree nobody is told what is missing: that follows from another mistake.
+  Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext& c) override {
     const auto plus = std::min(path.find('+'), path.size());
@@ -42,7 +44,7 @@ class Paths : public IPaths {
                std::string(b->Class().name));
       found = b.get();
     }
-    if (!found) c.Fail(at.Name() + " has no " + std::string(named.empty() ? wanted : named));
+    if (!found) Missing(c, at.Name() + " has no " + std::string(named.empty() ? wanted : named));
     return found;
   }
 
@@ -52,7 +54,7 @@ class Paths : public IPaths {
     SceneObject& at = Walk(path, c);
     for (auto& b : at.Behaviours())
       if (auto* operation = b->Class().FindOperation(name)) all.emplace_back(b.get(), operation);
-    if (all.empty()) c.Fail("nobody on " + at.Name() + " answers to " + Quoted(name));
+    if (all.empty()) Missing(c, "nobody on " + at.Name() + " answers to " + Quoted(name));
     return all;
   }
 
@@ -63,16 +65,21 @@ class Paths : public IPaths {
       const std::string_view first = path.substr(1, path.find('/', 1) - 1);
       const auto root =
           std::find_if(scene->begin(), scene->end(), [&](auto& o) { return o->Name() == first; });
-      if (root == scene->end()) c.Fail("no object " + Quoted(first));
+      if (root == scene->end()) Missing(c, "no object " + Quoted(first));
       at = root->get();
       path.remove_prefix(std::min(first.size() + 2, path.size()));
     }
     at = at->Walk(path);
-    if (!path.empty()) c.Fail(at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))));
+    if (!path.empty()) Missing(c, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))));
     return *at;
   }
   SceneObject& from;
+  [[noreturn]] void Missing(const ReadContext& c, std::string_view what) const {
+    if (damaged) throw ContentError("");
+    c.Fail(what);
+  }
   const Roots* scene;
+  bool damaged;
 };
 }  // namespace
 
@@ -91,7 +98,7 @@ bool Builder::FillNext() {
   const Part& part = parts[filled];
   const ClassInfo& info = part.behaviour->Class();
   SceneObject& object = part.behaviour->Object();
-  Paths paths(object, isScene ? &roots : nullptr);
+  Paths paths(object, isScene ? &roots : nullptr, damaged);
   ReadFields(part.behaviour, info, {}, part.lines, {tree, part.lines[0].number, &paths});
   for (auto& own : info.own)
     std::any_of(object.behaviours.begin(), object.behaviours.end(),
@@ -99,6 +106,19 @@ bool Builder::FillNext() {
   if (info.changed) info.changed(part.behaviour);
   ++filled;
   return true;
+}
+
+/// A mistake in here ends this call alone, if they are collected.
+template <class F>
+void Builder::Try(F&& call) {
+  Mistakes::Try([&] {
+    try {
+      call();
+    } catch (const ContentError&) {
+      damaged = true;
+      throw;
+    }
+  });
 }
 
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
@@ -114,17 +134,18 @@ std::unique_ptr<SceneObject> Builder::Make(std::string_view name, std::vector<Tr
                                            const Tree::Line& line, SceneObject* parent) {
   if (!IsObjectName(name)) tree.Fail(line.number, "an object's name expected, not " + Quoted(name));
   const auto from = std::find_if(pairs.begin(), pairs.end(), [](auto& p) { return p.key == "from"; });
-  const bool copy = from != pairs.end();
   std::unique_ptr<SceneObject> object;
-  if (copy) {
-    Asset<ObjectTree> original;
-    original.Read(from->value, {tree, line.number, nullptr});
-    if (!original) tree.Fail(line.number, "from= needs a path");
-    object = Copy(original->Root());
+  if (from != pairs.end()) {
+    Try([&] {
+      Asset<ObjectTree> original;
+      original.Read(from->value, {tree, line.number, nullptr});
+      if (!original) tree.Fail(line.number, "from= needs a path");
+      object = Copy(original->Root());
+    });
     pairs.erase(from);
-  } else {
-    object = std::make_unique<SceneObject>();
   }
+  const bool copy = object != nullptr;
+  if (!copy) object = std::make_unique<SceneObject>();
   object->SetName(name);
   object->parent = parent;
   if (!copy && parent && FindRect(*parent)) object->Add(*FindClass("Rect"));
@@ -146,47 +167,61 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
   if (info.changed) info.changed(to);
 }
 
-// A copy has its parts already: they are changed, and what is new says so.
+// What the next words of content are about.
+struct Builder::Focus {
+  SceneObject& object;
+  bool copy;             // it has its parts already: they are changed, and what is new says so
+  Part* part = nullptr;  // none: the object itself
+  bool unknown = false;  // a part whose class is a mistake
+  std::vector<std::string_view> own = {};  // fields of the object itself
+
+  Tree::Line& Line(int number) const {
+    if (part->lines.back().number != number) part->lines.push_back({number, {}, {}, {}});
+    return part->lines.back();
+  }
+};
+
 void Builder::Change(SceneObject& object, bool copy, const std::vector<Tree::Pair>& pairs,
                      const Tree::Line& line) {
-  Part* last = nullptr;  // what pairs go to; none: the object itself
-  std::vector<std::string_view> own;
-  auto read = [&](const std::vector<Tree::Pair>& pairs, int number, const std::vector<Tree::Line>& below) {
-    for (auto& pair : pairs) {
-      if (pair.key.empty() && pair.value.starts_with('+')) {
-        const std::string_view name = pair.value.substr(1);
-        last = &parts.emplace_back(Part{&Named(object, copy, name, number), {{number, {}, {}, {}}}});
-      } else if (pair.key.empty() && (pair.value == "off" || pair.value == "on")) {
-        object.activeSelf = pair.value == "on";
-      } else if (pair.key.empty()) {
-        tree.Fail(number, "what is " + Quoted(pair.value) + '?');
-      } else if (last) {
-        if (last->lines.back().number != number) last->lines.push_back({number, {}, {}, {}});
-        last->lines.back().pairs.push_back(pair);
-      } else {
-        if (std::find(own.begin(), own.end(), pair.key) != own.end())
-          tree.Fail(number, Quoted(pair.key) + " stands there twice");
-        own.push_back(pair.key);
-        SetOwnField(object, pair, number);
-      }
-    }
-    if (below.empty()) return;
-    if (!last) tree.Fail(below[0].number, "this belongs to nothing");
-    if (last->lines.back().number != number) last->lines.push_back({number, {}, {}, {}});
-    last->lines.back().children = below;
-  };
-  read(pairs, line.number, {});
+  Focus focus{object, copy};
+  for (auto& pair : pairs) Try([&] { Say(focus, pair, line.number); });
   bool children = false;
-  for (auto& child : line.children) {
-    const bool part = child.head.starts_with('+');
-    if (!part && !child.head.empty()) {
-      children = true;
-      Child(object, copy, child);
+  for (auto& below : line.children) {
+    const bool part = below.head.starts_with('+');
+    children |= !part && !below.head.empty();
+    if (children) {
+      Try([&] {
+        if (part || below.head.empty()) tree.Fail(below.number, "this belongs above the children");
+        Child(object, copy, below);
+      });
       continue;
     }
-    if (children) tree.Fail(child.number, "this belongs above the children");
-    if (part) read({{{}, child.head}}, child.number, {});
-    read(child.pairs, child.number, child.children);
+    if (part) Try([&] { Say(focus, {{}, below.head}, below.number); });
+    for (auto& pair : below.pairs) Try([&] { Say(focus, pair, below.number); });
+    if (below.children.empty() || focus.unknown) continue;
+    if (!focus.part) tree.Fail(below.children[0].number, "this belongs to nothing");
+    focus.Line(below.number).children = below.children;
+  }
+}
+
+void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
+  if (pair.key.empty() && pair.value.starts_with('+')) {
+    focus.unknown = true;
+    Behaviour& behaviour = Named(focus.object, focus.copy, pair.value.substr(1), number);
+    focus.part = &parts.emplace_back(Part{&behaviour, {{number, {}, {}, {}}}});
+    focus.unknown = false;
+  } else if (focus.unknown) {
+    return;
+  } else if (pair.key.empty()) {
+    if (pair.value != "off" && pair.value != "on") tree.Fail(number, "what is " + Quoted(pair.value) + '?');
+    focus.object.activeSelf = pair.value == "on";
+  } else if (focus.part) {
+    focus.Line(number).pairs.push_back(pair);
+  } else {
+    if (std::find(focus.own.begin(), focus.own.end(), pair.key) != focus.own.end())
+      tree.Fail(number, Quoted(pair.key) + " stands there twice");
+    focus.own.push_back(pair.key);
+    SetOwnField(focus.object, pair, number);
   }
 }
 

@@ -30,6 +30,10 @@ class Builder {
                                     const Tree::Line& line, SceneObject* parent);
   void Change(SceneObject& object, bool copy, const std::vector<Tree::Pair>& pairs, const Tree::Line& line);
   void Child(SceneObject& object, bool copy, const Tree::Line& line);
+  struct Focus;
+  void Say(Focus& focus, const Tree::Pair& pair, int number);
+  template <class F>
+  void Try(F&& call);
   void SetOwnField(SceneObject& object, const Tree::Pair& pair, int number);
   Behaviour& Named(SceneObject& object, bool copy, std::string_view name, int number);
 
@@ -38,6 +42,7 @@ class Builder {
   std::vector<std::unique_ptr<SceneObject>> roots;
   std::vector<Part> parts;
   std::size_t filled = 0;
+  bool damaged = false;
 };
 
 /// The one object that a text describes.
