@@ -2,8 +2,11 @@
 
 #include "engine/animate/animator.h"
 #include "engine/animate/skeleton.h"
+#include "engine/scene/content_check.h"
 
 namespace Engine {
+
+static const ContentCheck check(&CheckAnimation);
 
 namespace {
 

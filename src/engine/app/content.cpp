@@ -4,11 +4,10 @@
 #include <filesystem>
 #include <set>
 
-#include "engine/animate/check.h"
 #include "engine/assets/bundle.h"
-#include "engine/base/log.h"
-#include "engine/scene/builder.h"
-#include "engine/scene/template.h"
+#include "engine/render/graphics.h"
+#include "engine/render/sorting_layers.h"
+#include "engine/scene/content_check.h"
 #include "engine/system/files.h"
 
 namespace Engine {
@@ -28,51 +27,16 @@ std::map<std::string, std::string> FilesOf(const std::string& folder) {
   return files;
 }
 
-class Check {
- public:
-  void Look(Bundle& bundle) {
-    for (const BundleEntry& entry : bundle.File().Entries())
-      if (entry.kind == AssetKind::Text && entry.Extension() == "tree") Try([&] { Look(bundle, entry); });
-  }
-  bool Sound() const { return mistakes.empty(); }
-  void Print() const {
-    for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
-  }
+bool HasShaders(const Bundle* bundle) {
+  const auto& files = bundle->File().Entries();
+  return std::any_of(files.begin(), files.end(), [](auto& file) { return file.Extension() == "glsl"; });
+}
 
-  template <class F>
-  void Try(F&& call) {
-    try {
-      call();
-    } catch (const std::exception& fault) {
-      mistakes.insert(fault.what());  // others that build on the same file meet it too
-    }
-  }
-
- private:
-  void Look(Bundle& bundle, const BundleEntry& entry) {
-    const std::string_view name = entry.path.substr(entry.path.rfind('/') + 1);
-    if (name == "pictures" || name == "fonts" || name == "layers")
-      return;  // the packer and the engine read these
-    const Tree tree(std::string(entry.source), std::string(entry.Text()));
-    const auto& lines = tree.Lines();
-    if (lines.empty()) return;
-    if (lines[0].head.starts_with('+')) {
-      bundle.Load<Resource>(entry.path);
-    } else if (lines.size() == 1) {
-      Look(bundle.Load<ObjectTree>(entry.path)->Root());
-    } else {
-      Builder builder(tree, true);
-      for (const auto& line : lines) builder.Make(line);
-      while (builder.FillNext()) {}
-      for (const auto& root : builder.Take()) Look(*root);
-    }
-  }
-  void Look(SceneObject& root) {
-    CheckAnimation(root, [this](const std::string& mistake) { mistakes.insert(mistake); });
-  }
-
-  std::set<std::string> mistakes;
-};
+/// What the layers are called must be known before anything else is read.
+void TakeLayers(const Bundle& game) {
+  if (const BundleEntry* layers = game.Text("layers"))
+    ReadLayers(Tree(std::string(layers->source), std::string(layers->Text())));
+}
 
 }  // namespace
 
@@ -85,6 +49,7 @@ void OpenContent(const std::string& toolsBundle) {
     if (!opened) throw std::runtime_error("No content, which ./dev pack makes: " + fault);
     Assets::Add(file.substr(file.find('/') + 1), std::move(opened));
   }
+  TakeLayers(*Assets::Bundles()[0]);
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
@@ -92,21 +57,28 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   const auto isTool = [](std::string_view name) {
     return std::count(std::begin(tools), std::end(tools), name) > 0;
   };
-  Check check;
+  std::set<std::string> mistakes;
+  const auto tell = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
   std::vector<Bundle*> bundles;
   for (const auto& [name, file] : files) {
     if (name != "game" && name != toolsBundle && (isTool(name) || !toolsBundle.empty())) continue;
-    check.Try([&, &name = name, &file = file] {
-      std::string fault;
-      auto opened = BundleFile::Open(file, &fault);
-      if (!opened) throw ContentError(fault);
-      Bundle& bundle = Assets::Add(name, std::move(opened));
-      if (toolsBundle.empty() || name == toolsBundle) bundles.push_back(&bundle);
-    });
+    std::string fault;
+    auto opened = BundleFile::Open(file, &fault);
+    if (!opened) {
+      tell(fault);
+      continue;
+    }
+    Bundle& bundle = Assets::Add(name, std::move(opened));
+    if (toolsBundle.empty() || name == toolsBundle) bundles.push_back(&bundle);
   }
-  for (Bundle* bundle : bundles) check.Look(*bundle);
-  check.Print();
-  return check.Sound();
+  try {
+    for (const auto& bundle : Assets::Bundles()) TakeLayers(*bundle);
+  } catch (const ContentError&) {}        // the check comes to it again
+  std::optional<OffscreenGraphics> card;  // it alone knows whether it takes a shader
+  if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
+  for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, tell);
+  for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
+  return mistakes.empty();
 }
 
 }  // namespace Engine

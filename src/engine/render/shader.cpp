@@ -3,13 +3,16 @@
 #include <GLES3/gl3.h>
 
 #include <charconv>
+#include <cstdio>
 #include <map>
+#include <sstream>
 #include <stdexcept>
 
 #include "engine/assets/bundle.h"
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/render/shader_text.h"
+#include "engine/scene/content_check.h"
 
 namespace Engine {
 
@@ -113,6 +116,19 @@ const Shader* Shader::Find(std::string_view name) {
     if (own == name) return &all.try_emplace(std::string(name), text).first->second;
   return nullptr;
 }
+
+static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+  if (file.Extension() != "glsl") return false;
+  const Shader shader(file.Text(), file.source);
+  if (!Graphics::Drawing()) return true;
+  std::istringstream faults(shader.Faults());
+  for (std::string fault; std::getline(faults, fault);) {
+    int line = 0, text = 0;
+    std::sscanf(fault.c_str(), "%*d:%d(%*d): %n", &line, &text);
+    if (text) tell(std::string(file.source) + ':' + std::to_string(line) + ": " + fault.substr(text));
+  }
+  return true;
+});
 
 std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view path) {
   for (auto& [own, text] : ShaderText::own)

@@ -1,8 +1,10 @@
 #include "engine/render/sorting_layers.h"
 
+#include "engine/assets/bundle_file.h"
 #include "engine/base/stack.h"
 #include "engine/base/state.h"
 #include "engine/describe/description.h"
+#include "engine/scene/content_check.h"
 #include "engine/scene/layers.h"
 
 namespace Engine {
@@ -41,6 +43,12 @@ void SortingLayers::Set(const std::vector<std::string>& names) {
   for (auto name = names.begin(); name != names.end(); ++name)
     all.push_back({static_cast<int>(name - middle), *name});
 }
+
+static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Tell&) {
+  if (file.path != "layers") return false;
+  ReadLayers(Tree(std::string(file.source), std::string(file.Text())));
+  return true;
+});
 
 void ReadLayers(const Tree& tree) {
   // Filled first: layers may name others that stand below them.

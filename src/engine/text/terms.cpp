@@ -7,53 +7,13 @@
 #include "engine/scene/transform.h"
 #include "engine/system/device.h"
 #include "engine/system/settings.h"
+#include "engine/text/csv_rows.h"
 
 namespace Engine {
 
 namespace {
 
 constexpr const char *languageKey = "Language", *codeKey = "LanguageCode";
-
-/// Reads "a,b" and quoted fields row by row.
-class Rows {
- public:
-  explicit Rows(std::string_view csv) : rest(csv) {
-    if (rest.starts_with("\xef\xbb\xbf")) rest.remove_prefix(3);  // some editors put a mark there
-  }
-  bool Next(std::vector<std::string>& fields) {
-    fields.clear();
-    if (rest.empty()) return false;
-    do fields.push_back(Field());
-    while (Take(','));
-    Take('\r');
-    Take('\n');
-    return true;
-  }
-
- private:
-  bool Take(char c) {
-    if (!rest.starts_with(c)) return false;
-    rest.remove_prefix(1);
-    return true;
-  }
-  std::string Field() {
-    std::string text;
-    if (!Take('"')) {
-      text = rest.substr(0, rest.find_first_of(",\r\n"));
-      rest.remove_prefix(text.size());
-      return text;
-    }
-    while (!rest.empty()) {
-      const auto end = std::min(rest.find('"'), rest.size());
-      text += rest.substr(0, end);
-      rest.remove_prefix(std::min(end + 1, rest.size()));
-      if (!Take('"')) break;  // a doubled one is a part of the text
-      text += '"';
-    }
-    return text;
-  }
-  std::string_view rest;
-};
 
 struct Table {
   std::map<std::string, std::vector<std::string>, std::less<>> terms;  // a text for each language
@@ -82,7 +42,7 @@ Table& Current() {
 }
 
 void Table::Import(std::string_view csv) {
-  Rows rows(csv);
+  CsvRows rows(csv);
   std::vector<std::string> fields;
   if (!rows.Next(fields)) return;
   std::vector<std::size_t> columns;

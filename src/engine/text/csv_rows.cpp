@@ -1,0 +1,46 @@
+#include "engine/text/csv_rows.h"
+
+#include <algorithm>
+
+namespace Engine {
+
+CsvRows::CsvRows(std::string_view csv) : rest(csv) {
+  if (rest.starts_with("\xef\xbb\xbf")) rest.remove_prefix(3);  // some editors put a mark there
+}
+
+bool CsvRows::Next(std::vector<std::string>& fields) {
+  fields.clear();
+  if (rest.empty()) return false;
+  line = next;
+  do fields.push_back(Field());
+  while (Take(','));
+  Take('\r');
+  if (Take('\n')) ++next;
+  return true;
+}
+
+bool CsvRows::Take(char c) {
+  if (!rest.starts_with(c)) return false;
+  rest.remove_prefix(1);
+  return true;
+}
+
+std::string CsvRows::Field() {
+  std::string text;
+  if (!Take('"')) {
+    text = rest.substr(0, rest.find_first_of(",\r\n"));
+    rest.remove_prefix(text.size());
+    return text;
+  }
+  while (!rest.empty()) {
+    const auto end = std::min(rest.find('"'), rest.size());
+    text += rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    if (!Take('"')) break;  // a doubled one is a part of the text
+    text += '"';
+  }
+  next += static_cast<int>(std::count(text.begin(), text.end(), '\n'));
+  return text;
+}
+
+}  // namespace Engine

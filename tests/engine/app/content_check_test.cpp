@@ -1,0 +1,78 @@
+// Whoever spoils a content file is told what, where, and all at once.
+#include "engine/scene/content_check.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/assets/bundle.h"
+
+namespace Engine {
+namespace {
+
+std::vector<std::string> Mistakes(const std::map<std::string, std::string>& files) {
+  Bundle& bundle = Assets::AddText(files);
+  std::vector<std::string> mistakes;
+  ContentCheck::Run(bundle, [&](const std::string& mistake) { mistakes.push_back(mistake); });
+  bundle.Close();
+  return mistakes;
+}
+
+TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
+  struct {
+    const char *file, *text, *mistake;
+  } cases[] = {
+      {"indent.tree", "A +Canvas\n   B\n", "2: wrong indent"},
+      {"quote.tree", "A +Canvas\n  B +Text text=\"Hello\n", "2: missing \""},
+      {"class.tree", "A +Canvas\n  B +Imgae\n", "2: no class \"Imgae\""},
+      {"field.tree", "A +Canvas\n  B +Image typ=Sliced\n", "2: Image has no field \"typ\""},
+      {"value.tree", "A +Canvas\n  B +Image type=Slized\n",
+       "2: one of Sliced, Simple, Filled expected, not \"Slized\""},
+      {"number.tree", "A +Canvas\n  B size=10,wide\n", "2: "},
+      {"twice.tree", "A +Canvas\n  B +Text size=30\n    size=40\n", "3: \"size\" stands there twice"},
+      {"sprite.tree", "A +Canvas\n  B +Image sprite=ui/nothing\n", "2: nothing at \"ui/nothing\""},
+      {"from.tree", "A +Canvas\n  B from=ui/Nothing\n    Label off\n", "2: nothing at \"ui/Nothing\""},
+      {"child.tree", "A +Canvas\n  B from=good\n    Lable off\n",
+       "3: B has no child \"Lable\"; a new one stands after \"new\""},
+      {"path.tree", "A +Canvas\n  B +ScrollView content=Content\n    Contents\n",
+       "2: B has no child \"Content\""},
+      {"call.tree", "A +Canvas\n  B +Button OnClick=/:Open\n", "2: nobody on A answers to \"Open\""},
+      {"given.tree", "A +Canvas\n  B +Button OnClick=:Click(3)\n", "2: Click takes no value"},
+      {"asset.tree", "+Machin\n  state A\n", "1: no asset class \"Machin\""},
+      {"scene.tree", "A +Canvas\nB +ScrollView content=/C\n", "2: no object \"C\""},
+      {"circle.tree", "A from=circle\n", "1: circle needs itself"},
+      {"layers.tree", "Walls number=40\n", "1: number=0 to number=31 expected"},
+      {"Localization/terms.csv", "Key,English,German\nA/B,{0} of {1},\"{0}\nvon\"\nA/C,x,y\nA/B,\"\",\n",
+       "2: A/B has {0} in German, but {0} {1} in English"},
+      {"machine.tree", "+Machine\n  state A clip=None\n", "2: "},
+      {"material.tree", "+Material shader=none\n", "1: "},
+  };
+  std::map<std::string, std::string> files{{"good.tree", "Good +Image\n  Label +Text\n"}};
+  for (auto& c : cases) files[c.file] = c.text;
+  const auto mistakes = Mistakes(files);
+  for (auto& c : cases) {
+    const std::string expected = std::string(c.file) + ':' + c.mistake;
+    EXPECT_TRUE(std::any_of(mistakes.begin(), mistakes.end(), [&](auto& m) {
+      return m.starts_with(expected);
+    })) << expected;
+  }
+  EXPECT_EQ(mistakes.size(), std::size(cases) + 1) << "one term stands there twice, too";
+  if (HasFailure())
+    for (auto& m : mistakes) puts(m.c_str());
+}
+
+TEST(ContentCheck, TellsAllMistakesOfAFileAndNoneThatFollowFromThem) {
+  EXPECT_EQ(Mistakes({{"a.tree",
+                       "A +Canvas\n"
+                       "  Title +Txt size=3 +Image typ=1 sprite=2\n"
+                       "  Ok from=Buton pos=1\n"
+                       "    Label +Text size=big\n"
+                       "  +Button\n"
+                       "  List +ScrollView content=../Ok/Label/Shine\n"}}),
+            (std::vector<std::string>{"a.tree:2: no class \"Txt\"", "a.tree:3: nothing at \"Buton\"",
+                                      "a.tree:3: 2 values with commas expected",
+                                      "a.tree:5: this belongs above the children",
+                                      "a.tree:2: Image has no field \"typ\"", "a.tree:2: nothing at \"2\"",
+                                      "a.tree:4: number expected, not \"big\""}));
+}
+
+}  // namespace
+}  // namespace Engine
