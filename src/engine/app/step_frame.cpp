@@ -6,6 +6,7 @@
 #include "engine/base/state.h"
 #include "engine/input/input.h"
 #include "engine/physics/physics.h"
+#include "engine/render/particle_system.h"
 #include "engine/render/stage.h"
 #include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
@@ -56,6 +57,7 @@ void StepFrame(double seconds) {
   Routines::Running().Step(false);
   Animation::Step();
   world.LateUpdates();
+  ParticleSystem::StepAll(Frame::Delta());
   world.Bury();
   Stage::DrawFrame();
   Routines::Running().Step(true);

@@ -1,0 +1,17 @@
+// Tells particle systems which of their particles come in.
+#pragma once
+#include "engine/scene/behaviour.h"
+
+namespace Engine {
+
+/// A box around its object.
+class ParticleArea : public Behaviour {
+ public:
+  static void Describe(Description<ParticleArea>& d) { d.Base<Behaviour>().Fields<&ParticleArea::size>(); }
+  bool Holds(Vec3 point) const;
+
+ private:
+  Vec3 size{1};
+};
+
+}  // namespace Engine

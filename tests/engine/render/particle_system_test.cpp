@@ -1,0 +1,123 @@
+#include "engine/render/particle_system.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/base/memory.h"
+#include "engine/base/random.h"
+#include "engine/render/stage.h"
+
+namespace Engine {
+namespace {
+
+constexpr const char* fountain =
+    "Fountain\n"
+    "  +ParticleSystem duration=0.5 life=0.2,0.9 speed=1,5 rate=40 gravity=1\n"
+    "    bursts\n"
+    "      - time=0 least=3 most=9\n"
+    "      - time=0.3 least=5 most=5\n"
+    "  Smoke +ParticleSystem duration=0.1 life=0.5,1.5 rate=20 space=World\n";
+
+TEST(ParticleSystem, EndsInTheSameFrameWithoutPictures) {
+  int frames[2] = {}, next[2] = {};
+  for (const int drawing : {0, 1}) {
+    std::optional<OffscreenGraphics> graphics;
+    TestWorld world;
+    if (drawing) graphics.emplace(100, 100);
+    Random::Looks().Seed(7);
+    auto& system = *world.Place(fountain).Get<ParticleSystem>();
+    for (; system.Alive() && frames[drawing] < 1000; ++frames[drawing]) world.Step();
+    EXPECT_FALSE(system.Playing());
+    next[drawing] = Random::Looks().Int(0, 1 << 20);
+  }
+  EXPECT_GT(frames[0], 60);
+  EXPECT_EQ(frames[0], frames[1]);
+  EXPECT_EQ(next[0], next[1]) << "and draws the same chances";
+}
+
+TEST(ParticleSystem, PlaysStopsPausesAndClears) {
+  TestWorld world;
+  auto& system = *world.Place("Rain +ParticleSystem looping=yes autoplay=no duration=0.2 life=0.5 rate=100")
+                      .Get<ParticleSystem>();
+  world.Play(0.5);
+  EXPECT_FALSE(system.Alive());
+  system.Emit(1);  // also while stopped
+  EXPECT_TRUE(system.Alive());
+  EXPECT_FALSE(system.Playing());
+  world.Play(0.6);
+  EXPECT_FALSE(system.Alive());
+  system.Play();
+  world.Play(3);
+  EXPECT_TRUE(system.Playing());
+  system.Pause();
+  system.SetLooping(false);
+  world.Play(3);
+  EXPECT_TRUE(system.Alive()) << "time stands still";
+  system.Play();
+  system.Stop();
+  EXPECT_FALSE(system.Playing());
+  world.Play(0.3);
+  EXPECT_TRUE(system.Alive()) << "those that are there live on";
+  system.Clear();
+  EXPECT_FALSE(system.Alive());
+
+  system.Play();
+  system.SetPace(0);
+  world.Play(3);
+  EXPECT_TRUE(system.Playing());
+  system.Object().SetActive(false);
+  EXPECT_FALSE(system.Alive());
+}
+
+struct Counter : Behaviour {
+  static void Describe(Description<Counter>& d) { d.Base<Behaviour>().Operations<&Counter::Add>(); }
+  int count = 0, calls = 0;
+  void Add(int n) { count += n, ++calls; }
+};
+const Registered<Counter> registered;
+
+TEST(ParticleSystem, TellsWhoEntersAnArea) {
+  TestWorld world;
+  const OffscreenGraphics graphics(100, 100);
+  SceneObject& fireworks = world.Place(
+      "Fireworks +Counter\n"
+      "  +ParticleSystem life=1 speed=4 angle=0 OnEntered=.:Add areas=Above\n"
+      "    bursts\n"
+      "      - least=5 most=5\n"
+      "      - time=0.5 least=2 most=2\n"
+      "  Above pos=0,2 +ParticleArea size=1,1,1\n");
+  world.Play(0.3);
+  EXPECT_EQ(fireworks.Get<Counter>()->count, 0);
+  world.Play(2);
+  EXPECT_EQ(fireworks.Get<Counter>()->count, 7);
+  EXPECT_EQ(fireworks.Get<Counter>()->calls, 2);
+}
+
+TEST(ParticleSystem, FliesAndIsDrawnWithoutAllocating) {
+  TestWorld world;
+  const OffscreenGraphics graphics(100, 100);
+  world.Place("Eye pos=0,0,-10 +Camera halfHeight=5");
+  // Straight up at 4 a second, half a second long, with its object moved aside meanwhile.
+  const char* one = " +ParticleSystem autoplay=no life=10 speed=4 angle=0 size=1 ";
+  SceneObject& stays = world.Place(std::string("Stays") + one + "space=World colours=[#ff0000]");
+  SceneObject& follows = world.Place(std::string("Follows") + one + "colours=[#0000ff]");
+  for (auto* object : {&stays, &follows}) {
+    object->Get<ParticleSystem>()->Emit(1);
+    object->GetTransform().SetPosition({3, 0, 0});
+  }
+  world.Play(0.5);
+  const Bitmap picture = Graphics::ReadScreen();
+  EXPECT_EQ(picture.At(50, 70), (Rgba{255, 0, 0}));
+  EXPECT_EQ(picture.At(80, 70), (Rgba{0, 0, 255}));
+  EXPECT_EQ(picture.At(80, 50), (Rgba{0, 0, 0}));
+
+  world.Place(
+      "Rain +ParticleSystem looping=yes life=0.5 rate=600 sizeOverLife=[0:1 1:0] fades=[#ffffff #ff0000]");
+  world.Play(2);
+  const auto before = Memory::Allocations();
+  world.Play(1);
+  EXPECT_EQ(Memory::Allocations(), before);
+}
+
+}  // namespace
+}  // namespace Engine
