@@ -79,8 +79,10 @@ void Collider::Part(Collider& other) {
 }
 
 void Collider::Tell(Call call, Collider& other) {
+  const bool held = call == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();
-  for (std::size_t i = 0; i < behaviours.size() && Alive() && other.Alive(); ++i) {
+  // Until a handler undoes it: nobody hears of an entrance after its end.
+  for (std::size_t i = 0; i < behaviours.size() && Alive() && other.Alive() && Holds(other) == held; ++i) {
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;
     if (auto* listener = dynamic_cast<ITouchListener*>(behaviour))

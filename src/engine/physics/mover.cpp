@@ -182,7 +182,7 @@ void Mover::Tell(const Event& event) {
   if (event.kind == Kind::Left && inside) first.Part(second);
   if (event.kind == Kind::Bounced) {
     first.Tell(&ITouchListener::Contact, second);
-    second.Tell(&ITouchListener::Contact, first);
+    if (first.place >= 0 && second.place >= 0) second.Tell(&ITouchListener::Contact, first);
   }
 }
 

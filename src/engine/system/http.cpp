@@ -2,12 +2,15 @@
 
 #include <curl/curl.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <filesystem>
 #include <mutex>
 #include <thread>
 
 #include "engine/base/log.h"
+#include "engine/base/stack.h"
 #include "engine/base/state.h"
 #include "engine/system/files.h"
 #include "engine/system/post.h"
@@ -239,6 +242,7 @@ const HttpReply& HttpRequest::Reply() const {
 void HttpRequest::GiveUp() {
   if (!exchange || exchange->done) return;
   exchange->givenUp = true;
+  exchange->then = {};
   State::Part<HttpThread>().Wake();
 }
 

@@ -1,18 +1,27 @@
 #include "engine/system/settings.h"
 
+#include <atomic>
 #include <nlohmann/json.hpp>
+#include <thread>
 
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/files.h"
+#include "engine/system/post.h"
 
 namespace Engine {
 
 namespace {
 using Value = nlohmann::json;
 
-struct Stored {
-  Stored() {
+class Stored {
+ public:
+  Stored() { Files::Package(); }  // now the folders go after us, who may still be writing
+  ~Stored() { Finish(); }
+
+  void Load() {
+    if (!path.empty()) return;
+    path = Files::DataFolder() + "/settings.json";
     const auto text = Files::Read(path);
     if (!text) return;
     values = Value::parse(*text, nullptr, false);
@@ -21,11 +30,46 @@ struct Stored {
     Files::Write(path + ".broken", *text);
     values = Value::object();
   }
-  std::string path = Files::DataFolder() + "/settings.json";
+
+  bool Save() {
+    Finish();
+    if (changed || failed) Write(Text());
+    return !failed;
+  }
+  /// A disk may take longer than a frame. What changes while it writes waits and goes out together.
+  void SaveBeside() {
+    if (!changed || writing) return;
+    Finish();
+    writing = true;
+    writer = StartWorker([this, text = Text()] {
+      Write(text);
+      writing = false;
+    });
+  }
+
   Value values = Value::object();
-  bool changed = false, failed = false;  // since the last attempt to write; at it
+  bool changed = false;
+
+ private:
+  std::string Text() {
+    changed = false;
+    return values.dump(2, ' ', false, Value::error_handler_t::replace);
+  }
+  void Write(const std::string& text) { failed = !Files::Write(path, text); }
+  void Finish() {
+    if (writer.joinable()) writer.join();
+  }
+
+  std::string path;
+  std::atomic<bool> writing = false, failed = false;
+  std::thread writer;
 };
-Stored& Kept() { return State::Part<Stored>(); }
+
+Stored& Kept() {
+  Stored& kept = State::Part<Stored>();
+  kept.Load();
+  return kept;
+}
 
 const Value* Find(std::string_view key) {
   const Value& values = Kept().values;
@@ -70,16 +114,7 @@ void Settings::Delete(std::string_view key) {
   kept.changed = true;
 }
 
-bool Settings::Save() {
-  Stored& kept = Kept();
-  if (!kept.changed && !kept.failed) return true;
-  kept.changed = false;
-  kept.failed = !Files::Write(kept.path, kept.values.dump(2, ' ', false, Value::error_handler_t::replace));
-  return !kept.failed;
-}
-
-void Settings::EndFrame() {
-  if (Kept().changed) Save();
-}
+bool Settings::Save() { return State::Part<Stored>().Save(); }
+void Settings::EndFrame() { State::Part<Stored>().SaveBeside(); }
 
 }  // namespace Engine

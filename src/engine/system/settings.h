@@ -20,7 +20,7 @@ class Settings {
 
   /// Writes changes at once. False when they can't be written.
   static bool Save();
-  /// For the frame: writes what has changed in it.
+  /// For the frame: begins to write what has changed in it.
   static void EndFrame();
 };
 

@@ -212,6 +212,17 @@ TEST_F(PhysicsTest, TriggersTellWhoEntersAndWhoLeaves) {
   EXPECT_EQ(diary.Said(), "-solid ");
 }
 
+TEST_F(PhysicsTest, NobodyHearsOfAnEntranceAfterItsEnd) {
+  Collider& area = MakeBox("area", {0, 0}, {4, 4});
+  area.SetTrigger(true);
+  Collider& guest = Make("guest", {0, 0}, 0.5f);
+  auto &first = area.Object().Add<Diary>(), &last = guest.Object().Add<Diary>();
+  first.then = [&](Collider&) { guest.Object().SetActive(false); };
+  Step();
+  EXPECT_EQ(first.Said(), "+guest -guest ");
+  EXPECT_EQ(last.Said(), "-area ");
+}
+
 TEST_F(PhysicsTest, HandlersMayChangeAnything) {
   MakeBox("area", {0, 0}, {10, 10}).SetTrigger(true);
   std::vector<Ref<Diary>> diaries;

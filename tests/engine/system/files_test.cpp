@@ -109,6 +109,11 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     Settings::SetInt("gone", 1);
     Settings::Delete("gone");
     EXPECT_TRUE(Settings::Save());
+    for (int frame = 0; frame < 1000; ++frame) {  // more than a disk can write
+      Settings::SetInt("frame", frame);
+      Settings::EndFrame();
+    }
+    EXPECT_TRUE(Settings::Save());
     Settings::SetInt("late", 1);
     Settings::EndFrame();
     Settings::SetInt("too late", 1);
@@ -117,6 +122,7 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     const State run;
     ASSERT_TRUE(Files::OpenProfile("game", "a"));
     EXPECT_EQ(Settings::Int("int"), std::int64_t{1} << 60);
+    EXPECT_EQ(Settings::Int("frame"), 999);
     EXPECT_EQ(Settings::Float("float"), 2.f);
     EXPECT_EQ(Settings::Text("text"), "Grüße \"\n");
     EXPECT_TRUE(Settings::Has("late") && !Settings::Has("gone") && !Settings::Has("too late"));
