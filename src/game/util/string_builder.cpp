@@ -5,8 +5,11 @@
 #include <stdexcept>
 
 #include "engine/base/stack.h"
+#include "engine/ui/text.h"
 
 namespace Vexo::GCFree::Strings {
+
+void StringBuilder::Draw(Engine::Text& label) const { label.Set(text); }
 
 StringBuilder& StringBuilder::Clear() {
   text.clear();

@@ -4,6 +4,10 @@
 #include <string_view>
 #include <variant>
 
+namespace Engine {
+class Text;
+}
+
 namespace Vexo::GCFree::Strings {
 
 /// Needs the heap only when a text gets longer than any before. Numbers look the same in every locale.
@@ -17,6 +21,7 @@ class StringBuilder {
   int Length() const { return static_cast<int>(text.size()); }
   /// Good until the next change.
   std::string_view ToString() const { return text; }
+  void Draw(Engine::Text& label) const;
 
   StringBuilder& Clear();
   StringBuilder& Append(std::string_view more);

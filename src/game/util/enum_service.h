@@ -1,0 +1,24 @@
+// What an enumeration's values are called: in content and records, and in the player's language.
+#pragma once
+#include <string>
+
+#include "engine/describe/names.h"
+
+namespace Vexo::EnumService {
+
+/// As declared; empty for a number that the enumeration does not list.
+template <Engine::Named E>
+std::string_view ToName(E enumValue) {
+  return Engine::NamesOf<E>::Name(enumValue);
+}
+
+/// The term "ItemType/Coins" as it stands in the current language.
+const std::string& Translate(std::string_view enumeration, std::string_view name);
+
+/// Empty without a name or a term. Good until the language changes.
+template <Engine::Named E>
+const std::string& ToTranslation(E enumValue) {
+  return Translate(Engine::TypeName<E>(), ToName(enumValue));
+}
+
+}  // namespace Vexo::EnumService
