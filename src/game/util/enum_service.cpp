@@ -1,5 +1,6 @@
 #include "game/util/enum_service.h"
 
+#include "engine/base/stack.h"
 #include "engine/text/terms.h"
 
 namespace Vexo::EnumService {

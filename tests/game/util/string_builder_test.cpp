@@ -5,6 +5,8 @@
 #include <limits>
 
 #include "engine/base/memory.h"
+#include "engine/scene/world.h"
+#include "engine/ui/text.h"
 
 namespace Vexo::GCFree::Strings {
 namespace {
@@ -51,13 +53,16 @@ TEST(StringBuilder, FillsFormats) {
 
 TEST(StringBuilder, WritesWithoutTheHeap) {
   StringBuilder builder(40);
+  auto& label = Engine::World::Current().Make("label").Add<Engine::Text>();
+  label.Set("something longer than all that comes");
   const auto before = Engine::Memory::Allocations();
   for (int i = 0; i < 1000; ++i) {
     builder.Overwrite(i).Append(" of ").Append(1000u, 5, ' ').Append(' ').Append(0.5f, 1);
     builder.OverwriteWithFormat("{0:000} {1:.00} {2}", i, 0.1f * i, "ready");
+    builder.Draw(label);
   }
-  EXPECT_EQ(builder.ToString(), "999 99.90 ready");
   EXPECT_EQ(Engine::Memory::Allocations(), before);
+  EXPECT_EQ(label.Value(), "999 99.90 ready");
 }
 
 }  // namespace
