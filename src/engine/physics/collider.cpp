@@ -53,6 +53,7 @@ void Collider::FindBody() {
 }
 
 void Collider::Enabled() {
+  inside.reserve(8);  // now rather than at its first touch, in the middle of play
   Space::Current().Add(*this);
   FindBody();
 }

@@ -7,6 +7,7 @@ namespace Engine {
 class Mover {
  public:
   static Mover& Current();
+  Mover() { events.reserve(64); }
   void Step(float seconds);
 
   std::vector<Body*> bodies;  // those that are on

@@ -54,7 +54,7 @@ void Space::Refresh() {
 
 void Space::Sort(float reach) {
   for (int layer = 0; layer < Layers::count; ++layer) meets[std::size_t(layer)] = Layers::Meets(layer);
-  for (Shelf* shelf : {&still, &moving, &triggers}) shelf->Clear();
+  for (Shelf* shelf : {&still, &moving, &triggers}) shelf->Clear(entries.size());
   for (const Entry& entry : entries) {
     const Body* body = entry.collider->Body();
     (entry.trigger ? triggers : body && body->Moves() ? moving : still).Put(entry);
@@ -62,8 +62,9 @@ void Space::Sort(float reach) {
   for (Shelf* shelf : {&still, &moving, &triggers}) shelf->Sort(reach);
 }
 
-void Space::Shelf::Clear() {
+void Space::Shelf::Clear(std::size_t room) {
   rising.clear();
+  rising.reserve(room);  // what changes shelves later asks no heap
   tall.clear();
   tallest = 0;
 }

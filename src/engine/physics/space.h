@@ -28,7 +28,7 @@ class Space {
   /// Some entries by their height, to find neighbours. Holds while nothing comes or goes.
   class Shelf {
    public:
-    void Clear();
+    void Clear(std::size_t room);
     void Put(const Entry& entry);
     /// Nothing moves farther than `reach` before the next time.
     void Sort(float reach);
