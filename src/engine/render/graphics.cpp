@@ -29,6 +29,8 @@ Graphics::~Graphics() { context = 0; }
 
 Graphics::Work& Graphics::Done() { return State::Part<Work>(); }
 
+void Graphics::Wait() { glFinish(); }
+
 Bitmap Graphics::ReadScreen() {
   Bitmap picture(Screen::Width(), Screen::Height());
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
@@ -42,10 +44,17 @@ struct OffscreenGraphics::Window {
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
 
-  Window(int width, int height) {
+  /// Once for all pictures of the program: drivers start slowly, and leave memory behind when they go.
+  static bool Load() {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail();
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
     Graphics::AskForContext();
+    return SDL_GL_LoadLibrary(nullptr) == 0;
+  }
+
+  Window(int width, int height) {
+    static const bool loaded = Load();
+    if (!loaded) Fail();
     window = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL);
     if (window) context = SDL_GL_CreateContext(window);
     if (!context) Fail();
@@ -54,7 +63,6 @@ struct OffscreenGraphics::Window {
   void Close() {
     if (context) SDL_GL_DeleteContext(context);
     if (window) SDL_DestroyWindow(window);
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
   }
   [[noreturn]] void Fail() {
     const std::string why = SDL_GetError();

@@ -25,6 +25,8 @@ class Graphics {
   /// What was put on the card of an earlier context is gone.
   static std::uint32_t Context() { return context; }
 
+  /// Until all is drawn: the card works on while the program goes on.
+  static void Wait();
   /// What stands in the window's picture, before it is shown.
   static Bitmap ReadScreen();
 

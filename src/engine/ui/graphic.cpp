@@ -39,8 +39,8 @@ void Graphic::ChangeLength() {
 Vertex* Graphic::Quads(const Material* material, const Texture* page, int count) {
   const std::size_t first = corners.size();
   corners.resize(first + static_cast<std::size_t>(count) * 4);
-  if (parts.empty() || parts.back().material != material || parts.back().page != page)
-    parts.push_back({material, page, 0});
+  if (parts.empty() || parts.back().material != material || parts.back().page.Get() != page)
+    parts.push_back({material, const_cast<Texture*>(page), 0});
   parts.back().end = static_cast<std::uint32_t>(corners.size());
   return corners.data() + first;
 }
@@ -73,11 +73,13 @@ Rgba Times(Rgba c, Rgba light) {
 void Graphic::Show(DrawList& list, DrawItem look, float alpha) {
   Rect* rect = Rect::Of(Object());
   const Box area = rect ? rect->Area() : Box{};
-  if (!current || area != builtFor || GetColour() != builtIn || Light() != builtLight || Outdated()) {
+  if (!current || area != builtFor || GetColour() != builtIn || GetMaterial() != builtWith ||
+      Light() != builtLight || Outdated()) {
     corners.clear();
     parts.clear();
     builtFor = area;
     builtIn = GetColour();
+    builtWith = GetMaterial();
     builtLight = Light();
     current = true;
     Build(area);
@@ -90,7 +92,7 @@ void Graphic::Show(DrawList& list, DrawItem look, float alpha) {
   std::size_t next = 0;
   for (const Part& part : parts) {
     look.material = part.material;
-    look.page = part.page;
+    look.page = part.page.Get();
     Vertex* to = list.Quads(look, static_cast<int>(part.end - next) / 4);
     for (; next < part.end; ++next, ++to) {
       *to = corners[next];

@@ -49,8 +49,8 @@ class Graphic : public Renderer {
  private:
   struct Part {
     const Material* material;
-    const Texture* page;
-    std::uint32_t end;  // of its corners
+    Asset<Texture> page;  // nobody else may use it any more
+    std::uint32_t end;    // of its corners
   };
   void Show(DrawList& list, DrawItem look, float alpha);
 
@@ -63,6 +63,7 @@ class Graphic : public Renderer {
   bool current = false;
   Box builtFor;
   Colour builtIn;
+  Asset<Material> builtWith;
   float builtLight = 0;
   std::vector<Vertex> corners;
   std::vector<Part> parts;

@@ -1,0 +1,43 @@
+#include "engine/ui/graphic.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/render/graphics.h"
+
+namespace Engine {
+namespace {
+
+/// As a text does: what it draws with is loaded for a moment only.
+struct Stamp : Graphic {
+  static void Describe(Description<Stamp>& d) { d.Base<Graphic>(); }
+  Ref<Texture> page;
+  int built = 0;
+  void Build(const Box& area) override {
+    const auto texture = MakeAsset<Texture>(Bitmap(2, 2));
+    page = texture.Get();
+    PutQuad(Quads(GetMaterial().Get(), texture.Get(), 1), area, {0, 0, 1, 1}, {});
+    ++built;
+  }
+  float Wanted(int) override { return 0; }
+};
+const Registered<Stamp> registered;
+
+TEST(Graphic, KeepsWhatItWasBuiltWith) {
+  TestWorld world;
+  const OffscreenGraphics graphics(50, 50);
+  world.Place("Eye +Camera");
+  auto& stamp = *world.Place("Screen at=fill +Canvas\n  Stamp at=fill +Stamp\n").Child("Stamp")->Get<Stamp>();
+  world.Step();
+  EXPECT_EQ(stamp.built, 1);
+  ASSERT_TRUE(stamp.page);
+  EXPECT_EQ(Graphics::ReadScreen().At(25, 25), Rgba{});
+  stamp.SetMaterial(MakeAsset<Material>(Shader::Find("line")));
+  world.Step();
+  EXPECT_EQ(stamp.built, 2) << "with the new material";
+  world.Step();
+  EXPECT_EQ(stamp.built, 2);
+}
+
+}  // namespace
+}  // namespace Engine

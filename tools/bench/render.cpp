@@ -1,0 +1,41 @@
+#include "bench/bench.h"
+#include "engine/app/app.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/scenes.h"
+#include "gallery/gallery.h"
+
+namespace {
+
+using namespace Engine;
+
+/// 300 sprites, 30 texts and 10 effects, as large as on a phone.
+template <class F>
+double OnAFullLevel(F&& measure) {
+  TestWorld world;
+  const OffscreenGraphics graphics(1080, 1920);
+  OpenContent("gallery");
+  Gallery::Plan::Current().page = "Level";
+  LoadScene("Gallery");
+  for (int i = 0; i < 30; ++i) world.Step();
+  const double value = measure(world);
+  App::End();
+  return value;
+}
+
+const Bench::Figure calls("a full level: what the card is told to draw", "calls", Bench::AtMost(25),
+                          [] { return OnAFullLevel([](auto&) { return Graphics::Done().calls; }); });
+
+const Bench::Figure picture("a full level: a whole frame, drawn in software", "ms", Bench::AtMost(20), [] {
+  return OnAFullLevel([](TestWorld& world) {
+    return Bench::Microseconds(10,
+                               [&] {
+                                 world.Step();
+                                 Graphics::Wait();
+                               }) /
+           1000;
+  });
+});
+
+}  // namespace
