@@ -46,7 +46,10 @@ class ProbabilityRange {
   /// change of itself or of one before it gives it its share.
   void Initialize();
 
-  bool ElementsAvailable() { return Total() > 0; }
+  bool ElementsAvailable() {
+    EnsureInitialized();
+    return Total() > 0;
+  }
   /// Makes exactly one draw. Without anything to choose from it logs an error and gives T{}.
   T GetRandomElement(Engine::Random& random);
   /// Makes what was drawn less likely by so much, and all others more.
@@ -61,40 +64,40 @@ class ProbabilityRange {
   /// those that had none. What does not divide evenly is lost.
   void ChangeProbabilityForElementsInRelation(T element, int probabilityReduction);
   void AddProbabilityForElement(int probability, T element) {
-    Total();
+    EnsureInitialized();
     ChangeProbabilityForElement(probability + GetElement(element).probability, element);
   }
 
   /// An element is active when its new weight is above 0. An unknown value changes nothing.
   void ChangeProbabilityForElement(int probability, T element) {
-    Total();
+    EnsureInitialized();
     int index = -1;
     if (indexes.TryGetValue(element, index)) SetProbability(index, probability);
   }
   void SwitchActiveStateForElement(bool active, T element) {
-    Total();
+    EnsureInitialized();
     int index = -1;
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
   }
   /// For all whose value the condition holds.
   template <std::predicate<T> F>
   void ChangeProbabilityForElement(int probability, F condition) {
-    Total();
+    EnsureInitialized();
     for (int i = 0; i < Count(); ++i)
       if (condition(rangeElements[i].element)) SetProbability(i, probability);
   }
   template <std::predicate<T> F>
   void SwitchActiveStateForElement(bool active, F condition) {
-    Total();
+    EnsureInitialized();
     for (int i = 0; i < Count(); ++i)
       if (condition(rangeElements[i].element)) SetActive(i, active);
   }
 
  private:
   int Count() const { return static_cast<int>(rangeElements.size()); }
-  int Total() {
+  int Total() const { return ends.empty() ? 0 : ends.back(); }
+  void EnsureInitialized() {
     if (!initialized) Initialize();
-    return ends.empty() ? 0 : ends.back();
   }
   void SetProbability(int index, int probability) {
     Element& element = rangeElements[index];
@@ -135,6 +138,7 @@ void ProbabilityRange<T>::Initialize() {
 
 template <class T>
 T ProbabilityRange<T>::GetRandomElement(Engine::Random& random) {
+  EnsureInitialized();
   const int point = random.Int(0, Total());
   const auto drawn = std::upper_bound(ends.begin(), ends.end(), point);
   if (drawn != ends.end()) return rangeElements[drawn - ends.begin()].element;
@@ -144,7 +148,7 @@ T ProbabilityRange<T>::GetRandomElement(Engine::Random& random) {
 
 template <class T>
 void ProbabilityRange<T>::ChangeProbabilityForElementsInRelation(T element, int probabilityReduction) {
-  Total();
+  EnsureInitialized();
   const int before = GetElement(element).probability;
   const int after = std::max(1, before - probabilityReduction);
   ChangeProbabilityForElement(after, element);
