@@ -1,5 +1,8 @@
 #include "engine/animate/ease.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace Engine {
 
 namespace {

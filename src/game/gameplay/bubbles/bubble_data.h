@@ -21,7 +21,7 @@ class BubbleData {
     d.Fields<&BubbleData::bt, &BubbleData::launchDelay, &BubbleData::bcd>();
   }
   BubbleData() = default;
-  explicit BubbleData(BubbleType type, BubbleComponentDataList components = {})
+  explicit BubbleData(QIV::Gameplay::BubbleType type, BubbleComponentDataList components = {})
       : bt(type), bcd(std::move(components)) {}
 
   QIV::Gameplay::BubbleType BubbleType() const { return changeableBubbleType.value_or(bt); }

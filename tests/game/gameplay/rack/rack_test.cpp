@@ -112,7 +112,9 @@ TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {
     Engine::Random::Rules().Seed(seed);
     level.Start(shifted);
     for (RackHexField* f : level.rack->Fields())
-      if (f->CurrentBubble()) ASSERT_LT(level.rack->Clusters().GetClusterSize(f->ClusterID()), 7);
+      if (f->CurrentBubble()) {
+        ASSERT_LT(level.rack->Clusters().GetClusterSize(f->ClusterID()), 7);
+      }
     if (first.empty()) first = level.Text();
     EXPECT_EQ(level.Text() == first, seed == 1);
     level.End();
