@@ -1,0 +1,20 @@
+// Who this is for advertisers: another one than the device's own, which its owner can change.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "platform/provided.h"
+
+namespace Platform {
+
+class IAdvertisingId {
+ public:
+  virtual ~IAdvertisingId() = default;
+  /// None when the device doesn't tell.
+  virtual std::optional<std::string> Get() = 0;
+
+  /// Made at random for each profile.
+  static std::unique_ptr<IAdvertisingId> Embedded();
+};
+
+}  // namespace Platform

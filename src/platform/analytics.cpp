@@ -1,0 +1,27 @@
+#include "platform/analytics.h"
+
+#include "platform/notebook.h"
+
+namespace Platform {
+
+namespace {
+class AnalyticsFile : public IAnalytics {
+ public:
+  bool HasStarted() const override { return started; }
+  void Start(const Configuration& configuration, const std::string& playerId) override {
+    started = true;
+    notebook.Write((configuration.live ? "starts live for player " : "starts for player ") + playerId);
+  }
+  void Stop() override {
+    if (std::exchange(started, false)) notebook.Write("stops");
+  }
+
+ private:
+  Notebook notebook{"analytics.txt"};
+  bool started = false;
+};
+}  // namespace
+
+std::unique_ptr<IAnalytics> IAnalytics::Embedded() { return std::make_unique<AnalyticsFile>(); }
+
+}  // namespace Platform

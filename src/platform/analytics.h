@@ -1,0 +1,27 @@
+// How players fare, told to a service that counts.
+#pragma once
+#include <string>
+
+#include "platform/provided.h"
+
+namespace Platform {
+
+class IAnalytics {
+ public:
+  struct Configuration {
+    std::string developmentKey, liveKey;
+    std::string collectAddress;
+    bool live = false;        // which of the two keys counts
+    bool onlyErrors = false;  // in its log
+  };
+  virtual ~IAnalytics() = default;
+  virtual bool HasStarted() const = 0;
+  /// The player as the backend knows him.
+  virtual void Start(const Configuration& configuration, const std::string& playerId) = 0;
+  virtual void Stop() = 0;
+
+  /// Writes analytics.txt.
+  static std::unique_ptr<IAnalytics> Embedded();
+};
+
+}  // namespace Platform

@@ -1,0 +1,25 @@
+#include "platform/attribution.h"
+
+#include "engine/base/log.h"
+#include "platform/notebook.h"
+
+namespace Platform {
+
+namespace {
+class AttributionFile : public IAttribution {
+ public:
+  void Start(const Configuration& configuration) override {
+    std::string entry = configuration.production ? "starts for players" : "starts in the sandbox";
+    if (configuration.offline) entry += ", offline";
+    notebook.Write(entry);
+    if (configuration.toOurLog) Engine::Log::Info("attribution " + entry);
+  }
+
+ private:
+  Notebook notebook{"attribution.txt"};
+};
+}  // namespace
+
+std::unique_ptr<IAttribution> IAttribution::Embedded() { return std::make_unique<AttributionFile>(); }
+
+}  // namespace Platform

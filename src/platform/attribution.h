@@ -1,0 +1,25 @@
+// Which advertisement a player came from.
+#pragma once
+#include <string>
+
+#include "platform/provided.h"
+
+namespace Platform {
+
+class IAttribution {
+ public:
+  struct Configuration {
+    std::string appToken;
+    bool production = false;  // else what it hears counts for nothing
+    bool onlyErrors = false;  // in its log
+    bool toOurLog = false;
+    bool offline = false;  // keeps all to itself for now
+  };
+  virtual ~IAttribution() = default;
+  virtual void Start(const Configuration& configuration) = 0;
+
+  /// Writes attribution.txt.
+  static std::unique_ptr<IAttribution> Embedded();
+};
+
+}  // namespace Platform

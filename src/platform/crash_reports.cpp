@@ -1,0 +1,35 @@
+#include "platform/crash_reports.h"
+
+#include <future>
+
+#include "platform/notebook.h"
+
+namespace Platform {
+
+namespace {
+class CrashReportFile : public ICrashReports {
+ public:
+  /// Names for a stack take longer than a frame, so another thread finds them. The end of the game waits for
+  /// it.
+  void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) override {
+    std::string entry = std::string(name) + '\n' + std::string(reason) + '\n';
+    writing = std::async(std::launch::async,
+                         [this, entry = std::move(entry), stack, before = std::move(writing)]() mutable {
+                           if (before.valid()) before.get();
+                           notebook.Write(entry + stack.Text());
+                         });
+  }
+
+ private:
+  const Notebook notebook{"crash_reports.txt"};
+  std::future<void> writing;
+};
+}  // namespace
+
+std::unique_ptr<ICrashReports> ICrashReports::Embedded() { return std::make_unique<CrashReportFile>(); }
+
+void ReportCrash(std::string_view name, std::string_view reason) {
+  ReportCrash(name, reason, Engine::StackHere());
+}
+
+}  // namespace Platform

@@ -1,0 +1,24 @@
+// Failures that should never happen, told to whoever can mend them.
+#pragma once
+#include "engine/base/stack.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+class ICrashReports {
+ public:
+  virtual ~ICrashReports() = default;
+  virtual void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) = 0;
+
+  /// Writes crash_reports.txt.
+  static std::unique_ptr<ICrashReports> Embedded();
+};
+
+/// Reports leave the device: no player's record, password or token belongs into one.
+void ReportCrash(std::string_view name, std::string_view reason);
+/// From elsewhere: in a catch it is StackOfThrow.
+inline void ReportCrash(std::string_view name, std::string_view reason, const Engine::Stack& stack) {
+  Provided<ICrashReports>::Get().Send(name, reason, stack);
+}
+
+}  // namespace Platform

@@ -1,0 +1,30 @@
+#include "platform/notebook.h"
+
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/system/clock.h"
+#include "engine/system/files.h"
+
+namespace Platform {
+
+namespace {
+constexpr std::uintmax_t fullSize = 256 * 1024;
+}
+
+Notebook::Notebook(const std::string& fileName) : path(Engine::Files::DataFolder() + '/' + fileName) {}
+
+void Notebook::Write(std::string_view entry) const {
+  namespace fs = std::filesystem;
+  std::error_code missing;
+  if (const auto size = fs::file_size(path, missing); !missing && size > fullSize)
+    fs::rename(path, path + ".before", missing);
+  const std::time_t now = Engine::Clock::UtcMilliseconds() / 1000;
+  std::tm utc{};
+  char time[32] = "";
+  std::strftime(time, sizeof time, "%F %T ", gmtime_r(&now, &utc));
+  std::ofstream(path, std::ios::app) << time << entry << '\n';
+}
+
+}  // namespace Platform

@@ -1,0 +1,29 @@
+// Services of others: a small interface of our own for each, and somebody behind it.
+#pragma once
+#include <memory>
+
+#include "engine/base/state.h"
+
+namespace Platform {
+
+/// At first it is the embedded one, which needs neither network nor account: Interface::Embedded() makes it
+/// when somebody first asks. A phone's client, or a test, takes its place with Use.
+template <class Interface>
+class Provided {
+ public:
+  static Interface& Get() {
+    auto& provider = Engine::State::Part<Slot>().provider;
+    if (!provider) provider = Interface::Embedded();
+    return *provider;
+  }
+  static void Use(std::unique_ptr<Interface> provider) {
+    Engine::State::Part<Slot>().provider = std::move(provider);
+  }
+
+ private:
+  struct Slot {
+    std::unique_ptr<Interface> provider;
+  };
+};
+
+}  // namespace Platform

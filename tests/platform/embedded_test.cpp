@@ -1,0 +1,50 @@
+// The services that need nobody else.
+#include <gtest/gtest.h>
+
+#include "engine/system/device.h"
+#include "engine/system/files.h"
+#include "platform/advertising_id.h"
+#include "platform/analytics.h"
+#include "platform/attribution.h"
+#include "platform/crash_reports.h"
+#include "platform/notebook.h"
+
+namespace Platform {
+namespace {
+
+std::string Written(const std::string& file) {
+  return Engine::Files::Read(Engine::Files::DataFolder() + '/' + file).value_or("");
+}
+bool Has(const std::string& text, std::string_view part) { return text.find(part) != text.npos; }
+
+TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
+  ReportCrash("Bundle broken", "it has no end");
+  Provided<ICrashReports>::Use(nullptr);  // waits for what is on its way
+  EXPECT_TRUE(Has(Written("crash_reports.txt"), "Bundle broken\nit has no end\n"));
+  EXPECT_TRUE(Has(Written("crash_reports.txt"), "KeepWhatTheyWouldHaveSentInFiles")) << "and where";
+
+  Provided<IAttribution>::Get().Start({.appToken = "secret", .production = true});
+  EXPECT_TRUE(Has(Written("attribution.txt"), "starts for players"));
+  EXPECT_FALSE(Has(Written("attribution.txt"), "secret"));
+
+  auto& analytics = Provided<IAnalytics>::Get();
+  analytics.Start({}, "player 7");
+  EXPECT_TRUE(analytics.HasStarted());
+  analytics.Stop();
+  EXPECT_FALSE(analytics.HasStarted());
+  EXPECT_TRUE(Has(Written("analytics.txt"), "player 7"));
+
+  const auto id = Provided<IAdvertisingId>::Get().Get();
+  EXPECT_EQ(id->size(), 36u);
+  EXPECT_EQ(Provided<IAdvertisingId>::Get().Get(), id);
+}
+
+TEST(EmbeddedServices, WriteNoFileThatGrowsForEver) {
+  const Notebook notebook("notes.txt");
+  for (int i = 0; i < 5; ++i) notebook.Write(std::string(100'000, 'x'));
+  EXPECT_LT(Written("notes.txt").size(), 300'000u);
+  EXPECT_GT(Written("notes.txt.before").size(), 200'000u);
+}
+
+}  // namespace
+}  // namespace Platform
