@@ -1,0 +1,46 @@
+// What this build is: its version, for whom it was made, and from what.
+#pragma once
+#include <string>
+
+#include "engine/describe/names.h"
+
+namespace com::kvib::lib::enums {
+
+enum class Platform { None, iOS, Android };
+Engine::Enum<Platform::None, Platform::iOS, Platform::Android> Names(Platform);
+
+}  // namespace com::kvib::lib::enums
+
+namespace com::kvib::lib::buildsystem::enums {
+
+enum class BuildEnvironment { None, QA, Store, Staging, Editor, Development };
+Engine::Enum<BuildEnvironment::None, BuildEnvironment::QA, BuildEnvironment::Store, BuildEnvironment::Staging,
+             BuildEnvironment::Editor, BuildEnvironment::Development>
+    Names(BuildEnvironment);
+
+enum class BuildVersionChange { None, NotChanged, Installed, Updated };
+
+}  // namespace com::kvib::lib::buildsystem::enums
+
+namespace com::kvib::gen::buildsystem {
+
+using lib::buildsystem::enums::BuildEnvironment;
+using lib::buildsystem::enums::BuildVersionChange;
+
+class BuildInfo {
+ public:
+  static constexpr std::string_view VersionFormatted = "1.07.12";
+  /// Grows with every release: an update is told by it.
+  static constexpr int VersionRawNumber = 1010712;
+  static constexpr std::string_view settingsCurrentVersionKey = "currentVersion";
+
+  static BuildEnvironment Environment();
+  /// Also on a desk we read the content that is packed for Android.
+  static lib::enums::Platform Platform() { return lib::enums::Platform::Android; }
+  /// How this run differs from the one before it. The same however often it is asked.
+  static BuildVersionChange VersionChange();
+  /// Version, branch and commit, a line each.
+  static std::string ToFormattedString();
+};
+
+}  // namespace com::kvib::gen::buildsystem

@@ -1,0 +1,30 @@
+#include "game/core/build_info.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/state.h"
+#include "engine/system/settings.h"
+
+namespace com::kvib::gen::buildsystem {
+namespace {
+
+TEST(BuildInfo, KnowsTheFirstRunOfEachVersion) {
+  constexpr int now = BuildInfo::VersionRawNumber;
+  const struct {
+    int before, after;  // 0: never ran
+    BuildVersionChange change;
+  } cases[] = {{0, now, BuildVersionChange::Installed},
+               {now - 1, now, BuildVersionChange::Updated},
+               {now, now, BuildVersionChange::NotChanged},
+               {now + 1, now + 1, BuildVersionChange::NotChanged}};
+  for (auto& c : cases) {
+    const Engine::State run;
+    if (c.before) Engine::Settings::SetInt("currentVersion", c.before);
+    EXPECT_EQ(BuildInfo::VersionChange(), c.change) << c.before;
+    EXPECT_EQ(BuildInfo::VersionChange(), c.change) << "all through the run";
+    EXPECT_EQ(Engine::Settings::Int("currentVersion"), c.after);
+  }
+}
+
+}  // namespace
+}  // namespace com::kvib::gen::buildsystem
