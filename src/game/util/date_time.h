@@ -1,0 +1,18 @@
+// Dates with a time of day.
+#pragma once
+#include <chrono>
+#include <string>
+
+namespace Vexo {
+
+/// UTC where nothing else is said. On the player's own clock it is the moment at which UTC shows the same
+/// time.
+using DateTime = std::chrono::sys_time<std::chrono::milliseconds>;
+
+/// 1900-01-01: our stored times count from here, as those of time servers do.
+constexpr DateTime startOfTime{-std::chrono::seconds(2208988800)};
+
+/// "2021-03-28T09:05:00Z"
+std::string ToIso8601(DateTime date);
+
+}  // namespace Vexo

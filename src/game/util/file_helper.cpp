@@ -1,0 +1,133 @@
+#include "game/util/file_helper.h"
+
+#include <filesystem>
+#include <functional>
+
+#include "engine/system/files.h"
+#include "game/util/crypto_helper.h"
+#include "game/util/log_helper.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::lib::util::FileHelper {
+
+namespace Files = Engine::Files;
+
+namespace {
+std::string OlderCopy(const std::string& path) { return path + ".before"; }
+
+std::string Reason(std::string_view fault, const std::string& path, const char* pathName = "saveFilePath") {
+  return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
+}
+
+bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
+  namespace fs = std::filesystem;
+  const std::string older = OlderCopy(path), kept = older + ".new";
+  std::error_code error;
+  fs::remove(kept, error);
+  fs::create_hard_link(path, kept, error);
+  if (error && Files::Exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
+  if (!Files::Write(path, content)) {
+    fs::remove(kept, error);
+    Platform::ReportCrash(operation, Reason("it can't be written", path));
+    return false;
+  }
+  // Only now, when the new save is safe. Without a last one, an older copy is of a state that was deleted.
+  if (Files::Exists(kept))
+    fs::rename(kept, older, error);
+  else
+    fs::remove(older, error);
+  return true;
+}
+
+using Decode = std::function<std::optional<std::string>(std::string_view content)>;
+
+/// What the copy before the damaged one holds, if that is sound.
+std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& decode) {
+  const auto content = Files::Read(OlderCopy(path));
+  if (!content || content->empty()) return {};
+  try {
+    auto text = decode(*content);
+    if (text) LogHelper::Log("The save before the last one is used:", path, Engine::LogKind::Warning);
+    return text;
+  } catch (const std::exception&) {
+    return {};  // the same fault again, a wrong password for one
+  }
+}
+
+std::optional<std::string> ReadSave(const char* operation, const std::string& path, const char* emptyLine,
+                                    const Decode& decode) {
+  if (!Files::Exists(path)) {
+    LogHelper::Log("JSON Save File not Found!", "filename: " + path);
+    return {};
+  }
+  try {
+    const auto content = Files::Read(path);
+    if (!content) throw std::runtime_error("it can't be read");
+    if (!content->empty()) return decode(*content);
+    LogHelper::Log(emptyLine, path);
+  } catch (const std::exception& fault) {
+    Engine::Log::Exception(nullptr);
+    Platform::ReportCrash(operation, Reason(fault.what(), path), Engine::StackOfThrow());
+  }
+  return ReadOlderCopy(path, decode);
+}
+}  // namespace
+
+std::optional<std::string> ReadSaltedBase64JsonFile(const std::string& saveFilePath, std::string_view salt) {
+  return ReadSave(
+      "ReadSaltedBase64JsonFile", saveFilePath, "No salted Base64 encoded string found in save file!",
+      [salt](std::string_view content) { return CryptoHelper::Base64DecodeAndUnsaltText(content, salt); });
+}
+
+bool WriteSaltedBase64JsonFile(std::string_view plainTextJson, std::string_view salt,
+                               const std::string& saveFilePath) {
+  const std::string content = CryptoHelper::Base64EncodeAndSaltText(plainTextJson, salt);
+  if (content.empty()) {
+    LogHelper::Log("base64 salted Text is Empty, nothing written to file!", "");
+    return false;
+  }
+  return WriteSave("WriteSaltedBase64JsonFile", saveFilePath, content);
+}
+
+std::optional<std::string> ReadEncryptedJsonFile(const std::string& saveFilePath,
+                                                 std::string_view decryptPassword) {
+  return ReadSave("ReadEncryptedJsonFile", saveFilePath, "No Base64 encoded string found in save file!",
+                  [decryptPassword](std::string_view content) -> std::optional<std::string> {
+                    return CryptoHelper::DecryptText(content, decryptPassword);
+                  });
+}
+
+bool WriteEncryptedJsonFile(std::string_view plainTextJson, std::string_view encryptPassword,
+                            const std::string& saveFilePath) {
+  return WriteSave("WriteEncryptedJsonFile", saveFilePath,
+                   CryptoHelper::EncryptText(plainTextJson, encryptPassword));
+}
+
+std::optional<std::string> ReadFromFile(const std::string& filenameWithPath, bool deleteIfReadSuccess) {
+  if (filenameWithPath.empty()) {
+    LogHelper::Log("[FileHelper.ReadFromFile] Invalid file name! File name cannot be empty! ", "");
+    return {};
+  }
+  auto text = Files::Read(filenameWithPath);
+  if (!text)
+    LogHelper::Log("[FileHelper.ReadFromFile] File not Found! ", filenameWithPath);
+  else if (deleteIfReadSuccess && !text->empty())
+    Files::Delete(filenameWithPath);
+  return text;
+}
+
+bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWrite) {
+  if (filenameWithPath.empty()) {
+    LogHelper::Log("[FileHelper.WriteToFile] Invalid file name! File name cannot be empty! ", "");
+    return false;
+  }
+  if (dataToWrite.empty()) {
+    LogHelper::Log("[FileHelper.WriteToFile] Invalid file contents! ", "");
+    return false;
+  }
+  if (Files::Write(filenameWithPath, dataToWrite)) return true;
+  Platform::ReportCrash("WriteToFile", Reason("it can't be written", filenameWithPath, "filenameWithPath"));
+  return false;
+}
+
+}  // namespace com::kvib::lib::util::FileHelper

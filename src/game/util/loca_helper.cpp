@@ -1,0 +1,24 @@
+#include "game/util/loca_helper.h"
+
+#include "engine/text/terms.h"
+#include "game/util/string_builder.h"
+
+namespace com::kvib::lib::util::LocaHelper {
+
+namespace {
+const std::string& ForAmount(std::string_view key, int amount) {
+  return Engine::Terms::Get(std::string(key) + "_A" + std::to_string(amount));
+}
+}  // namespace
+
+bool LocalizationForAmountExists(std::string_view key, int amount) { return !ForAmount(key, amount).empty(); }
+
+std::string GetLocalizationWithAmount(std::string_view key, int amount, bool fillInAmount) {
+  std::string text = ForAmount(key, amount);
+  if (text.empty()) text = Engine::Terms::Get(key);
+  if (!fillInAmount) return text;
+  Vexo::GCFree::Strings::StringBuilder filled(static_cast<int>(text.size()) + 10);
+  return std::string(filled.AppendFormat(text, amount).ToString());
+}
+
+}  // namespace com::kvib::lib::util::LocaHelper

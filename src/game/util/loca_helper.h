@@ -1,0 +1,12 @@
+// Texts that change with an amount: "Shop/Gems_A1" stands in for "Shop/Gems" when it is one.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace com::kvib::lib::util::LocaHelper {
+
+bool LocalizationForAmountExists(std::string_view key, int amount);
+/// `fillInAmount` puts the amount in place of {0}.
+std::string GetLocalizationWithAmount(std::string_view key, int amount, bool fillInAmount);
+
+}  // namespace com::kvib::lib::util::LocaHelper

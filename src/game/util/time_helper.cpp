@@ -1,0 +1,37 @@
+#include "game/util/time_helper.h"
+
+#include "engine/text/terms.h"
+#include "game/util/string_builder.h"
+
+namespace com::kvib::lib::util::TimeHelper {
+
+using namespace std::chrono;
+
+std::string FormatDuration(int seconds) {
+  constexpr int minute = 60, hour = 60 * minute, day = 24 * hour;
+  const auto format = [](const char* term, int larger, int smaller) {
+    Vexo::GCFree::Strings::StringBuilder text(32);
+    return std::string(text.AppendFormat(Engine::Terms::Get(term), larger, smaller).ToString());
+  };
+  if (seconds >= day) return format("Misc/DurationFormatDays", seconds / day, seconds % day / hour);
+  if (seconds >= hour) return format("Misc/DurationFormatHours", seconds / hour, seconds % hour / minute);
+  if (seconds >= minute) return format("Misc/DurationFormatMinutes", seconds / minute, seconds % minute);
+  return format("Misc/DurationFormatSeconds", seconds, 0);
+}
+
+DateTime GetNextDate(const vo::MomentVO& moment, DateTime date) {
+  const auto today = floor<days>(date);
+  const auto timeOfDay = hours(moment.hour) + minutes(moment.minute);
+  const auto next = today + timeOfDay + (floor<minutes>(date) - today > timeOfDay ? days(1) : days(0));
+  return next + (date - floor<seconds>(date));
+}
+
+DateTime GetNextIntervalByHours(int hours, DateTime now) {
+  DateTime next = floor<days>(now);
+  while (next < now) next += std::chrono::hours(std::max(hours, 1));
+  return next;
+}
+
+DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds) { return DateTime(std::chrono::seconds(seconds)); }
+
+}  // namespace com::kvib::lib::util::TimeHelper

@@ -1,0 +1,40 @@
+// How long, and when next.
+#pragma once
+#include <cstdint>
+
+#include "engine/describe/description.h"
+#include "game/util/date_time.h"
+
+namespace com::kvib::lib::vo {
+
+/// A time of day.
+struct MomentVO {
+  static void Describe(Engine::Description<MomentVO>& d) { d.Fields<&MomentVO::hour, &MomentVO::minute>(); }
+  int hour = 0, minute = 0;
+};
+
+struct NotificationSettingsVO {
+  static void Describe(Engine::Description<NotificationSettingsVO>& d) {
+    using N = NotificationSettingsVO;
+    d.Fields<&N::localNotificationSleepTimeStart, &N::localNotificationSleepTimeEnd>();
+  }
+  /// Between these nobody is woken.
+  MomentVO localNotificationSleepTimeStart, localNotificationSleepTimeEnd;
+};
+
+}  // namespace com::kvib::lib::vo
+
+namespace com::kvib::lib::util::TimeHelper {
+
+using Vexo::DateTime;
+
+/// In the player's language, with the largest unit and the one below it: "2d 3h".
+std::string FormatDuration(int seconds);
+/// Today when the moment has not passed, else tomorrow. The same minute has not passed.
+DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
+/// Counts so many hours again and again from midnight, up to the first time that is not over.
+DateTime GetNextIntervalByHours(int hours, DateTime now);
+/// Of seconds since 1970.
+DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds);
+
+}  // namespace com::kvib::lib::util::TimeHelper
