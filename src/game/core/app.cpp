@@ -1,0 +1,46 @@
+#include "game/core/app.h"
+
+#include "engine/app/app.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+
+namespace Vexo {
+
+static const Engine::Registered<App, Bootstrap> registered;
+
+namespace {
+struct Done {
+  bool app = false, bootstrap = false;
+};
+Done& InThisRun() { return Engine::State::Part<Done>(); }
+}  // namespace
+
+App::App() = default;
+App::~App() = default;
+
+bool App::InitializationDone() { return InThisRun().app; }
+
+void App::Created() {
+  SceneSingleton::Created();
+  if (&Instance() != this) return;
+  Engine::App::OnPause().Add(onApplicationPause.CachedAction_CallListeners());
+  Engine::App::OnQuit().Add(onApplicationQuit.CachedAction_CallListeners());
+}
+
+void App::Started() {
+  Engine::App::SetFrameRate(60);
+  routineService = std::make_unique<com::kvib::lib::routine::RoutineService>();
+  ServiceLocator::SetRoutineService(routineService.get());
+  InThisRun().app = true;
+}
+
+bool Bootstrap::InitializationDone() { return InThisRun().bootstrap; }
+
+void Bootstrap::Initialize() {
+  if (InThisRun().bootstrap) return;
+  for (const auto& original : templatesToInitialize)
+    original.Instantiate({.parent = &Object()}).SetName(original->Name());
+  InThisRun().bootstrap = true;
+}
+
+}  // namespace Vexo

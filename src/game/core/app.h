@@ -1,0 +1,53 @@
+// The application object: from its first scene to the end of the program.
+#pragma once
+#include "engine/scene/template.h"
+#include "game/core/event_list.h"
+#include "game/core/singleton.h"
+
+namespace com::kvib::lib::routine {
+class RoutineService;
+}
+
+namespace Vexo {
+
+/// Who derives from it calls its Created and Started.
+class App : public SceneSingleton<App> {
+ public:
+  static void Describe(Engine::Description<App>& d) { d.Base<SceneSingleton<App>>(); }
+  App();
+  ~App() override;
+
+  /// True when the game goes to the background, false when it is back.
+  static EventList<bool>& OnApplicationPauseEvent() { return Instance().onApplicationPause; }
+  static EventList<>& OnApplicationQuitEvent() { return Instance().onApplicationQuit; }
+  /// From here on the services that everything uses are there.
+  static bool InitializationDone();
+
+  void Created() override;
+  void Started() override;
+
+ private:
+  EventList<bool> onApplicationPause{2};
+  EventList<> onApplicationQuit{2};
+  std::unique_ptr<com::kvib::lib::routine::RoutineService> routineService;
+};
+
+/// Puts copies of its templates below itself, once in a run.
+class Bootstrap : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<Bootstrap>& d) {
+    d.Base<SceneBehaviour>().Fields<&Bootstrap::initializeOnCreation, &Bootstrap::templatesToInitialize>();
+  }
+  static bool InitializationDone();
+
+  void Created() override {
+    if (initializeOnCreation) Initialize();
+  }
+  void Initialize();
+
+ private:
+  bool initializeOnCreation = true;
+  std::vector<Engine::Template<Engine::SceneObject>> templatesToInitialize;
+};
+
+}  // namespace Vexo

@@ -1,0 +1,37 @@
+// Routines for whoever is no behaviour: they go on from scene to scene.
+#pragma once
+#include <functional>
+
+#include "game/core/scene_behaviour.h"
+
+namespace com::kvib::lib::routine {
+
+class IRoutineService {
+ public:
+  virtual ~IRoutineService() = default;
+  /// The first step runs inside this call.
+  virtual Engine::RoutineHandle StartRoutine(Engine::Routine routine) = 0;
+  virtual void StopRoutine(Engine::RoutineHandle handle) = 0;
+};
+
+/// The object that runs them.
+class RoutineExecuter : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<RoutineExecuter>& d) { d.Base<Vexo::SceneBehaviour>(); }
+};
+
+class RoutineService : public Engine::Tracked, public IRoutineService {
+ public:
+  RoutineService();
+
+  Engine::RoutineHandle StartRoutine(Engine::Routine routine) override;
+  void StopRoutine(Engine::RoutineHandle handle) override;
+  /// Of game time.
+  Engine::RoutineHandle ExecuteWithDelay(std::function<void()> action, float delay);
+
+ private:
+  static Engine::Routine Delayed(std::function<void()> action, float delay);
+  Engine::Ref<RoutineExecuter> executer;
+};
+
+}  // namespace com::kvib::lib::routine
