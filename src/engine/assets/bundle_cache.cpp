@@ -128,9 +128,11 @@ void BundleCache::Step() {
   ++cache.steps;
   const double end = Clock::RealSeconds() + secondsOfAFrame;
   while (!cache.jobs.empty()) {
-    Job& job = *cache.jobs.front();
-    if (!Engine::Step(job, end)) return;
-    job.progress = 1;
+    if (cache.jobs.front().use_count() > 1) {  // else nobody waits any more
+      Job& job = *cache.jobs.front();
+      if (!Engine::Step(job, end)) return;
+      job.progress = 1;
+    }
     cache.jobs.erase(cache.jobs.begin());
   }
 }

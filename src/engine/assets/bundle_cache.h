@@ -9,7 +9,8 @@ namespace Engine {
 
 class Bundle;
 
-/// What Bundle::Open gives: a bundle on its way; a value, to be kept and asked.
+/// What Bundle::Open gives: a bundle on its way; a value, to be kept and asked. Dropping it calls the bundle
+/// off.
 class BundleOpening {
  public:
   bool Done() const;

@@ -20,7 +20,7 @@ struct HttpCall {
   std::vector<HttpHeader> headers{};
   /// With a body it is a POST, else a GET.
   std::optional<std::string> body{};
-  double secondsToConnect = 10, secondsInAll = 30;
+  double secondsToConnect = 10, secondsInAll = 30;  // 0: as long as it takes
 };
 
 struct HttpReply {
