@@ -1,0 +1,40 @@
+// One piece of the work at the start of the game, as the loading screen sees it.
+#pragma once
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+/// The loading screen starts its parts one after another, shows their progress by weight, and offers to try
+/// again when one fails.
+class LoadingScreenProgressPart : public SceneBehaviour {
+ public:
+  enum class ProgressStates { Idle = 0, Progressing = 10, Done = 20, Error = 30 };
+  static void Describe(Engine::Description<LoadingScreenProgressPart>& d) { d.Base<SceneBehaviour>(); }
+
+  virtual void StartProgression() = 0;
+  void RestartProgression() {
+    progress = 0;
+    progressState = ProgressStates::Progressing;
+    ProgressionRestarted();
+  }
+
+  /// 0 to 1.
+  float Progress() const { return progress; }
+  void SetProgress(float value) { progress = value; }
+  ProgressStates ProgressState() const { return progressState; }
+  void SetProgressState(ProgressStates value) { progressState = value; }
+  /// What the player reads when it fails.
+  const std::string& ProgressErrorText() const { return progressErrorText; }
+  void SetProgressErrorText(std::string_view value) { progressErrorText = value; }
+
+ protected:
+  /// After an error.
+  virtual void ProgressionRestarted() = 0;
+
+ private:
+  float progress = 0;
+  ProgressStates progressState = ProgressStates::Idle;
+  std::string progressErrorText;
+};
+
+}  // namespace Vexo
