@@ -51,6 +51,7 @@ void RenderTarget::Clear(Colour c) {
 }
 
 void RenderTarget::CopyFrom(const RenderTarget* other) {
+  if (!Graphics::Drawing()) return;
   MakeReady();
   if (other) other->MakeReady();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, other ? other->frame.Name() : 0);

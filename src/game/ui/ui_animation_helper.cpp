@@ -1,0 +1,30 @@
+#include "game/ui/ui_animation_helper.h"
+
+namespace Vexo {
+
+static const Engine::Registered<UIAnimationHelper> registered;
+
+void UIAnimationHelper::Describe(Engine::Description<UIAnimationHelper>& d) {
+  d.Base<SceneBehaviour>()
+      .Fields<&UIAnimationHelper::animationParameterName>()
+      .Own<&UIAnimationHelper::animator>()
+      .Operations<&UIAnimationHelper::OnAnimationEnded>();
+}
+
+void UIAnimationHelper::SetAnimationParameterValue(bool value) {
+  currentState = State::SetBool;
+  animator->Set(animationParameterName, value);
+}
+
+void UIAnimationHelper::SetAnimationTrigger() {
+  currentState = State::SetTrigger;
+  animator->Fire(animationParameterName);
+}
+
+void UIAnimationHelper::OnAnimationEnded() {
+  const State ended = std::exchange(currentState, State::Idle);
+  if (ended == State::SetTrigger) AnimationEnded.CallListeners(false);
+  if (ended == State::SetBool) AnimationEnded.CallListeners(animator->Get<bool>(animationParameterName));
+}
+
+}  // namespace Vexo

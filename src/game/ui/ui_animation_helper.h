@@ -1,0 +1,34 @@
+// Starts an animation and tells when it has ended.
+#pragma once
+#include "engine/animate/animator.h"
+#include "engine/animate/check.h"
+#include "game/core/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+/// Drives one parameter of the state machine on its object. Every clip that the parameter starts ends with
+/// the event OnAnimationEnded.
+class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
+ public:
+  enum class State { Idle, SetBool, SetTrigger };
+  static void Describe(Engine::Description<UIAnimationHelper>& d);
+
+  /// With the value that the parameter has by then; after a trigger with false.
+  EventList<bool> AnimationEnded{1};
+
+  void SetAnimationParameterValue(bool value);
+  void SetAnimationTrigger();
+  /// From the clips. Nothing happens unless somebody has set something.
+  void OnAnimationEnded();
+
+  std::string_view DrivenParameter() const override { return animationParameterName; }
+  std::string_view EndOperation() const override { return "OnAnimationEnded"; }
+
+ private:
+  Engine::Ref<Engine::Animator> animator;
+  std::string animationParameterName = "Open";
+  State currentState = State::Idle;
+};
+
+}  // namespace Vexo

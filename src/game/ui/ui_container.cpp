@@ -1,0 +1,173 @@
+#include "game/ui/ui_container.h"
+
+#include "game/core/service_locator.h"
+#include "game/ui/ui_overlay.h"
+#include "game/ui/ui_service.h"
+
+namespace Vexo {
+
+static const Engine::Registered<UIContainer> registered;
+
+void UIContainer::Describe(Engine::Description<UIContainer>& d) {
+  d.Base<ScenePoolItem>()
+      .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
+              &UIContainer::instantiation, &UIContainer::spawnOverlay>()
+      .Own<&UIContainer::canvas, &UIContainer::animationHelper, &UIContainer::graphicRaycaster>()
+      .Operations<&UIContainer::Show, &UIContainer::Close>();
+}
+
+void UIContainer::Show() {
+  UIService* service = ServiceLocator::GetUIService();
+  if (PopupPriority > 0 && service && service->HasActivePopups()) return service->AddPopupToQueue(*this);
+  EndClosing();
+  if (active) return;
+  CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
+  ChangeState(State::Opening);
+  graphicRaycaster->SetEnabled(false);
+  OnOpen.CallListeners(this);
+  OnOpening.CallListeners(this);
+  if (active || !InitializedOrOpen()) return;  // a listener has shown or closed it
+  active = true;
+  if (Object().Active())
+    StartOpening();
+  else
+    Object().SetActive(true);
+}
+
+void UIContainer::ShowDelayed(float seconds) { CallLater(Engine::Listen<&UIContainer::Show>(this), seconds); }
+
+void UIContainer::ShowPopupFromQueue() {
+  throw std::logic_error("Missing ShowQueued() method for this UIContainer ( " +
+                         std::string(Class().fullName) + " )");
+}
+
+void UIContainer::Initialize(int layer, float planeDistance, UIOverlay* overlay) {
+  SetCamera(UIService::Camera());
+  canvas->SetOrder(layer);
+  canvas->SetDistance(planeDistance);
+  graphicRaycaster->SetEnabled(false);
+  uiOverlay = overlay;
+  ChangeState(State::Initialized);
+  AddUIMaskToOverlay(maskToAddOnInitialize.Get());
+}
+
+void UIContainer::Enabled() {
+  if (currentState != State::Closing) StartOpening();
+}
+
+// The clip that would end the closing never will.
+void UIContainer::Disabled() {
+  if (currentState == State::Closing) CallLater(Engine::Listen<&UIContainer::CloseUnseen>(this), 0);
+}
+
+void UIContainer::CloseUnseen() {
+  if (currentState == State::Closing) Closed();
+}
+
+void UIContainer::StartOpening() {
+  if (animationHelper)
+    animationHelper->SetAnimationParameterValue(true);
+  else
+    Opened();
+}
+
+void UIContainer::OnUIAnimationEnded(bool open) {
+  if (open && InitializedOrOpen()) Opened();
+  if (!open && currentState == State::Closing) Closed();
+}
+
+void UIContainer::Opened() {
+  ChangeState(State::Open);
+  OnOpened.CallListeners(this);
+  if (currentState == State::Open) graphicRaycaster->SetEnabled(true);
+}
+
+/// False when a listener has put it away already.
+bool UIContainer::StartClosing() {
+  ChangeState(State::Closing);
+  graphicRaycaster->SetEnabled(false);
+  OnClose.CallListeners(this);
+  return currentState == State::Closing;
+}
+
+void UIContainer::Close() {
+  if (!StartClosing()) return;
+  if (UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get()) overlay->Deactivate();
+  if (animationHelper && Object().Active())
+    animationHelper->SetAnimationParameterValue(false);
+  else
+    Closed();
+}
+
+void UIContainer::InstantClose() {
+  if (!StartClosing()) return;
+  if (UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get()) overlay->Despawn();
+  Closed();
+}
+
+void UIContainer::EndClosing() {
+  if (!active || currentState != State::Closing) return;
+  reopening = true;
+  Closed();
+  reopening = false;
+}
+
+void UIContainer::Closed() {
+  ChangeState(State::Closed);
+  active = false;
+  if (originalOverlayEffect != UIOverlayEffect::Unassigned)
+    overlayEffect = std::exchange(originalOverlayEffect, UIOverlayEffect::Unassigned);
+  if (reopening)
+    Object().SetActive(false);
+  else
+    PutAway();
+  OnClosed.CallListeners(this);
+}
+
+void UIContainer::PutAway() {
+  switch (instantiation) {
+    case UIInstantiation::Pooled:
+      ChangeState(State::Despawned);
+      Despawn();
+      break;
+    case UIInstantiation::Cached:
+      Object().SetActive(false);
+      ChangeState(State::Cached);
+      break;
+    case UIInstantiation::Standard:  // not before everybody has heard of it
+      CallLater(Engine::Listen<&UIContainer::DestroyUIContainer>(this), 0);
+  }
+}
+
+void UIContainer::PopupOpenedOnTop(UIContainer& popup) { OnPopupOpenedOnTop.CallListeners(this, &popup); }
+
+void UIContainer::RegisterListenerToOnOpening(const Engine::Listener<UIContainer*>& callback,
+                                              bool callImmediatelyIfAlreadyOpen) {
+  OnOpening.RegisterListener(callback);
+  if (callImmediatelyIfAlreadyOpen && Open()) callback(this);
+}
+
+void UIContainer::AddUIMaskToOverlay(UIMask* maskToAdd) {
+  if (maskToAddOnInitialize.Get() == maskToAdd) maskToAddOnInitialize = nullptr;
+  if (uiOverlay)
+    uiOverlay->AddAndSetUpMask(maskToAdd);
+  else
+    maskToAddOnInitialize = maskToAdd;
+}
+
+void UIContainer::SetOverlayEffect(UIOverlayEffect effect) {
+  if (originalOverlayEffect == UIOverlayEffect::Unassigned) originalOverlayEffect = overlayEffect;
+  overlayEffect = effect;
+}
+
+bool UIContainer::InitializedOrOpen() const {
+  return currentState == State::Initialized || currentState == State::Opening || currentState == State::Open;
+}
+
+void UIContainer::ChangeState(State state) {
+  if (currentState == State::NonExistant && animationHelper)
+    animationHelper->AnimationEnded.RegisterListener(Engine::Listen<&UIContainer::OnUIAnimationEnded>(this));
+  currentState = state;
+}
+
+}  // namespace Vexo

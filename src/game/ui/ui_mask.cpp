@@ -1,0 +1,44 @@
+#include "game/ui/ui_mask.h"
+
+#include "game/util/ui_rect_extensions.h"
+
+namespace Vexo {
+
+static const Engine::Registered<UIMask, UIMaskPool> registered;
+
+void UIMask::Describe(Engine::Description<UIMask>& d) {
+  d.Base<ScenePoolItem>()
+      .Fields<&UIMask::connectedMasks, &UIMask::overridePerserveAspectRatio, &UIMask::inset,
+              &UIMask::offset>()
+      .Own<&UIMask::maskImage>();
+}
+
+void UIMask::CopySetup(UIMask& target, Engine::Camera* camera) {
+  uiMask = &target;
+  uiCamera = camera;
+  const Engine::Image& shape = *target.maskImage;
+  maskImage->SetSprite(shape.Sprite());
+  maskImage->SetType(shape.GetType());
+  const auto aspect = target.overridePerserveAspectRatio;
+  maskImage->SetKeepsAspect(aspect == PerserveAspectRatioOverride::CopySettings
+                                ? shape.KeepsAspect()
+                                : aspect == PerserveAspectRatioOverride::Perserve);
+  UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *Engine::Rect::Of(target.Object()),
+                                 target.offset, target.inset, camera);
+}
+
+void UIMask::Show() {
+  maskImage->SetEnabled(true);
+  recopy = true;
+}
+
+void UIMask::Hide() {
+  maskImage->SetEnabled(false);
+  recopy = false;
+}
+
+void UIMask::LateUpdate() {
+  if (recopy && uiMask) CopySetup(*uiMask, uiCamera.Get());
+}
+
+}  // namespace Vexo

@@ -1,0 +1,48 @@
+// Holes in the backdrop of a popup, through which an element of the screen below shows.
+#pragma once
+#include "engine/ui/image.h"
+#include "game/core/pool.h"
+
+namespace Vexo {
+
+/// On an element of a screen it says how that is cut out; from the pool it is the hole, and follows its
+/// element.
+class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
+ public:
+  enum class PerserveAspectRatioOverride { CopySettings, Perserve, DoNotPerserve };
+  static void Describe(Engine::Description<UIMask>& d);
+
+  bool IsMaskActive() const { return maskImage && ActiveAndEnabled(); }
+  /// Are cut out together with this one.
+  const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
+
+  /// Makes the hole of a target's shape, where that is seen.
+  void CopySetup(UIMask& target, Engine::Camera* uiCamera);
+  /// The element that shows through.
+  UIMask* Target() const { return uiMask.Get(); }
+  void Show();
+  void Hide();
+
+  void LateUpdate() override;
+  void Spawned() override {}
+  void Despawned() override { Hide(); }
+
+ private:
+  std::vector<Engine::Ref<UIMask>> connectedMasks;
+  Engine::Ref<Engine::Image> maskImage;
+  PerserveAspectRatioOverride overridePerserveAspectRatio = PerserveAspectRatioOverride::CopySettings;
+  Engine::Vec2 inset{2, 2}, offset{0, 2};
+  bool recopy = false;
+  Engine::Ref<UIMask> uiMask;
+  Engine::Ref<Engine::Camera> uiCamera;
+};
+Engine::Enum<UIMask::PerserveAspectRatioOverride::CopySettings, UIMask::PerserveAspectRatioOverride::Perserve,
+             UIMask::PerserveAspectRatioOverride::DoNotPerserve>
+    Names(UIMask::PerserveAspectRatioOverride);
+
+class UIMaskPool : public PoolSystem::ScenePool<UIMask> {
+ public:
+  static void Describe(Engine::Description<UIMaskPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace Vexo

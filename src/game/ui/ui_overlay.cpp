@@ -1,0 +1,102 @@
+#include "game/ui/ui_overlay.h"
+
+#include "engine/render/blur.h"
+#include "game/ui/ui_service.h"
+
+namespace Vexo {
+
+static const Engine::Registered<UIOverlay, UIOverlayPool> registered;
+
+void UIOverlay::Describe(Engine::Description<UIOverlay>& d) {
+  d.Base<ScenePoolItem>()
+      .Fields<&UIOverlay::blackFade, &UIOverlay::blur, &UIOverlay::bluredBackground>()
+      .Own<&UIOverlay::canvas>();
+}
+
+void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistance, UIMaskPool& pool) {
+  maskPool = &pool;
+  canvas->SetCamera(UIService::Camera());
+  canvas->SetOrder(layer - 1);
+  canvas->SetDistance(planeDistance);
+  effect = wanted;
+  if (effect == UIOverlayEffect::Blur) TakePicture();
+  ActivatePanel(true);
+}
+
+UIAnimationHelper* UIOverlay::Panel() const {
+  switch (effect) {
+    case UIOverlayEffect::BlackFade: return blackFade.Get();
+    case UIOverlayEffect::Blur: return blur.Get();
+    default: return nullptr;
+  }
+}
+
+void UIOverlay::ActivatePanel(bool activate) {
+  UIAnimationHelper* panel = Panel();
+  if (!panel) return;
+  const auto listener = Engine::Listen<&UIOverlay::OnUIAnimationEnded>(this);
+  if (activate)
+    panel->AnimationEnded.RegisterListener(listener);
+  else
+    panel->AnimationEnded.DeregisterListener(listener);
+  panel->Object().SetActive(activate);
+}
+
+// Once for each opening. What is out of focus needs no more than half the pixels.
+void UIOverlay::TakePicture() {
+  Engine::Camera* camera = UIService::Camera();
+  if (!camera) return;
+  Engine::Blur* softener = camera->Get<Engine::Blur>();
+  if (!softener) softener = &camera->Object().Add<Engine::Blur>();
+  const auto sharp = Engine::RenderTarget::Lend(camera->Width(), camera->Height());
+  softener->SetEnabled(true);
+  camera->SetTarget(sharp.get());
+  camera->Render();
+  camera->SetTarget(nullptr);
+  softener->SetEnabled(false);
+
+  const int width = std::max(1, sharp->Width() / 2), height = std::max(1, sharp->Height() / 2);
+  if (!picture || picture->Width() != width || picture->Height() != height)
+    picture = std::make_unique<Engine::RenderTarget>(width, height, 0);
+  picture->CopyFrom(sharp.get());
+  bluredBackground->SetTexture(picture->Picture());
+}
+
+void UIOverlay::Deactivate() {
+  DeactivateAllMasks();
+  if (UIAnimationHelper* panel = Panel(); panel && panel->Object().Active())
+    panel->SetAnimationParameterValue(false);
+  else
+    Despawn();
+}
+
+void UIOverlay::OnUIAnimationEnded(bool shown) {
+  if (!shown) Despawn();
+}
+
+void UIOverlay::Despawned() {
+  ActivatePanel(false);
+  DeactivateAllMasks();
+  effect = UIOverlayEffect::None;
+}
+
+void UIOverlay::AddAndSetUpMask(UIMask* element) {
+  if (!element || !element->IsMaskActive()) return;
+  for (auto& mask : masks)
+    if (mask && mask->Target() == element) return;  // connected with each other
+  UIMask& mask = maskPool->Spawn(&Object());
+  mask.CopySetup(*element, canvas->GetCamera());
+  mask.Show();
+  masks.push_back(&mask);
+  for (auto& connected : element->ConnectedMasks()) AddAndSetUpMask(connected.Get());
+}
+
+void UIOverlay::DeactivateAllMasks() {
+  while (!masks.empty()) {
+    const auto mask = masks.back();
+    masks.pop_back();
+    if (mask) mask->Despawn();
+  }
+}
+
+}  // namespace Vexo

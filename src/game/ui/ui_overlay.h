@@ -1,0 +1,45 @@
+// What lies between a popup and the screens below: dusk, or what was there, out of focus.
+#pragma once
+#include "engine/render/render_target.h"
+#include "game/ui/ui_container.h"
+#include "game/ui/ui_mask.h"
+
+namespace Vexo {
+
+/// Fades in by itself, and goes back to its pool when it has faded out.
+class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
+ public:
+  static void Describe(Engine::Description<UIOverlay>& d);
+
+  /// Directly below the given layer.
+  void Initialize(UIOverlayEffect effect, int layer, float planeDistance, UIMaskPool& maskPool);
+  /// Lets the element show through, and all that are connected with it. One that can't be seen is left out.
+  void AddAndSetUpMask(UIMask* elementToMaskOut);
+  void DeactivateAllMasks();
+  /// Begins to fade out.
+  void Deactivate();
+
+  void Spawned() override {}
+  void Despawned() override;
+
+ private:
+  UIAnimationHelper* Panel() const;
+  void ActivatePanel(bool activate);
+  void TakePicture();
+  void OnUIAnimationEnded(bool shown);
+
+  Engine::Ref<Engine::Canvas> canvas;
+  Engine::Ref<UIAnimationHelper> blackFade, blur;
+  Engine::Ref<Engine::RawImage> bluredBackground;
+  std::unique_ptr<Engine::RenderTarget> picture;  // kept for the next time
+  UIOverlayEffect effect = UIOverlayEffect::None;
+  Engine::Ref<UIMaskPool> maskPool;
+  std::vector<Engine::Ref<UIMask>> masks;
+};
+
+class UIOverlayPool : public PoolSystem::ScenePool<UIOverlay> {
+ public:
+  static void Describe(Engine::Description<UIOverlayPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace Vexo

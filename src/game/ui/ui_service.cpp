@@ -1,0 +1,202 @@
+#include "game/ui/ui_service.h"
+
+#include "game/core/i_event_input.h"
+#include "game/core/service_locator.h"
+
+namespace Vexo {
+
+static const Engine::Registered<UIService> registered;
+
+namespace {
+constexpr int layerSteps = 10;
+constexpr float defaultPlaneDistanceOfLowestLayer = 10;
+
+struct UICamera {
+  Engine::Ref<Engine::Camera> camera;
+};
+}  // namespace
+
+void UIService::Describe(Engine::Description<UIService>& d) {
+  d.Base<SceneBehaviour>()
+      .Fields<&UIService::uiContainerTemplates, &UIService::uiRoot, &UIService::overlayPool,
+              &UIService::maskPool, &UIService::letterBox, &UIService::uiTemplates>();
+}
+
+void UIService::Initialize() {
+  overlayPool->Initialize();
+  maskPool->Initialize();
+  if (Input::IEventInput* input = ServiceLocator::GetInputService())
+    input->OnBackButtonPressed().RegisterListener(Engine::Listen<&UIService::BackButtonPressed>(this));
+}
+
+// Handing out.
+
+const Engine::Template<UIContainer>& UIService::TemplateOf(const Engine::ClassInfo& type) const {
+  for (auto& original : uiContainerTemplates)
+    if (&original->Class() == &type) return original;
+  throw std::logic_error("Couldn't find the template for the UIContainer '" + std::string(type.fullName) +
+                         "'");
+}
+
+UIContainer& UIService::GetUIContainerInstance(const Engine::ClassInfo& type) {
+  for (auto& kept : uiContainerCache)
+    if (kept && &kept->Class() == &type) return *kept;
+  UIContainer& made = TemplateOf(type).Instantiate({.parent = uiRoot.Get(), .asleep = true});
+  if (made.Instantiation() == UIInstantiation::Cached) uiContainerCache.push_back(&made);
+  return made;
+}
+
+UIContainer& UIService::Fetch(const Engine::ClassInfo& type) {
+  UIContainer* pooled = GetPooledUIContainer(type);
+  UIContainer& container = pooled ? *pooled : GetUIContainerInstance(type);
+  container.OnOpen.Clear();
+  container.OnOpen.RegisterListener(Engine::Listen<&UIService::OnUIContainerOpen>(this));
+  container.Object().SetLast();
+  return container;
+}
+
+UIContainer& UIService::FetchCached(const Engine::ClassInfo& type) {
+  if (TemplateOf(type)->Instantiation() != UIInstantiation::Cached)
+    throw std::logic_error(std::string(type.fullName) + " is not kept when it has closed");
+  return Fetch(type);
+}
+
+// Opening and closing. Both are called from within Show and Close, and may lead to others opening and
+// closing.
+
+std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
+  std::erase_if(stackedUIContainer, [](auto& popup) { return !popup; });
+  return stackedUIContainer;
+}
+
+void UIService::OnUIContainerOpen(UIContainer* container) {
+  // These stay for good. What they lead to may open the same container again, before they have returned.
+  container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
+  container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
+  int layer = 0;
+  if (container->Type() == UIType::Popup) {
+    if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
+    // More than by count when one further down has closed before those above it.
+    if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
+    stackedUIContainer.push_back(container);
+    layer = std::max(layer, GetHighestLayer(UIType::Popup));
+  } else {
+    container->OnOpened.RegisterListener(Engine::Listen<&UIService::OnMainContainerOpened>(this));
+    if (mainContainer && mainContainer.Get() != container) mainContainer->Close();
+    mainContainer = container;
+    layer = GetHighestLayer(UIType::Main);
+  }
+  container->Initialize(layer, planeDistanceOfCurrentlyHighestLayer, SpawnOverlay(*container, layer));
+  planeDistanceOfCurrentlyHighestLayer -= container->PhysicalThickness();
+  container->Object().SetLast();
+}
+
+UIOverlay* UIService::SpawnOverlay(UIContainer& container, int layer) {
+  if (container.Type() != UIType::Popup || !container.SpawnOverlay()) return nullptr;
+  UIOverlay& overlay = overlayPool->Spawn(uiRoot.Get());
+  overlay.Initialize(container.OverlayEffect(), layer, planeDistanceOfCurrentlyHighestLayer, *maskPool);
+  return &overlay;
+}
+
+void UIService::Remove(UIContainer& popup) {
+  planeDistanceOfCurrentlyHighestLayer += popup.PhysicalThickness();
+  std::erase(stackedUIContainer, Engine::Ref<UIContainer>(&popup));
+}
+
+void UIService::OnUIContainerClosing(UIContainer* closing) {
+  if (closing->Type() == UIType::Popup) {
+    const auto& popups = Popups();
+    if (std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(closing)) == popups.end()) return;
+    if (popups.back().Get() != closing)
+      Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
+                         popups.back()->Where() + " - tried to close " + closing->Where());
+    Remove(*closing);
+  } else {
+    if (mainContainer.Get() != closing) return;
+    mainContainer = nullptr;
+    while (!Popups().empty()) {
+      UIContainer& popup = *stackedUIContainer.back();
+      Remove(popup);
+      popup.InstantClose();
+    }
+    planeDistanceOfCurrentlyHighestLayer = defaultPlaneDistanceOfLowestLayer;
+  }
+  GoOn();
+}
+
+void UIService::OnUIContainerClosed(UIContainer* closed) {
+  if (closingBeforeOthers.Get() == closed) CloseAllPopups(false);
+  if (queuedUIContainer.Count() > 0 && queuedUIContainer.At(0).Get() == closed) GoOn();
+}
+
+void UIService::GoOn() {
+  if (ShowNextFromQueue() || !startQueuedFTUE) return;
+  startQueuedFTUE = false;
+  OnPostponedFTUE.CallListeners();
+}
+
+UIContainer* UIService::GetTopUIContainer() {
+  return Popups().empty() ? mainContainer.Get() : stackedUIContainer.back().Get();
+}
+
+int UIService::PopupCount() { return static_cast<int>(Popups().size()); }
+
+int UIService::GetHighestLayer(UIType uiType) {
+  return layerSteps * (PopupCount() + (uiType == UIType::Popup ? 1 : 0));
+}
+
+void UIService::CloseAllPopups(bool instantly) {
+  while (instantly && PopupCount() > 0) GetTopUIContainer()->InstantClose();
+  closingBeforeOthers = PopupCount() > 0 ? GetTopUIContainer() : nullptr;
+  if (closingBeforeOthers) closingBeforeOthers->Close();
+}
+
+// Waiting.
+
+bool UIService::HasActivePopups() {
+  return PopupCount() > 0 || !mainContainer || !mainContainer->IsHomeScreen();
+}
+
+void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popup.PopupPriority, &popup); }
+
+bool UIService::ShowNextFromQueue() {
+  while (queuedUIContainer.Count() > 0 && !HasActivePopups()) {
+    const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
+    if (next && next->Active()) return true;  // comes when its last showing has faded
+    queuedUIContainer.RemoveAt(0);
+    if (!next) continue;
+    Engine::Guarded(next.Get(), [&] { next->ShowPopupFromQueue(); });
+    if (PopupCount() > 0) return true;
+  }
+  return false;
+}
+
+// The rest of the screen.
+
+void UIService::BackButtonPressed() {
+  if (OnBackButtonRedirect.ListenerCount() > 0) return OnBackButtonRedirect.CallListeners();
+  UIContainer* top = GetTopUIContainer();
+  if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
+}
+
+void UIService::ShowLetterBox() {
+  isInLetterboxMode = true;
+  if (mainContainer) mainContainer->Object().SetActive(false);
+  letterBox->Fire("MoveIn");
+}
+
+void UIService::HideLetterBox() {
+  isInLetterboxMode = false;
+  if (mainContainer) mainContainer->Object().SetActive(true);
+  letterBox->Fire("MoveOut");
+}
+
+Engine::Camera* UIService::Camera() {
+  auto& camera = Engine::State::Part<UICamera>().camera;
+  if (!camera) camera = Engine::Camera::Main();
+  return camera.Get();
+}
+
+void UIService::SetCamera(Engine::Camera* camera) { Engine::State::Part<UICamera>().camera = camera; }
+
+}  // namespace Vexo

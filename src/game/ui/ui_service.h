@@ -1,0 +1,100 @@
+// Runs the screens: one main screen, the popups above it, and those that wait.
+//
+//   ServiceLocator::GetUIService()->GetUIContainer<PetListUI>().Show(pets);
+//
+// The first popup lies at sorting order 20, the next at 30, each with its backdrop directly below.
+#pragma once
+#include "game/core/ordered_list.h"
+#include "game/ui/template_configuration.h"
+#include "game/ui/ui_container.h"
+#include "game/ui/ui_overlay.h"
+
+namespace Vexo {
+
+class UIService : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<UIService>& d);
+
+  /// While somebody listens here, the back key goes nowhere else.
+  EventList<> OnBackButtonRedirect{4};
+  /// A popup has closed since PostponeFTUE, and none from the queue came up instead.
+  EventList<> OnPostponedFTUE{1};
+
+  /// Once, after the input service has started.
+  virtual void Initialize();
+
+  /// Ready to show. Kept screens are always the same one, others new. Throws when there is no template for
+  /// exactly this class.
+  template <class T>
+  T& GetUIContainer() {
+    return static_cast<T&>(Fetch(Engine::ClassOf<T>()));
+  }
+  /// For those who hold on to it: throws unless it is kept.
+  template <class T>
+  T& GetCachedUIContainer() {
+    return static_cast<T&>(FetchCached(Engine::ClassOf<T>()));
+  }
+  /// A screen that doesn't come from the templates; asleep.
+  virtual UIContainer* GetPooledUIContainer(const Engine::ClassInfo& /*type*/) { return nullptr; }
+
+  /// The newest popup, else the main screen.
+  UIContainer* GetTopUIContainer();
+  int PopupCount();
+  /// Also true while neither the island nor the level is the main screen.
+  bool HasActivePopups();
+  /// Comes up when no other popup is open, the one with the smallest priority first.
+  void AddPopupToQueue(UIContainer& popup);
+  /// One after the other, or all at once. Popups that wait come up and are closed too.
+  void CloseAllPopups(bool instantly = true);
+  /// The tutorial goes on when the next popup has closed.
+  void PostponeFTUE() { startQueuedFTUE = true; }
+  /// Sorting order of a screen that is being opened.
+  int GetHighestLayer(UIType uiType);
+
+  /// Bars instead of the main screen.
+  void ShowLetterBox();
+  void HideLetterBox();
+  bool IsInLetterboxMode() const { return isInLetterboxMode; }
+  void BackButtonPressed();
+
+  /// What the screens hang before: the main camera, until somebody sets another one.
+  static Engine::Camera* Camera();
+  static void SetCamera(Engine::Camera* camera);
+
+  TemplateConfiguration& UITemplates() const { return *uiTemplates; }
+
+ protected:
+  Engine::Ref<Engine::SceneObject> uiRoot;
+
+ private:
+  UIContainer& Fetch(const Engine::ClassInfo& type);
+  UIContainer& FetchCached(const Engine::ClassInfo& type);
+  const Engine::Template<UIContainer>& TemplateOf(const Engine::ClassInfo& type) const;
+  UIContainer& GetUIContainerInstance(const Engine::ClassInfo& type);
+
+  void OnUIContainerOpen(UIContainer* container);
+  void OnMainContainerOpened(UIContainer*) { ShowNextFromQueue(); }
+  void OnUIContainerClosing(UIContainer* closing);
+  void OnUIContainerClosed(UIContainer* closed);
+  UIOverlay* SpawnOverlay(UIContainer& container, int layer);
+  void Remove(UIContainer& popup);
+  void GoOn();
+  /// False when nothing has come up, and nothing is about to.
+  bool ShowNextFromQueue();
+  std::vector<Engine::Ref<UIContainer>>& Popups();
+
+  std::vector<Engine::Template<UIContainer>> uiContainerTemplates;
+  Engine::Ref<UIOverlayPool> overlayPool;
+  Engine::Ref<UIMaskPool> maskPool;
+  Engine::Ref<Engine::Animator> letterBox;
+  Engine::Asset<TemplateConfiguration> uiTemplates;
+
+  bool isInLetterboxMode = false, startQueuedFTUE = false;
+  std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer;
+  OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
+  Engine::Ref<UIContainer> mainContainer;
+  Engine::Ref<UIContainer> closingBeforeOthers;  // of all popups that are to close
+  float planeDistanceOfCurrentlyHighestLayer = 10;
+};
+
+}  // namespace Vexo

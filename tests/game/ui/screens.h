@@ -1,0 +1,91 @@
+// A screen service with the game's own backdrops and clips, and screens of the test's own.
+#pragma once
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "engine/app/test_world.h"
+#include "game/core/service_locator.h"
+#include "game/ui/ui_service.h"
+
+namespace Vexo {
+
+/// As it stands in the game's content.
+inline std::pair<const std::string, std::string> GameFile(const std::string& path) {
+  std::ostringstream text;
+  text << std::ifstream("content/game/" + path).rdbuf();
+  return {path, text.str()};
+}
+
+struct Island : UIContainer {
+  static void Describe(Engine::Description<Island>& d) { d.Base<UIContainer>(); }
+  bool IsHomeScreen() const override { return true; }
+  void BackButtonPressed() override {}
+};
+struct StartScreen : UIContainer {
+  static void Describe(Engine::Description<StartScreen>& d) { d.Base<UIContainer>(); }
+};
+struct Notice : UIContainer {
+  static void Describe(Engine::Description<Notice>& d) { d.Base<UIContainer>(); }
+  float PhysicalThickness() const override { return 2; }
+};
+struct Shop : UIContainer {
+  static void Describe(Engine::Description<Shop>& d) { d.Base<UIContainer>(); }
+};
+/// May wait in the queue.
+struct Offer : UIContainer {
+  static void Describe(Engine::Description<Offer>& d) { d.Base<UIContainer>(); }
+  void ShowPopupFromQueue() override { Show(); }
+};
+struct KeptOffer : Offer {
+  static void Describe(Engine::Description<KeptOffer>& d) { d.Base<Offer>(); }
+};
+
+class ScreensTest : public testing::Test {
+ protected:
+  ScreensTest()
+      : world({GameFile("ui/Popup.tree"),
+               GameFile("ui/Fade.tree"),
+               GameFile("ui/Overlay.tree"),
+               GameFile("ui/Mask.tree"),
+               {"Bars.tree", "+Machine\n  trigger MoveIn\n  trigger MoveOut\n  state Out\n"},
+               {"Island.tree", "Island at=fill +Canvas +HitTest +Island type=Main instantiation=Cached\n"},
+               {"StartScreen.tree", "StartScreen at=fill +Canvas +HitTest +StartScreen type=Main\n"},
+               {"Notice.tree", Popup("Notice", "")},
+               {"Shop.tree", Popup("Shop", "instantiation=Cached overlayEffect=Blur")},
+               {"Offer.tree", Popup("Offer", "PopupPriority=5")},
+               {"KeptOffer.tree", Popup("KeptOffer", "PopupPriority=5 instantiation=Cached")}}) {
+    world.Place("Eye tag=MainCamera +Camera");
+    service.Initialize();
+    ServiceLocator::SetUIService(&service);
+  }
+  static std::string Popup(const std::string& name, const std::string& settings) {
+    return name + " at=fill +Canvas +HitTest +Animator machine=ui/Popup\n  +UIAnimationHelper\n  +" + name +
+           ' ' + settings + "\n  Panel size=500,500 +CanvasGroup\n";
+  }
+  void OpenIsland() {
+    service.GetUIContainer<Island>().Show();
+    world.Step();
+  }
+  int OverlaysOut() { return overlays.ActiveItemCount(); }
+  static bool TakesHits(UIContainer& container) { return container.Get<Engine::HitTest>()->IsEnabled(); }
+
+  Engine::TestWorld world;
+  UIService& service =
+      *world
+           .Place(
+               "UI\n"
+               "  +UIService uiRoot=Screens overlayPool=Overlays maskPool=Masks letterBox=.\n"
+               "    uiContainerTemplates=[Island StartScreen Notice Shop Offer KeptOffer]\n"
+               "  +Animator machine=Bars\n"
+               "  Screens\n"
+               "  Overlays +UIOverlayPool template=Overlay\n"
+               "    Overlay off from=ui/Overlay\n"
+               "  Masks +UIMaskPool template=Mask\n"
+               "    Mask off from=ui/Mask\n")
+           .Get<UIService>();
+  UIOverlayPool& overlays = *service.Object().Child("Overlays")->Get<UIOverlayPool>();
+};
+
+}  // namespace Vexo

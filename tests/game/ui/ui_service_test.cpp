@@ -1,0 +1,312 @@
+#include "engine/base/random.h"
+#include "game/ui/ui_mask.h"
+#include "screens.h"
+
+namespace Vexo {
+namespace {
+
+const Engine::Registered<Island, StartScreen, Notice, Shop, Offer, KeptOffer> registered;
+using State = UIContainer::State;
+
+/// Names of the steps that a container tells of.
+struct Steps : Engine::Tracked {
+  std::string said;
+  void Open(UIContainer*) { said += "open "; }
+  void Opening(UIContainer*) { said += "opening "; }
+  void Opened(UIContainer*) { said += "opened "; }
+  void Close(UIContainer*) { said += "close "; }
+  void Closed(UIContainer*) { said += "closed "; }
+  void Listen(UIContainer& c) {
+    c.OnOpen.RegisterListener(Engine::Listen<&Steps::Open>(this));
+    c.RegisterListenerToOnOpening(Engine::Listen<&Steps::Opening>(this));
+    c.OnOpened.RegisterListener(Engine::Listen<&Steps::Opened>(this));
+    c.OnClose.RegisterListener(Engine::Listen<&Steps::Close>(this));
+    c.OnClosed.RegisterListener(Engine::Listen<&Steps::Closed>(this));
+  }
+  std::string Said() { return std::exchange(said, {}); }
+};
+
+TEST_F(ScreensTest, APopupTellsOfEachStepAndTakesHitsOnlyWhileItIsOpen) {
+  OpenIsland();
+  auto& popup = service.GetUIContainer<Notice>();
+  Steps steps;
+  steps.Listen(popup);
+  popup.Show();
+  EXPECT_EQ(steps.Said(), "open opening ");
+  EXPECT_EQ(popup.CurrentState(), State::Initialized);
+  EXPECT_TRUE(popup.Open());
+  world.Play(0.2);
+  EXPECT_FALSE(TakesHits(popup)) << "still moves";
+  world.Play(0.2);
+  EXPECT_EQ(steps.Said(), "opened ");
+  EXPECT_TRUE(TakesHits(popup));
+
+  popup.Close();
+  EXPECT_EQ(steps.Said(), "close ");
+  EXPECT_FALSE(TakesHits(popup));
+  EXPECT_EQ(service.PopupCount(), 0);
+  EXPECT_EQ(OverlaysOut(), 1) << "fades out";
+  const Engine::Ref<Notice> gone = &popup;
+  world.Play(0.3);
+  EXPECT_EQ(steps.Said(), "closed ");
+  EXPECT_EQ(OverlaysOut(), 0);
+  EXPECT_FALSE(gone) << "a standard one is destroyed";
+}
+
+TEST_F(ScreensTest, ClosesEvenBeforeAnybodySawIt) {
+  OpenIsland();
+  auto& shop = service.GetUIContainer<Shop>();
+  shop.Show();
+  shop.Close();
+  world.Play(0.1);
+  EXPECT_EQ(shop.CurrentState(), State::Cached);
+  EXPECT_EQ(OverlaysOut(), 0);
+  shop.Show();
+  world.Play(0.4);
+  EXPECT_EQ(shop.CurrentState(), State::Open);
+}
+
+TEST_F(ScreensTest, OpensAfreshWhileItCloses) {
+  OpenIsland();
+  for (const bool kept : {true, false}) {
+    UIContainer& popup =
+        kept ? static_cast<UIContainer&>(service.GetUIContainer<Shop>()) : service.GetUIContainer<Notice>();
+    popup.Show();
+    world.Play(0.4);
+    popup.Close();
+    world.Play(0.05);
+    popup.Show();
+    world.Play(0.4);
+    EXPECT_EQ(popup.CurrentState(), State::Open);
+    EXPECT_EQ(service.GetTopUIContainer(), &popup);
+    popup.InstantClose();
+    world.Step();
+    EXPECT_EQ(OverlaysOut(), 0);
+  }
+}
+
+TEST_F(ScreensTest, SortsPopupsAndTheirBackdrops) {
+  OpenIsland();
+  auto& first = service.GetUIContainer<Notice>();
+  auto& second = service.GetUIContainer<Notice>();
+  EXPECT_NE(&first, &second);
+  first.Show();
+  second.Show();
+  EXPECT_EQ(service.GetUIContainer<Island>().SortingOrder(), 0);
+  EXPECT_EQ(first.SortingOrder(), 20);
+  EXPECT_EQ(second.SortingOrder(), 30);
+  EXPECT_EQ(overlays.GetActiveItemByIndex(0).Get<Engine::Canvas>()->Order(), 19);
+  EXPECT_EQ(overlays.GetActiveItemByIndex(1).Get<Engine::Canvas>()->Order(), 29);
+  EXPECT_EQ(first.Get<Engine::Canvas>()->Distance(), 10);
+  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 8);
+
+  Engine::Log::Quiet(true);
+  first.Close();  // from below
+  EXPECT_EQ(service.GetTopUIContainer(), &second);
+  auto& third = service.GetUIContainer<Notice>();
+  third.Show();
+  EXPECT_EQ(third.SortingOrder(), 40) << "above one that is still open";
+  second.Close();
+  third.Close();
+  EXPECT_EQ(service.PopupCount(), 0);
+  auto& last = service.GetUIContainer<Notice>();
+  last.Show();
+  EXPECT_EQ(last.SortingOrder(), 20);
+  EXPECT_EQ(last.Get<Engine::Canvas>()->Distance(), 10);
+}
+
+TEST_F(ScreensTest, ANewMainScreenClosesAllThatWasOpen) {
+  auto& start = service.GetUIContainer<StartScreen>();
+  start.Show();
+  auto& popup = service.GetUIContainer<Shop>();
+  popup.Show();
+  service.GetUIContainer<Island>().Show();
+  EXPECT_EQ(start.CurrentState(), State::Closed);
+  EXPECT_EQ(popup.CurrentState(), State::Cached);
+  EXPECT_EQ(service.PopupCount(), 0);
+  auto& above = service.GetUIContainer<Notice>();
+  above.Show();
+  start.Close();
+  EXPECT_EQ(service.PopupCount(), 1) << "the old one has no say any more";
+
+  auto& island = service.GetCachedUIContainer<Island>();
+  service.ShowLetterBox();
+  EXPECT_FALSE(island.Object().Active());
+  service.GetUIContainer<StartScreen>().Show();
+  EXPECT_EQ(island.CurrentState(), State::Cached) << "closes though nobody sees it";
+  service.HideLetterBox();
+  island.Show();
+  EXPECT_EQ(island.CurrentState(), State::Open);
+  EXPECT_THROW(service.GetCachedUIContainer<Notice>(), std::logic_error);
+}
+
+class Queue : public ScreensTest {
+ protected:
+  UIContainer& Ask(int priority) {
+    auto& offer = service.GetUIContainer<Offer>();
+    offer.PopupPriority = priority;
+    offer.Show();
+    return offer;
+  }
+  void CloseTop() {
+    service.GetTopUIContainer()->Close();
+    world.Play(0.2);
+  }
+};
+
+TEST_F(Queue, ShowsTheSmallestPriorityFirstAndEqualOnesAsTheyCame) {
+  service.GetUIContainer<StartScreen>().Show();
+  UIContainer &a = Ask(5), &b = Ask(1), &c = Ask(5);
+  EXPECT_EQ(service.PopupCount(), 0) << "none over the start screen";
+  service.GetUIContainer<Notice>().Show();
+  CloseTop();
+  EXPECT_EQ(service.PopupCount(), 0);
+  OpenIsland();
+  for (UIContainer* next : {&b, &a, &c}) {
+    EXPECT_EQ(service.GetTopUIContainer(), next);
+    CloseTop();
+  }
+  EXPECT_EQ(service.PopupCount(), 0);
+}
+
+TEST_F(Queue, AskedForAgainWhileItIsOpenItComesUpOnceMore) {
+  OpenIsland();
+  auto& offer = service.GetUIContainer<KeptOffer>();
+  offer.Show();
+  service.GetUIContainer<KeptOffer>().Show();
+  UIContainer& other = Ask(7);
+  offer.Close();
+  EXPECT_EQ(service.PopupCount(), 0) << "its first showing fades";
+  world.Play(0.2);
+  EXPECT_EQ(service.GetTopUIContainer(), &offer);
+  CloseTop();
+  EXPECT_EQ(service.GetTopUIContainer(), &other);
+}
+
+TEST_F(Queue, WhoFailsToShowLetsTheNextOneCome) {
+  OpenIsland();
+  auto& shown = service.GetUIContainer<Notice>();
+  shown.Show();
+  auto& broken = service.GetUIContainer<Shop>();  // knows nothing of queues
+  broken.PopupPriority = 1;
+  broken.Show();
+  UIContainer& next = Ask(2);
+  Engine::Log::Quiet(true);
+  shown.Close();
+  EXPECT_EQ(service.GetTopUIContainer(), &next);
+}
+
+struct BackKey : Engine::Tracked {
+  int count = 0;
+  void Press() { ++count; }
+};
+
+TEST_F(ScreensTest, TheBackKeyReachesWhatIsOpenOnTop) {
+  OpenIsland();
+  auto& popup = service.GetUIContainer<Shop>();
+  popup.Show();
+  service.BackButtonPressed();
+  EXPECT_EQ(service.PopupCount(), 1) << "still opens";
+  world.Play(0.4);
+  BackKey other;
+  service.OnBackButtonRedirect.RegisterListener(Engine::Listen<&BackKey::Press>(&other));
+  service.BackButtonPressed();
+  EXPECT_EQ(other.count, 1);
+  EXPECT_EQ(service.PopupCount(), 1);
+  service.OnBackButtonRedirect.Clear();
+  service.BackButtonPressed();
+  EXPECT_EQ(popup.CurrentState(), State::Closing);
+}
+
+TEST_F(ScreensTest, AllPopupsCloseOneAfterTheOther) {
+  OpenIsland();
+  auto& lower = service.GetUIContainer<Shop>();
+  lower.Show();
+  service.GetUIContainer<Notice>().Show();
+  world.Play(0.4);
+  BackKey tutorial;
+  service.OnPostponedFTUE.RegisterListener(Engine::Listen<&BackKey::Press>(&tutorial));
+  service.PostponeFTUE();
+  service.CloseAllPopups(false);
+  EXPECT_EQ(tutorial.count, 1) << "goes on at the first closing";
+  EXPECT_EQ(lower.CurrentState(), State::Open);
+  world.Play(0.2);
+  EXPECT_EQ(lower.CurrentState(), State::Closing);
+  world.Play(0.2);
+  EXPECT_EQ(lower.CurrentState(), State::Cached);
+  EXPECT_EQ(tutorial.count, 1);
+}
+
+TEST_F(ScreensTest, ElementsShowThroughTheBackdrop) {
+  OpenIsland();
+  auto& below = world.Place(
+      "Below at=fill +Canvas camera=\n"
+      "  Gems pos=100,200 size=100,40 +Image +UIMask connectedMasks=[../Coins ../Lives]\n"
+      "  Coins size=50,50 +Image +UIMask connectedMasks=../Level\n"
+      "  Lives size=50,50 +Image +UIMask\n"
+      "  Level size=50,50 +Image +UIMask connectedMasks=../Gems\n");
+  below.Get<Engine::Canvas>()->SetCamera(UIService::Camera());
+  auto& popup = service.GetUIContainer<Shop>();
+  popup.AddUIMaskToOverlay(below.Child("Gems")->Get<UIMask>());
+  popup.Show();
+  world.Step();
+  std::vector<UIMask*> holes;
+  overlays.GetActiveItemByIndex(0).Object().GetAllBelow(holes);
+  ASSERT_EQ(holes.size(), 4u);
+  const char* order[] = {"Gems", "Coins", "Level", "Lives"};
+  for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->Target()->Object().Name(), order[i]);
+  auto& hole = *Engine::Rect::Of(holes[0]->Object());
+  EXPECT_EQ(hole.Size(), Engine::Vec2(98, 38));
+  EXPECT_NEAR(hole.AnchoredPosition().x, 100, 0.01);
+  EXPECT_NEAR(hole.AnchoredPosition().y, 202, 0.01);
+  popup.Close();
+  EXPECT_EQ(service.Object().Child("Masks")->Get<UIMaskPool>()->ActiveItemCount(), 0);
+}
+
+TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
+  OpenIsland();
+  Engine::Log::Quiet(true);  // closes from below are told each time
+  Engine::Random random;
+  random.Seed(7);
+  std::vector<Engine::Ref<UIContainer>> known;
+  for (int i = 0; i < 100'000; ++i) {
+    std::erase_if(known, [](auto& c) { return !c; });
+    UIContainer* any = known.empty() ? nullptr : known[std::size_t(random.Int(0, int(known.size())))].Get();
+    switch (random.Int(0, 12)) {
+      case 0:
+      case 1: known.push_back(&service.GetUIContainer<Notice>()), known.back()->Show(); break;
+      case 2: known.push_back(&service.GetUIContainer<Shop>()), known.back()->Show(); break;
+      case 3: known.push_back(&service.GetUIContainer<KeptOffer>()), known.back()->Show(); break;
+      case 4: known.push_back(&service.GetUIContainer<Offer>()), known.back()->Show(); break;
+      case 5:
+        if (any) any->Show();
+        break;
+      case 6:
+      case 7:
+        if (any) any->Close();
+        break;
+      case 8:
+        if (any) any->InstantClose();
+        break;
+      case 9: service.CloseAllPopups(random.Int(0, 2) == 0); break;
+      case 10: service.BackButtonPressed(); break;
+      case 11: world.Step(0.05); break;
+    }
+  }
+  while (service.PopupCount() > 0) {
+    service.CloseAllPopups();
+    world.Play(0.4, 0.05);
+  }
+  EXPECT_EQ(OverlaysOut(), 0);
+  EXPECT_FALSE(service.HasActivePopups());
+  auto& popup = service.GetUIContainer<Shop>();
+  popup.Show();
+  EXPECT_EQ(popup.SortingOrder(), 20);
+  EXPECT_EQ(popup.Get<Engine::Canvas>()->Distance(), 10);
+  world.Play(0.4);
+  service.BackButtonPressed();
+  EXPECT_EQ(popup.CurrentState(), State::Closing);
+}
+
+}  // namespace
+}  // namespace Vexo
