@@ -1,0 +1,123 @@
+// Records as JSON: what players' files and servers rely on.
+#include "engine/describe/json.h"
+
+#include <gtest/gtest.h>
+
+#include <nlohmann/json.hpp>
+
+#include "engine/describe/description.h"
+
+namespace Engine {
+
+enum class Coin : std::int8_t { Gold = 1, Silver = -1 };
+Enum<Coin::Gold, Coin::Silver> Names(Coin);
+
+namespace {
+
+struct Span {
+  static void Describe(Description<Span>& d) { d.Value<&Span::length>(); }
+  float length = 1;
+};
+struct Purse {
+  static void Describe(Description<Purse>& d) {
+    d.Fields<&Purse::name, &Purse::id, &Purse::flags, &Purse::rate, &Purse::open>()
+        .Fields<&Purse::coin>()
+        .Names<&Purse::favourite, &Purse::all>()
+        .Key<&Purse::hopperSize>("h")
+        .Fields<&Purse::span, &Purse::amounts, &Purse::gift, &Purse::next>();
+  }
+  void BeforeWrite() { flags |= 1; }
+  void AfterRead() {
+    if (name == "thief") throw std::runtime_error("not yours");
+  }
+  std::string name = "mine";
+  std::int64_t id = 0;
+  std::uint64_t flags = 0;
+  float rate = 0;
+  bool open = false;
+  Coin coin = Coin::Gold, favourite = Coin::Silver;
+  std::vector<Coin> all;
+  int hopperSize = 3;
+  Span span;
+  std::vector<std::pair<Coin, int>> amounts;
+  std::optional<int> gift;
+  std::vector<Purse> next;
+};
+
+TEST(Json, KeepsRecordsExactAndInOrder) {
+  Purse purse;
+  purse.id = 9007199254740993;  // one more than a double can tell
+  purse.flags = 0xfffffffffffffffe;
+  purse.rate = 0.1f;
+  purse.all = {Coin::Silver, Coin::Gold, Coin(5)};
+  purse.amounts = {{Coin::Silver, 2}, {Coin::Gold, 1}};
+  purse.next.resize(1);
+  const std::string text = ToJsonText(purse);
+  EXPECT_EQ(
+      text.substr(0, text.find(",\"next\"")),
+      R"({"name":"mine","id":9007199254740993,"flags":18446744073709551615,"rate":0.1,"open":false,"coin":1,)"
+      R"("favourite":"Silver","all":["Silver","Gold",5],"h":3,"span":1.0,"amounts":{"Silver":2,"Gold":1},)"
+      R"("gift":null)");
+  Purse back;
+  FromJsonText(back, text);
+  EXPECT_EQ(ToJsonText(back), text);
+  EXPECT_EQ(back.rate, 0.1f);
+}
+
+TEST(Json, LeavesWhatIsAbsentAndPassesOverWhatIsUnknown) {
+  Purse purse;
+  purse.gift = 4;
+  purse.name = "old";
+  FromJsonText(purse, R"({"id":7,"future":[1,{}],"favourite":1,"coin":"Silver","all":null})");
+  EXPECT_EQ(purse.name, "old");
+  EXPECT_EQ(purse.gift, 4);
+  EXPECT_EQ(purse.favourite, Coin::Gold);
+  EXPECT_EQ(purse.coin, Coin::Silver);
+  FromJsonText(purse, R"({"gift":null,"name":null})");
+  EXPECT_FALSE(purse.gift);
+  EXPECT_EQ(purse.name, "");
+  std::vector<int> list{1};
+  FromJsonText(list, "[2,3]");
+  EXPECT_EQ(list, (std::vector{2, 3}));
+}
+
+TEST(Json, SaysWhatIsWrongAndWhere) {
+  struct {
+    const char *text, *fault;
+  } cases[] = {
+      {"[]", "an object expected, not []"},
+      {R"({"id":1.5})", "id: a whole number expected, not 1.5"},
+      {R"({"coin":300})", "coin: a number from -128 to 127 expected, not 300"},
+      {R"({"h":9000000000})", "h: a number from -2147483648 to 2147483647 expected, not 9000000000"},
+      {R"({"open":1})", "open: true or false expected, not 1"},
+      {R"({"favourite":"Copper"})", "favourite: a known name expected, not \"Copper\""},
+      {R"({"amounts":{"Copper":1}})", "amounts: Copper: unknown key \"Copper\""},
+      {R"({"next":[{},{"span":"long"}]})", "next: 1: span: a number expected, not \"long\""},
+      {R"({"next":[{"name":"thief"}]})", "next: 0: not yours"},
+  };
+  for (auto& c : cases) {
+    Purse purse;
+    std::string fault = "none";
+    try {
+      FromJsonText(purse, c.text);
+    } catch (const std::exception& e) {
+      fault = e.what();
+    }
+    EXPECT_EQ(fault, c.fault);
+  }
+  Purse purse;
+  EXPECT_THROW(FromJsonText(purse, "{\"id\":"), std::exception);
+}
+
+TEST(Enumerations, KnowTheirNamesAndOrder) {
+  using All = NamesOf<Coin>;
+  EXPECT_EQ(All::Name(Coin::Silver), "Silver");
+  EXPECT_EQ(All::Name(Coin(9)), "");
+  EXPECT_EQ(All::Value("Gold"), Coin::Gold);
+  EXPECT_FALSE(All::Value("gold"));
+  EXPECT_TRUE(std::ranges::equal(All::Values(), std::array{Coin::Gold, Coin::Silver}))
+      << "by unsigned number";
+}
+
+}  // namespace
+}  // namespace Engine
