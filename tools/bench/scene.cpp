@@ -1,7 +1,9 @@
 #include "engine/scene/world.h"
 
 #include "bench/bench.h"
+#include "engine/assets/bundle.h"
 #include "engine/scene/frame.h"
+#include "engine/scene/template.h"
 
 namespace {
 
@@ -19,6 +21,55 @@ const Bench::Figure waiting("a frame of 1,000 waiting routines", "us", Bench::At
   return Bench::Microseconds(100, [] {
     Frame::Advance(0.01);
     Routines::Running().Step(false);
+  });
+});
+
+class Dialog : public Behaviour {
+ public:
+  static void Describe(Description<Dialog>& d) {
+    d.Base<Behaviour>()
+        .Fields<&Dialog::headline, &Dialog::body, &Dialog::confirm, &Dialog::cancel, &Dialog::picture>()
+        .Operations<&Dialog::Close>();
+  }
+  void Close() {}
+
+ private:
+  Ref<SceneObject> headline, body, confirm, cancel, picture;
+};
+const Registered<Dialog> registered;
+
+Asset<ObjectTree> ConfirmDialog() {
+  Assets::AddText(
+      {{"ui/Popup.tree",
+        "+Machine\n  bool Open no\n  state Hidden clip=In speed=0\n    to Shown when=Open\n"
+        "  state Shown clip=In\n  clip In length=0.3\n    Panel scale 0=0.7 0.3=1\n"},
+       {"ui/Button.tree", "Button size=300,100 +Image +Button\n  Label size=280,60 +Text size=40\n"},
+       {"Confirm.tree", R"(
+Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
+  +Dialog headline=Panel/Headline body=Panel/Body confirm=Panel/Ok cancel=Panel/Cancel picture=Panel/Picture
+  Panel size=760,620 +Image type=Sliced +CanvasGroup
+    Headline at=top pos=0,-60 size=680,80 +Text size=56
+    Picture off pos=0,90 size=180,180 +Image
+    Body pos=0,-40 size=660,200 +Text size=36
+    Ok from=ui/Button pos=170,-220 +Button OnClick=/:Close
+    Cancel from=ui/Button pos=-170,-220
+)"}});
+  return Load<ObjectTree>("Confirm");
+}
+
+const Bench::Figure copying("a copy of the confirm dialog, made and freed", "us", Bench::AtMost(30), [] {
+  const auto dialog = ConfirmDialog();
+  return Bench::Microseconds(1000, [&] { Copy(dialog->Root()); });
+});
+
+const Bench::Figure pooling("heap calls of a dialog out of and into its pool", "", Bench::AtMost(0), [] {
+  SceneObject& pool = World::Current().Make("Pool");
+  SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .asleep = true});
+  return Bench::Allocations(10000, [&] {
+    dialog.SetParent(nullptr);
+    dialog.SetActive(true);
+    dialog.SetParent(&pool);
+    dialog.SetActive(false);
   });
 });
 

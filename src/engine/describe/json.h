@@ -113,6 +113,8 @@ void WriteNames(const T& from, Json& to) {
 
 template <class T>
 void TakeJson(T& to, const Json& from) {
+  if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T> || IsRecord<T>)
+    if (Detail::IsNull(from)) return;  // as if it were absent
   if constexpr (SavedAsAnother<T>) {
     typename T::Stored stored{};
     TakeJson(stored, from);

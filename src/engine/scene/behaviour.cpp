@@ -23,7 +23,8 @@ void Behaviour::Refresh() {
   if (now == on) return;
   on = now;
   Guarded(this, [&] { now ? Enabled() : Disabled(); });
-  if (Alive() && on && !started) World::Current().starting.push_back(this);
+  if (Alive() && on && !started && !std::exchange(aboutToStart, true))
+    World::Current().starting.push_back(this);
 }
 
 RoutineHandle Behaviour::StartRoutine(Routine routine) {

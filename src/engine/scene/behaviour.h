@@ -66,7 +66,7 @@ class Behaviour : public Tracked {
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;
-  bool enabled = true, on = false, created = false, started = false;
+  bool enabled = true, on = false, created = false, started = false, aboutToStart = false;
 };
 
 }  // namespace Engine

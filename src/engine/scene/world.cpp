@@ -130,7 +130,9 @@ SceneObject* World::FindByName(std::string_view name) const {
 void World::StartPending() {
   for (std::size_t i = 0; i < starting.size(); ++i) {
     Behaviour* b = starting[i].Get();
-    if (!b || !b->on || b->started) continue;
+    if (!b) continue;
+    b->aboutToStart = false;
+    if (!b->on || b->started) continue;
     b->started = true;
     Guarded(b, [&] { b->Started(); });
     if (!b->Alive()) continue;

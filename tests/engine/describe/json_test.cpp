@@ -68,7 +68,7 @@ TEST(Json, LeavesWhatIsAbsentAndPassesOverWhatIsUnknown) {
   Purse purse;
   purse.gift = 4;
   purse.name = "old";
-  FromJsonText(purse, R"({"id":7,"future":[1,{}],"favourite":1,"coin":"Silver","all":null})");
+  FromJsonText(purse, R"({"id":7,"span":null,"future":[1,{}],"favourite":1,"coin":"Silver","all":null})");
   EXPECT_EQ(purse.name, "old");
   EXPECT_EQ(purse.gift, 4);
   EXPECT_EQ(purse.favourite, Coin::Gold);
