@@ -1,6 +1,6 @@
 // Touches as gestures. Everybody reads input through this service.
 #pragma once
-#include "engine/base/math.h"
+#include "engine/ui/ui_events.h"
 #include "game/core/event_list.h"
 
 namespace Vexo::Input {
@@ -17,7 +17,10 @@ class IInputInformation {
   virtual bool WasTopScreenPosition() const = 0;
   virtual float SingleInputHorizontalMoveDelta() const = 0;
   virtual float SingleInputVerticalMoveDelta() const = 0;
+  /// How much nearer two fingers have come to each other.
   virtual float DualInputHorizontalMoveDelta() const = 0;
+  /// What lies below the finger, the topmost first.
+  virtual const std::vector<Engine::UIHit>& InputRaycastResults() const = 0;
 };
 using Gesture = EventList<const IInputInformation&>;
 

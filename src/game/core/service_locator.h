@@ -44,6 +44,8 @@ class Camera;
 namespace Vexo {
 class UIService;
 class ILocalisationService;
+class ILoadingScreen;
+class ILetterBox;
 
 class ServiceLocator {
  public:
@@ -75,6 +77,10 @@ class ServiceLocator {
     return Get<com::kvib::lib::routine::RoutineService>();
   }
   static void SetRoutineService(auto* service) { Set<com::kvib::lib::routine::RoutineService>(service); }
+  static ILoadingScreen* GetLoadingScreen() { return Get<ILoadingScreen>(); }
+  static void SetLoadingScreen(auto* screen) { Set<ILoadingScreen>(screen); }
+  static ILetterBox* GetLetterBox() { return Get<ILetterBox>(); }
+  static void SetLetterBox(auto* box) { Set<ILetterBox>(box); }
 
  protected:
   template <class T>
@@ -112,6 +118,9 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static void SetGameService(auto* service) { Set<GameService>(service); }
   static Metagame::MetagameService* GetMetagameService() { return Get<Metagame::MetagameService>(); }
   static void SetMetaGameService(auto* service) { Set<Metagame::MetagameService>(service); }
+
+  /// The one that shows what is played now; without a camera service the scene's own.
+  static Engine::Camera* GetMainCamera();
 };
 
 }  // namespace QIV

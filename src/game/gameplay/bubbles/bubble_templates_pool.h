@@ -1,6 +1,7 @@
 // The only place where bubbles and their effects are made.
 #pragma once
 #include "game/collections/dictionary.h"
+#include "game/core/particle_pool_item.h"
 #include "game/core/swarm_lerper.h"
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/bubbles/special_pfx.h"
@@ -10,7 +11,7 @@ namespace QIV::Gameplay {
 class BubbleColorTypeConverter;
 
 /// Effects that give themselves back when their particles are done.
-class ParticlePool : public Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::ScenePoolItem> {
+class ParticlePool : public Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::ParticlePoolItem> {
  public:
   static void Describe(Engine::Description<ParticlePool>& d) { d.Base<ScenePool>(); }
 };

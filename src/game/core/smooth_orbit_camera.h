@@ -1,0 +1,59 @@
+// Circles around something: a finger turns it, two fingers or the wheel bring it nearer.
+#pragma once
+#include "game/core/scene_behaviour.h"
+
+namespace QIV {
+
+/// On the camera, or on what carries it. All it does is soft: turning runs out after the finger has left, and
+/// the distance glides to where it was set.
+class SmoothOrbitCamera : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<SmoothOrbitCamera>& d);
+
+  Engine::SceneObject* Target() const { return target.Get(); }
+  void SetTarget(Engine::SceneObject* object) { target = object; }
+  float Distance() const { return distance; }
+  void SetDistance(float units) { distance = units; }
+  float SmoothedDistance() const { return smoothedDistance; }
+  void SetSmoothedDistance(float units) { smoothedDistance = units, approach = 0; }
+  float MinDistance() const { return minDistance; }
+  void SetMinDistance(float units) { minDistance = units; }
+  float MaxDistance() const { return maxDistance; }
+  void SetMaxDistance(float units) { maxDistance = units; }
+  /// Seconds that the distance takes to come to rest, about.
+  float SmoothTime() const { return smoothTime; }
+  void SetSmoothTime(float seconds) { smoothTime = seconds; }
+  void SetRotation(Engine::Quat value) { rotation = value; }
+
+  /// Fingers turn it.
+  bool Usable() const { return usable; }
+  void SetUsable(bool value) { usable = value; }
+  bool UserZoom() const { return userZoom; }
+  void SetUserZoom(bool value) { userZoom = value; }
+  /// Left alone, it goes round by itself.
+  bool OrbitingPaused() const { return orbitingPaused; }
+  void SetOrbitingPaused(bool value) { orbitingPaused = value; }
+
+  /// Rests as it stands now.
+  void ResetValues();
+
+  void Started() override { ResetValues(); }
+  void LateUpdate() override;
+
+ private:
+  void TakeFingers();
+  void Turn(Engine::Vec2 degrees);
+
+  Engine::Ref<Engine::SceneObject> target;
+  float distance = 40, minDistance = 15, maxDistance = 120, smoothTime = 0.3f;
+  float leastPitch = 10, greatestPitch = 75;  // how far it looks down
+  float orbitSpeed = 0;                       // degrees a second
+  bool usable = true, userZoom = true, orbitingPaused = false;
+
+  Engine::Quat rotation{1, 0, 0, 0};
+  Engine::Vec2 swing{0};  // degrees a second
+  float smoothedDistance = 40, approach = 0;
+  bool held = false;  // by a finger that came down on the world
+};
+
+}  // namespace QIV
