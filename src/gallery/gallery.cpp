@@ -31,7 +31,9 @@ bool Same(std::string_view a, std::string_view b) {
 
 Plan& Plan::Current() { return State::Part<Plan>(); }
 
-void Gallery::Describe(Description<Gallery>& d) { d.Base<Behaviour>().Operations<&Gallery::Turn>(); }
+void Gallery::Describe(Description<Gallery>& d) {
+  d.Base<Behaviour>().Fields<&Gallery::frame, &Gallery::title>().Operations<&Gallery::Turn>();
+}
 
 std::vector<std::string> Gallery::Pages() {
   std::vector<std::string> pages;
@@ -77,10 +79,12 @@ void Gallery::Turn(int by) {
 
 void Gallery::Show(std::size_t page) {
   current = page;
+  title->Set(pages[page]);
   if (shown) Destroy(shown.Get());
   Random::Looks().Seed(1);  // a page looks the same each time
   Random::Rules().Seed(1);
   shown = &Instantiate(Load<ObjectTree>(std::string(folder) + pages[page])->Root(), {.parent = &Object()});
+  frame->SetActive(shown->Tag() != "WholeScreen");
 }
 
 Routine Gallery::ShowAll() {

@@ -1,7 +1,7 @@
 // Shows one page at a time. A page is a file in content/gallery/pages/; what it needs beyond the engine
 // stands in a file of its own beside this one.
 #pragma once
-#include "engine/scene/scene_object.h"
+#include "engine/ui/text.h"
 
 namespace Gallery {
 
@@ -29,6 +29,8 @@ class Gallery : public Engine::Behaviour {
   void Show(std::size_t page);
   Engine::Routine ShowAll();
 
+  Engine::Ref<Engine::SceneObject> frame;
+  Engine::Ref<Engine::Text> title;
   std::vector<std::string> pages;
   std::size_t current = 0;
   Engine::Ref<Engine::SceneObject> shown;
