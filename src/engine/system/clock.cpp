@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <ctime>
+#include <fstream>
 
 #include "engine/base/state.h"
 
@@ -36,6 +37,15 @@ std::int64_t Clock::BootMilliseconds() {
 #else
   return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;  // counts sleep where the other is missing
 #endif
+}
+
+std::string Clock::BootId() {
+  static const std::string id = [] {
+    std::string line;
+    std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), line);
+    return line;
+  }();
+  return bootError ? id + '~' + std::to_string(bootError) : id;
 }
 
 std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcError; }

@@ -1,6 +1,7 @@
 // The times outside the game; that of the game is Frame's.
 #pragma once
 #include <cstdint>
+#include <string>
 
 namespace Engine {
 
@@ -11,6 +12,8 @@ class Clock {
   static double RealSeconds();
   /// Since the device was switched on, its sleep included.
   static std::int64_t BootMilliseconds();
+  /// Another text each time the device is switched on; empty where the system doesn't tell.
+  static std::string BootId();
   /// What the device takes for UTC, counted from 1970.
   static std::int64_t UtcMilliseconds();
   /// UTC as a time server has it: no matter how the device is set.
