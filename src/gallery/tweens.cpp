@@ -1,0 +1,43 @@
+// What the page "Tweens" needs.
+#include "engine/animate/tween.h"
+#include "engine/ui/text.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+/// Sends its globe to and fro.
+class Racer : public Behaviour {
+ public:
+  static void Describe(Description<Racer>& d) { d.Base<Behaviour>().Fields<&Racer::ease>(); }
+
+  void Started() override {
+    Object().Child("Name")->Get<Text>()->Set(EaseNames::Name(ease));
+    globe = Rect::Of(*Object().Find("Way/Globe"));
+    Go();
+  }
+
+ private:
+  void Go() {
+    there = !there;
+    const float end = globe->Above()->Width() - globe->Width();
+    Tween::Change<&Rect::AnchoredPosition, &Rect::SetAnchoredPosition>(*globe, Vec2(there ? end : 0, 0), 2.4f)
+        .Delay(there ? 0 : 0.6f)
+        .Ease(ease)
+        .OnDone(Listen<&Racer::Go>(this));
+  }
+  Ease ease = Ease::Linear;
+  Ref<Rect> globe;
+  bool there = false;
+};
+
+class Wobbler : public Behaviour {
+ public:
+  static void Describe(Description<Wobbler>& d) { d.Base<Behaviour>().Operations<&Wobbler::Punch>(); }
+  void Started() override { CallLater(Listen<&Wobbler::Punch>(this), 1.2f, 2.4f); }
+  void Punch() { Tween::Punch(Object(), {0.3f, 0.3f, 0}, 1); }
+};
+
+static const Registered<Racer, Wobbler> registered;
+
+}  // namespace Gallery
