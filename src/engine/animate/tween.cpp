@@ -27,6 +27,7 @@ class Tweens {
   };
 
   static Tweens& Running() { return State::Part<Tweens>(); }
+  Tweens() { motions.reserve(64); }  // more than a screen has: it never grows in the middle of play
 
   Motion& Add(const Tween::Value& value, float seconds) {
     Motion& m = motions.emplace_back();
