@@ -1,5 +1,7 @@
 #include "platform/analytics.h"
 
+#include <utility>
+
 #include "platform/notebook.h"
 
 namespace Platform {

@@ -19,8 +19,11 @@ constexpr std::string_view commonsAssetBundlePrefix = "commons_";
 constexpr const char* versionJsonFile = "assetbundleversions.json";
 constexpr float almostDone = 0.99f;  // a bar that is full lets the game start
 
+/// Where the packer puts bundles for this platform.
 std::string AddressOf(std::string_view file) {
-  return util::StringHelper::MultiUrlCombine({StreamingAssetsBaseUrl(), file});
+  const bool ios = gen::buildsystem::BuildInfo::Platform() == enums::Platform::iOS;
+  return util::StringHelper::MultiUrlCombine(
+      {"file://" + Engine::Files::Package(), ios ? "ios" : "android", file});
 }
 
 std::string NameOf(WebRequestErrorEnum error) {
@@ -36,18 +39,6 @@ const char* TermFor(WebRequestErrorEnum error) {
   }
 }
 }  // namespace
-
-std::string StreamingAssetsBaseUrl() {
-  const auto platform = gen::buildsystem::BuildInfo::Platform();
-  const char* folder = platform == enums::Platform::Android ? "android"
-                       : platform == enums::Platform::iOS   ? "ios"
-                                                            : nullptr;
-  if (!folder)
-    throw std::logic_error("Asset bundles for the platform " +
-                           std::string(Engine::NamesOf<enums::Platform>::Name(platform)) +
-                           " are not supported yet!");
-  return util::StringHelper::MultiUrlCombine({"file://" + Engine::Files::Package(), folder});
-}
 
 void AssetBundleService::Update() {
   if (ProgressState() != ProgressStates::Progressing) return;

@@ -73,7 +73,4 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   int lastNumber = 0;
 };
 
-/// Where the packer puts bundles for this platform, as an address. Throws on platforms that it doesn't know.
-std::string StreamingAssetsBaseUrl();
-
 }  // namespace com::kvib::lib::assetbundle

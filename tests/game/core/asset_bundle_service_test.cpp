@@ -62,7 +62,7 @@ class AssetBundles : public testing::Test {
   void Wait(AssetBundleService& service) {
     for (int i = 0; i < 2000 && service.ProgressState() == States::Progressing; ++i, usleep(1000)) {
       world.Step(0.1);
-      if (service.ProgressState() == States::Progressing) ASSERT_LT(service.Progress(), 1);
+      ASSERT_EQ(service.Progress() == 1, service.ProgressState() == States::Done);
     }
   }
   AssetBundleService& Start() {
