@@ -60,6 +60,7 @@ class IHopperForLauncher {
   virtual bool IsEmpty() const = 0;
   virtual BubbleData* GetNextBubbleData() = 0;  // none when the hopper is used up
   virtual void ReaddBubbleData(BubbleData* data) = 0;
+  virtual BubbleData& MakeBubbleData(BubbleType type) = 0;  // for a bubble of this level
   virtual void UpdateHopperCount() = 0;
   virtual BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type) = 0;
   virtual void ReduceBubbleColorProbabilityToNothingDueToSacrifice(BubbleType type) = 0;

@@ -48,6 +48,16 @@ class ICharger {
   virtual bool IsFinishedCharging() const = 0;  // nothing flies to it, and it shows what it holds
   virtual bool ChargeIsFlying() const = 0;      // light is on its way to it
   virtual bool SacrificeWasMade() const = 0;    // in this turn
+  virtual EventList<>& OnBubbleGotSacrificed() = 0;
+};
+
+/// Tutorials as play sees them.
+class ITutorialsInLevel {
+ public:
+  virtual ~ITutorialsInLevel() = default;
+  virtual bool IsAnimatedStepInProgress() const = 0;  // it shows how to play: no touch counts meanwhile
+  virtual bool ContextualStepsAreQueued() const = 0;
+  virtual bool SwappingIsHeldBack() const = 0;  // the full charge bar is being explained
 };
 
 /// The in-level screen, as far as a turn and the launcher need it.
@@ -91,6 +101,8 @@ class IGameplayService {
   virtual IRackEvents* RackEvents() = 0;
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
   virtual Engine::Camera* GameplayCamera() const = 0;
+  virtual ITutorialsInLevel* Tutorials() const = 0;
+  virtual EventList<>& OnObjectiveUIClosed() = 0;  // the banner with the goal, at level start
 };
 
 /// Bubbles bought when the supply has run out: how many, what then, a power-up on top, and whether at once.
@@ -105,6 +117,7 @@ class ITriggerPreGameBoostAction {
  public:
   virtual ~ITriggerPreGameBoostAction() = default;
   virtual EventList<ItemType, int>& OnPurchasedPreGameBoost() = 0;
+  virtual int GrantedInGamePlus(ItemType boost) const = 0;  // what it adds; 0 when nobody offers it
 };
 
 class IHopperInformationCallback {

@@ -150,6 +150,9 @@ class Rack : public Vexo::SceneBehaviour,
   RackHexField* FindHexFieldAfterTopCollision(Engine::Vec3 position) const;
   bool CheckIfValidIndexForEmptyTopRowHexField(int column, RackHexField*& field) const;
 
+  /// On the rack now; against a boss all that the level has. Good until the next call.
+  const std::vector<BubbleColor>& GetAvailableBubbleColors() const;
+
   // ---- rows
   const std::vector<RackHexField*>& Fields() const { return hexFields; }  // row after row
   int LowestNotEmptyRow() const { return lowestNotEmptyRow; }             // -1 when the rack is empty
@@ -211,7 +214,6 @@ class Rack : public Vexo::SceneBehaviour,
   // colours
   void CountTopRow();
   void FindVisibleColors();
-  void FindAvailableColors() const;
   BubbleColor Draw(const std::vector<BubbleColor>& from, BubbleColor exclude) const;
 
   // ---- set up by content

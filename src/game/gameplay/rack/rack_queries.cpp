@@ -147,16 +147,17 @@ void AddOnce(std::vector<BubbleColor>& to, BubbleColor color) {
 }
 }  // namespace
 
-void Rack::FindAvailableColors() const {
+const std::vector<BubbleColor>& Rack::GetAvailableBubbleColors() const {
   availableColors.clear();
   if (gameplayService->ObjectiveTracker().GameMode() == GameMode::BeatTheBoss) {
     for (BubbleColor color : converter->AvailableBubbleColorsInThisLevel()) AddOnce(availableColors, color);
-    return;
+    return availableColors;
   }
   for (const RackHexField* field : hexFields)
     if (field->CurrentBubble() && !field->CurrentBubble()->IsProxy() &&
         BubbleTypeExtension::IsColored(field->CurrentBubbleType()))
       AddOnce(availableColors, converter->Convert(field->CurrentBubbleType()));
+  return availableColors;
 }
 
 void Rack::FindVisibleColors() {
@@ -169,9 +170,8 @@ void Rack::FindVisibleColors() {
 
 bool Rack::BubbleColorStillAvailable(BubbleType type) const {
   if (!converter->CheckIfBubbleTypeIsAColor(type, true)) return true;
-  FindAvailableColors();
-  return std::find(availableColors.begin(), availableColors.end(), converter->Convert(type)) !=
-         availableColors.end();
+  const auto& colors = GetAvailableBubbleColors();
+  return std::find(colors.begin(), colors.end(), converter->Convert(type)) != colors.end();
 }
 
 /// One draw among those that are not excluded; None without any.
@@ -191,8 +191,7 @@ BubbleColor Rack::GetRandomVisibleBubbleColor(BubbleColor exclude) {
 }
 
 BubbleColor Rack::GetRandomAvailableBubbleColor(BubbleColor exclude) {
-  FindAvailableColors();
-  BubbleColor color = Draw(availableColors, exclude);
+  BubbleColor color = Draw(GetAvailableBubbleColors(), exclude);
   if (color == BubbleColor::None) color = Draw(converter->AvailableBubbleColorsInThisLevel(), exclude);
   return color != BubbleColor::None ? color : exclude;  // a level of one colour
 }

@@ -1,6 +1,7 @@
 // What rack and bubbles know of the components that make special bubbles special.
 #pragma once
 #include "game/core/event_list.h"
+#include "game/gameplay/bubbles/bubble_type.h"
 
 namespace QIV::Gameplay {
 
@@ -43,6 +44,13 @@ class IAnchorPoint {
  public:
   virtual ~IAnchorPoint() = default;
   virtual void RackHasBeenConstructed() = 0;
+};
+
+/// A bubble that looks like one of a colour that it hasn't.
+class IShowsAnotherColor {
+ public:
+  virtual ~IShowsAnotherColor() = default;
+  virtual BubbleColor CurrentColor() const = 0;
 };
 
 }  // namespace QIV::Gameplay

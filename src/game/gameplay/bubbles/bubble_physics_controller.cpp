@@ -1,0 +1,162 @@
+#include "game/gameplay/bubbles/bubble_physics_controller.h"
+
+#include "engine/base/random.h"
+#include "game/core/audio_service.h"
+#include "game/gameplay/rack/rack.h"
+#include "game/util/math_extensions.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Vec2, Engine::Vec3;
+static const Engine::Registered<BubblePhysicsData, BubblePhysicsController> registered;
+
+void BubblePhysicsController::Created() {
+  circleCollider = Get<Engine::Collider>();
+  rigidBody = Get<Engine::Body>();
+  bubble = Get<IBubble>();
+  trigger = Object().GetBelow<Vexo::Physics::TriggerContentList2D>(true);
+  Engine::Require(data && circleCollider && rigidBody && bubble && trigger,
+                  "a bubble that flies needs its settings, a circle, a body and a trigger below it");
+  homeLayer = Object().Layer() ? Object().Layer() : data->layerToSwitchToWhenOnRack.number;
+
+  using Self = BubblePhysicsController;
+  bubble->OnPlacedOnLauncher().RegisterListener(Engine::Listen<&Self::PrepareForLaunching>(this));
+  bubble->OnLaunched().RegisterListener(Engine::Listen<&Self::Launched>(this));
+  bubble->OnBubbleWasPlacedInRackAfterCollision().RegisterListener(
+      Engine::Listen<&Self::StopMovementAndDeactivate>(this));
+  bubble->OnDropped().RegisterListener(Engine::Listen<&Self::Drop>(this));
+  bubble->OnDroppedOutOfScreen().RegisterListener(Engine::Listen<&Self::StopDropping>(this));
+  bubble->OnClear().RegisterListener(Engine::Listen<&Self::Clear>(this));
+  trigger->ColliderEntered.RegisterListener(Engine::Listen<&Self::HitBubbleOnRack>(this));
+
+  rigidBody->SetDynamic(false);
+  SetColliderRadius(data->basicColliderRadius);
+}
+
+void BubblePhysicsController::SetColliderRadius(float radius) {
+  circleCollider->SetRadius(radius);
+  bubble->SetRadius(circleCollider->Shape().radius);
+}
+
+void BubblePhysicsController::SetCollidable(bool collidable) {
+  circleCollider->SetEnabled(collidable);
+  if (trigger->Collider()) trigger->Collider()->SetEnabled(collidable);
+}
+
+void BubblePhysicsController::SwitchState(State next) {
+  if (next == currentState) return;
+  if (next == State::Launched) {
+    numberOfCollisions = 0;
+    SetEnabled(true);
+  }
+  currentState = next;
+  rigidBody->SetDynamic(next != State::Inactive);
+}
+
+void BubblePhysicsController::PrepareForLaunching() {
+  SetColliderRadius(data->colliderRadiusWhileFlying);
+  rigidBody->SetGravityScale(0);
+  Object().SetLayer(data->layerOfBubblesWhenLaunched.number);
+}
+
+void BubblePhysicsController::Launched(Vec2 direction, float power) {
+  positionOnLastVelocityChange = Centre();
+  Object().SetLayer(data->layerOfBubblesWhenLaunched.number);
+  SwitchState(State::Launched);
+  rigidBody->AddImpulse(direction * power);
+}
+
+void BubblePhysicsController::PhysicsStep() {
+  const Vec2 velocity = rigidBody->Velocity();
+  if (velocity != Vec2(0) && velocityLastFixedFrame != Vec2(0) &&
+      glm::distance(glm::normalize(velocity), glm::normalize(velocityLastFixedFrame)) > 1e-5f)
+    positionOnLastVelocityChange = Centre();
+  velocityLastFixedFrame = velocity;
+}
+
+void BubblePhysicsController::Contact(Engine::Collider& other) {
+  if (other.Object().Layer() != data->layerToCollideWith.number || currentState != State::Launched) return;
+  ++numberOfCollisions;
+  Vexo::Audio::PlaySound("BubbleBouncedOffWall");
+}
+
+void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {
+  if (!IsEnabled() || currentState != State::Launched) return;
+  const int layer = other->Object().Layer();
+  if (other->Object().Tag() == data->deadlyBarrierTag)
+    bubble->Despawn();
+  else if (layer == data->layerOfBubblesInRack.number || layer == data->layerOfBubbleBarriers.number)
+    HitField(*other);
+  else if (layer == data->layerOfTopRow.number)
+    HitTopRow(*other);
+}
+
+/// The shot goes back along its way to where the two circles first touch.
+void BubblePhysicsController::HitField(const Engine::Collider& other) {
+  const Engine::SceneObject* parent = other.Object().Parent();
+  RackHexField* field = parent ? parent->Get<RackHexField>() : nullptr;
+  if (!field) return;
+  const Engine::Box theirs = other.Bounds(), own = circleCollider->Bounds();
+  const Vec2 from = positionOnLastVelocityChange;
+  Vec2 touch, second;
+  if (from != Centre() &&
+      MathExtensions::GetCircleLineIntersectionPoint(from, Centre(), theirs.Centre(),
+                                                     (theirs.width + own.width) / 2, touch, second) > 0)
+    GetTransform().SetPosition(Vec3(touch, 0));
+  bubble->CollidedWithRack(field, velocityLastFixedFrame, Vec2(0));
+}
+
+/// The shot goes to the height of the top row, along its way.
+void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
+  auto* topRow = other.Object().Get<TopRowCollider>();
+  if (!topRow) return;
+  const Vec3 position = GetTransform().Position();
+  const Vec2 way = Vec2(position) - positionOnLastVelocityChange;
+  if (std::abs(way.y) > 1e-4f) {
+    const float part = (other.Bounds().bottom - positionOnLastVelocityChange.y) / way.y;
+    GetTransform().SetPosition(Vec3(positionOnLastVelocityChange + way * part, position.z));
+  }
+  topRow->BubbleHitTopRow(dynamic_cast<Bubble*>(bubble), velocityLastFixedFrame);
+}
+
+void BubblePhysicsController::StopMovementAndDeactivate() {
+  SwitchState(State::Inactive);
+  rigidBody->SetVelocity(Vec2(0));
+  Object().SetLayer(homeLayer);
+  rigidBody->Sleep();
+  SetColliderRadius(data->basicColliderRadius);
+  SetEnabled(false);
+}
+
+void BubblePhysicsController::Drop() {
+  SwitchState(State::Dropping);
+  Engine::Random& random = Engine::Random::Looks();
+  const float power = random.Float(data->droppingRandomForceMin, data->droppingRandomForceMax);
+  const float angle = random.Float(0, 2 * glm::pi<float>());
+  rigidBody->AddImpulse(Vec2(std::cos(angle), std::sin(angle)) * power);
+  rigidBody->AddTorque(power * (random.Int(0, 2) ? 1.f : -1.f) * data->baseRotation);
+  SetEnabled(true);
+  rigidBody->SetGravityScale(data->droppingGravityScale);
+  Object().SetLayer(data->layerOfBubblesDropping.number);
+}
+
+void BubblePhysicsController::StopDropping() {
+  SwitchState(State::Inactive);
+  rigidBody->SetGravityScale(0);
+  Object().SetLayer(homeLayer);
+}
+
+void BubblePhysicsController::Clear() {
+  SetEnabled(true);
+  rigidBody->SetVelocity(Vec2(0));
+  rigidBody->Sleep();
+  rigidBody->SetGravityScale(0);
+  currentState = State::Inactive;
+  rigidBody->SetDynamic(false);
+  velocityLastFixedFrame = Vec2(0);
+  SetColliderRadius(data->basicColliderRadius);
+  SetCollidable(true);
+  Object().SetLayer(homeLayer);
+}
+
+}  // namespace QIV::Gameplay

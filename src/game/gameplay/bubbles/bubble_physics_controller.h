@@ -1,0 +1,57 @@
+// The flight of a shot, from the push of the launcher to its first touch, and the fall of a dropped bubble.
+#pragma once
+#include "engine/physics/body.h"
+#include "game/core/trigger_content_list.h"
+#include "game/gameplay/bubbles/bubble_physics_data.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+/// Stands on the bubble's object, beside its body and its solid circle. That circle meets only walls. A
+/// trigger on an object below meets the rack.
+class BubblePhysicsController : public Vexo::SceneBehaviour,
+                                public IBounceInfo,
+                                public Engine::ITouchListener {
+ public:
+  enum class State { Inactive, Launched, Dropping };
+  static void Describe(Engine::Description<BubblePhysicsController>& d) {
+    d.Base<SceneBehaviour>().Fields<&BubblePhysicsController::data>();
+  }
+
+  int NumberOfBounces() const override { return numberOfCollisions; }
+  bool Active() const { return rigidBody->IsDynamic(); }
+  State CurrentState() const { return currentState; }
+  /// Lets shots pass.
+  void SetCollidable(bool collidable);
+
+  void Created() override;
+  void PhysicsStep() override;
+  void Contact(Engine::Collider& other) override;
+
+ private:
+  void PrepareForLaunching();
+  void Launched(Engine::Vec2 direction, float power);
+  void StopMovementAndDeactivate();
+  void Drop();
+  void StopDropping();
+  void Clear();
+  void HitBubbleOnRack(Engine::Collider* other);
+  void HitField(const Engine::Collider& other);
+  void HitTopRow(const Engine::Collider& other);
+  void SwitchState(State next);
+  void SetColliderRadius(float radius);
+  Engine::Vec2 Centre() const { return circleCollider->Centre(); }
+
+  Engine::Asset<BubblePhysicsData> data;
+  Engine::Collider* circleCollider = nullptr;
+  Engine::Body* rigidBody = nullptr;
+  IBubble* bubble = nullptr;
+  Vexo::Physics::TriggerContentList2D* trigger = nullptr;
+  int homeLayer = 0;  // barriers rest on a layer of their own
+  int numberOfCollisions = 0;
+  State currentState = State::Inactive;
+  Engine::Vec2 velocityLastFixedFrame{0};
+  Engine::Vec2 positionOnLastVelocityChange{0};  // start of the straight piece that the shot is on
+};
+
+}  // namespace QIV::Gameplay

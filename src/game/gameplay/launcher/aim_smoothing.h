@@ -1,0 +1,30 @@
+// Keeps a trembling finger from spoiling a shot.
+#pragma once
+#include <vector>
+
+#include "engine/base/math.h"
+
+namespace QIV::Gameplay {
+
+/// The mean of the last few directions, one a frame. When a finger lifts it slips, so a shot leaves out the
+/// newest of them.
+class AimSmoothing {
+ public:
+  explicit AimSmoothing(int capacity = 100) { samples.reserve(static_cast<std::size_t>(capacity)); }
+
+  void Add(Engine::Vec3 direction, float timespan);
+  Engine::Vec3 Mean(Engine::Vec3 fallback) const { return Mean(fallback, 0); }
+  Engine::Vec3 MeanForLaunch(Engine::Vec3 fallback, float timespanToIgnore);
+  void Clear() { samples.clear(); }
+
+ private:
+  Engine::Vec3 Mean(Engine::Vec3 fallback, float timespanToIgnore) const;
+  struct Sample {
+    std::uint64_t frame;
+    double time;
+    Engine::Vec3 direction;
+  };
+  std::vector<Sample> samples;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,37 @@
+// Which colour comes next.
+#pragma once
+#include "engine/assets/asset.h"
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/util/probability_range.h"
+
+namespace QIV::Gameplay {
+
+class BubbleColorTypeConverter;
+
+/// A colour that was drawn gets less likely, so that no colour comes too often in a row. There is one asset
+/// for each number of colours in a level.
+class HopperBubbleProbabilities : public Engine::Resource, public IGameplayComponent {
+ public:
+  static void Describe(Engine::Description<HopperBubbleProbabilities>& d) {
+    d.Base<Resource>().Fields<&HopperBubbleProbabilities::probabilityReduction>();
+  }
+
+  /// All colours of the level weigh the same.
+  void Initialize(const BubbleColorTypeConverter& converter);
+  void Clear() override { converter = nullptr; }
+
+  /// The same kind of bubble in a drawn colour. A colour that has left the rack leaves the draw.
+  BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type, const std::vector<BubbleColor>& onRack,
+                                                 BubbleColor fallbackColor);
+  void ReduceProbability(BubbleType type) { ReduceProbability(type, probabilityReduction); }
+  void ReduceProbability(BubbleType type, int reduction);
+  int Weight(BubbleColor color) const { return probabilityRange.GetElement(color).CurrentProbability(); }
+
+ private:
+  int probabilityReduction = 12;
+  Vexo::ProbabilityRange<BubbleColor> probabilityRange;
+  const BubbleColorTypeConverter* converter = nullptr;
+};
+
+}  // namespace QIV::Gameplay

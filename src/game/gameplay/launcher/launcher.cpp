@@ -1,0 +1,439 @@
+#include "game/gameplay/launcher/launcher.h"
+
+#include "engine/app/app.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Vec2, Engine::Vec3, Engine::Listen;
+static const Engine::Registered<Launcher> registered;
+
+void Launcher::Describe(Engine::Description<Launcher>& d) {
+  using L = Launcher;
+  d.Base<SceneBehaviour>()
+      .Fields<&L::pathRenderer, &L::pathRendererRight, &L::pathRendererLeft, &L::bubbleHolder, &L::visualizer,
+              &L::aimingDeadZone, &L::lineMaterial, &L::onLineOpacityChanged, &L::onLineColorChanged,
+              &L::timespanToBufferInSeconds, &L::timespanOfBufferToIgnoreOnLaunchInSeconds,
+              &L::upperAngleForDeadZoneFromTop, &L::angleDifferenceForShotsOfThree, &L::launchStrength,
+              &L::fadeoutSpeed, &L::useSolidLine>();
+}
+
+void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& levelHopper,
+                      IRackForLauncher& levelRack, IGameplayService& service,
+                      ITriggerPreGameBoostAction& boosts, IGameplayUIForLauncher* ui) {
+  inputHandler = &input;
+  hopper = &levelHopper;
+  rack = &levelRack;
+  gameplayService = &service;
+  pregameBoost = &boosts;
+  gameplayUI = ui;
+  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::SwapButtonPressed>(this));
+  up = GetTransform().Up();
+  bubbleHolder->Inject(levelHopper, service, levelRack);
+}
+
+void Launcher::RegisterOnce() {
+  if (std::exchange(initialized, true)) return;
+  gameplayService->OnLevelEnded().RegisterListener(Listen<&Launcher::OnLevelEnded>(this));
+  gameplayService->OnLevelEndAnimationStart().RegisterListener(
+      Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
+  Engine::App::OnFocus() += Listen<&Launcher::ApplicationFocus>(this);
+  if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
+  for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
+    if (line) line->Initialize(*this, gameplayService->GameplayCamera());
+  if (pathRenderer) {
+    pathRenderer->onRadialLineReachesImpactPoint.RegisterListener(
+        Listen<&Launcher::RenderRadialAimHighlights>(this));
+    pathRenderer->onLinearLineReachesImpactPoint.RegisterListener(
+        Listen<&Launcher::RenderLinearAimHighlights>(this));
+    pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
+        Listen<&LauncherPreviewPathRenderer::GrantAimLineExtension>(pathRenderer.Get()));
+  }
+  onBubbleExchanged.RegisterListener(Listen<&Launcher::ClearLine>(this));
+}
+
+void Launcher::Initialize() {
+  bubbleHolder->Initialize();
+  RegisterOnce();
+  inputHandler->OnInputBegan().RegisterListener(Listen<&Launcher::UserInputBegan>(this));
+  inputHandler->OnInputUpdated().RegisterListener(Listen<&Launcher::UserInputUpdated>(this));
+  inputHandler->OnLastingInputReleased().RegisterListener(
+      Listen<&Launcher::UserInputLastingTapReleased>(this));
+  inputHandler->OnTapInputReleased().RegisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
+  pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
+      Listen<&LauncherComponents::LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost>(bubbleHolder.Get()));
+  bubbleHolder->OnBubbleExchanged.RegisterListener(onBubbleExchanged.CachedAction_CallListeners());
+  bubbleHolder->OnBubblePlaced.RegisterListener(onSpawnedBubble.CachedAction_CallListeners());
+  launcherState = LauncherState::Idle;
+}
+
+void Launcher::Disabled() {
+  if (inputHandler) {
+    inputHandler->OnInputBegan().DeregisterListener(Listen<&Launcher::UserInputBegan>(this));
+    inputHandler->OnInputUpdated().DeregisterListener(Listen<&Launcher::UserInputUpdated>(this));
+    inputHandler->OnLastingInputReleased().DeregisterListener(
+        Listen<&Launcher::UserInputLastingTapReleased>(this));
+    inputHandler->OnTapInputReleased().DeregisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
+  }
+  if (bubbleHolder)
+    bubbleHolder->OnBubbleExchanged.DeregisterListener(onBubbleExchanged.CachedAction_CallListeners());
+}
+
+void Launcher::Clear() {
+  bubbleHolder->Clear();
+  Disabled();
+  launcherState = LauncherState::Uninitalized;
+  flying.clear();
+  timeoutForBubblesBeingTrapped.Reset(false);
+  for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
+    if (line) line->OnGameEnd();
+}
+
+void Launcher::Show(bool show) {
+  bubbleHolder->ShowAllSlots(show);
+  if (show) bubbleHolder->RefillSlots(0);
+  Object().SetActive(show);
+}
+
+bool Launcher::AllowInput() const {
+  return launcherState != LauncherState::Disabled && rack && rack->IsIdle() && ActiveBubble() &&
+         bubbleHolder->AllowInput();
+}
+
+// ---- where a touch points
+
+Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
+  for (const auto& zone : aimingDeadZone)
+    if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
+  if (gameplayUI && gameplayUI->InputInWorldSpacePositionMatchesSwappingButton(input))
+    return InputPositionState::Invalid;
+  if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
+  if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
+  return InputPositionState::Invalid;
+}
+
+static float AngleBetween(Vec3 a, Vec3 b) {
+  return glm::degrees(std::acos(std::clamp(glm::dot(glm::normalize(a), glm::normalize(b)), -1.f, 1.f)));
+}
+
+Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
+  const Vec3 from = BubblePosition();
+  const Vec3 way = Vec3(inputPosition.x, inputPosition.y, from.z) - from;
+  Vec3 direction = glm::length(way) > 1e-4f ? glm::normalize(way) : up;
+  const float angle = AngleBetween(up, direction);
+  const InputPositionState position = CheckCurrentPosition(angle, inputPosition);
+  const bool otherSide =
+      inputStartPositionState != InputPositionState::Invalid && position != inputStartPositionState;
+  if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
+
+  const bool valid = !otherSide && position != InputPositionState::Invalid;
+  const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
+  if (justStarted) onAimStarted.CallListeners(Vec2(direction));
+  const bool turnAround = valid ? position == InputPositionState::Bottom : angle > 90;
+  if (turnAround) direction = -direction;
+  smoothing.Add(direction, timespanToBufferInSeconds);
+  if (!justStarted) direction = smoothing.Mean(direction);
+  if (!valid) smoothing.Clear();
+
+  const float change = Engine::Frame::Delta() * fadeoutSpeed;
+  currentOpacity = std::clamp(currentOpacity + (valid ? change : -change), 0.f, 1.f);
+  lastInputState = valid ? position : InputPositionState::Invalid;
+  (valid ? onAim : onAimCancelled).CallListeners(Vec2(direction));
+  onLineOpacityChanged(currentOpacity);
+  return {direction, valid};
+}
+
+Launcher::Sides Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
+  const float angle = AngleBetween(up, direction) * (direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f);
+  const float most = std::max(std::abs(angle), upperAngleForDeadZoneFromTop);
+  auto turned = [&](float to) {
+    return glm::angleAxis(glm::radians(angle - std::clamp(to, -most, most)), Vec3(0, 0, 1)) * direction;
+  };
+  return {turned(angle - angleDifferenceForShotsOfThree), turned(angle + angleDifferenceForShotsOfThree)};
+}
+
+// ---- gestures
+
+bool Launcher::TutorialShows() const {
+  const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
+  return tutorials && tutorials->IsAnimatedStepInProgress();
+}
+
+bool Launcher::IsOnSwapButton(const InputInfo& info) const {
+  return gameplayUI &&
+         gameplayUI->InputPositionMatchesSwappingButton(Vec2(info.SingleInputLastScreenPosition()));
+}
+
+void Launcher::UserInputBegan(const InputInfo& info) {
+  if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
+    if (info.IsUIInput() && !IsOnSwapButton(info)) UserInputCancel();
+    return;
+  }
+  if (inputHandler->TouchCount() > 1) {
+    ClearLine();
+    onAimCancelled.CallListeners({0, 1});
+    SwapButtonPressed();
+    return;
+  }
+  lostFocus = false;
+  launcherState = IsOnSwapButton(info) ? LauncherState::ExchangeBubble : LauncherState::PreviewShot;
+  const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
+  if (inputStartPositionState == InputPositionState::Invalid) return;
+  onAimStarted.CallListeners(Vec2(aim.direction));
+  lastInputState = inputStartPositionState;
+  onAim.CallListeners(Vec2(aim.direction));
+}
+
+void Launcher::UserInputUpdated(const InputInfo& info) {
+  if (lostFocus || !AllowInput() || TutorialShows()) return;
+  if (info.IsUIInput()) {
+    if (launcherState != LauncherState::PreviewShot) return;
+  } else if (launcherState == LauncherState::ExchangeBubble) {
+    if (IsOnSwapButton(info))
+      ClearHighlights();
+    else
+      launcherState = LauncherState::PreviewShot;
+    return;
+  } else if (launcherState == LauncherState::Idle) {
+    launcherState = LauncherState::PreviewShot;
+    return;
+  }
+  if (const Aim aim = ValidateDirection(info.SingleInputWorldPosition()); aim.valid)
+    DrawAimLine(aim.direction);
+  else
+    ClearHighlights();
+}
+
+void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
+  if (!AllowInput() || std::exchange(lostFocus, false) || inputHandler->TouchCount() > 1) return;
+  if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
+    bubbleHolder->ExchangeBubble();
+    onAimCancelled.CallListeners({0, 1});
+  } else if (launcherState == LauncherState::PreviewShot) {
+    Launch(info);
+    inputStartPositionState = lastInputState = InputPositionState::Invalid;
+  }
+  launcherState = LauncherState::Idle;
+}
+
+void Launcher::ExecuteTapReaction(const InputInfo& info) {
+  if (!AllowInput() || info.IsUIInput() || TutorialShows() || std::exchange(lostFocus, false)) return;
+  if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
+    SwapButtonPressed();
+  } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
+    Launch(info);
+    inputStartPositionState = lastInputState = InputPositionState::Invalid;
+  }
+  launcherState = LauncherState::Idle;
+}
+
+void Launcher::SwapButtonPressed() {
+  if (!AllowInput()) return;
+  bubbleHolder->ExchangeBubble();
+  onAimCancelled.CallListeners({0, 1});
+}
+
+void Launcher::UserInputCancel() {
+  lostFocus = true;
+  ClearLine();
+  if (launcherState != LauncherState::Disabled && Initialized()) launcherState = LauncherState::Idle;
+  inputStartPositionState = lastInputState = InputPositionState::Invalid;
+  onAimCancelled.CallListeners({0, 1});
+}
+
+void Launcher::ApplicationFocus(bool focused) {
+  if (focused && Initialized()) UserInputCancel();
+}
+
+// ---- the aim line
+
+void Launcher::DrawAimLine(Vec3 direction) {
+  const ILaunchableBubble& bubble = *ActiveBubble();
+  const auto* colored = dynamic_cast<const IColoredBubble*>(&bubble);
+  const Engine::Colour color = colored ? BubbleColorExtension::ToColor(colored->Color()) : Engine::Colour();
+  if (color != currentLineColor) {
+    onLineColorUpdated.CallListeners(color);
+    onLineColorChanged(color);
+    currentLineColor = color;
+  }
+  if (pathRenderer) pathRenderer->PreviewShot(direction, color, bubble.Type());
+  if (!ShootThree()) return;
+  const Sides sides = GetDirectionsForShotsOfThree(direction);
+  if (pathRendererLeft) pathRendererLeft->PreviewShot(sides.left, color, bubble.Type());
+  if (pathRendererRight) pathRendererRight->PreviewShot(sides.right, color, bubble.Type());
+}
+
+void Launcher::ClearHighlights() {
+  if (visualizer) visualizer->ClearAllHighlights();
+}
+
+void Launcher::ClearLine() {
+  ClearHighlights();
+  for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
+    if (line) line->Clear();
+}
+
+void Launcher::RenderRadialAimHighlights(ILaunchableBubble* bubbleToShoot, Vec3 targetPosition, Vec2 direction,
+                                         Vec3 hitPoint, bool hitTop, bool validTarget) {
+  if (!visualizer) return;
+  if (validTarget && lastInputState != InputPositionState::Invalid)
+    visualizer->RenderRadialImpact(targetPosition, bubbleToShoot->GetImpactExtent(), direction, hitPoint,
+                                   hitTop);
+  else
+    visualizer->ClearAllHighlights();
+}
+
+void Launcher::RenderLinearAimHighlights(Vec3 bubblePos, Vec2 direction, int, bool validTarget) {
+  const Engine::Camera* camera = gameplayService->GameplayCamera();
+  if (!visualizer || !camera) return;
+  if (validTarget && lastInputState != InputPositionState::Invalid) {
+    const Vec2 start(camera->WorldToScreen(bubblePos));
+    visualizer->RenderLineImpact(start, ComputeLinearAimLineEnd(start, direction));
+  } else {
+    visualizer->ClearAllHighlights();
+  }
+}
+
+/// On the screen, up to the top or a side of the rack.
+Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
+  const Vec2 top = rack->TopLeftHexfieldPixelCenterPoint(), right = rack->BottomRightHexfieldPixelCenterPoint();
+  const float height = std::min(top.y, float(gameplayService->GameplayCamera()->Height()));
+  Vec2 way = direction * ((height - start.y) / std::max(direction.y, 1e-4f));
+  if (way.x > right.x - start.x)
+    way *= (right.x - start.x) / way.x;
+  else if (way.x < top.x - start.x)
+    way *= (top.x - start.x) / way.x;
+  return start + way;
+}
+
+// ---- shots
+
+void Launcher::Launch(const InputInfo& info) {
+  if (!AllowInput()) return;
+  const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
+  const Vec3 direction =
+      smoothing.MeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
+  const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
+                           ShotPrevisualizer::CurrentHighlightedHexfieldCount() == 0;
+  ClearLine();
+  if (!aim.valid || hitsNothing || launcherState != LauncherState::PreviewShot) return;
+  onAim.CallListeners(Vec2(direction));
+
+  flying.assign(1, ActiveBubble());
+  if (ShootThree())
+    LaunchSides(*ActiveBubble(), direction);
+  else
+    rack->Launched(1, ActiveBubble(), nullptr, nullptr);
+
+  ILaunchableBubble& bubble = *bubbleHolder->Dequeue();
+  const BubbleType type = bubble.Type();
+  bubble.Launch(Vec2(direction), launchStrength);
+  onLaunched.CallListeners();
+  if (type == BubbleType::RainbowBlastBubble || type == BubbleType::None)
+    flying.clear();  // it acts from where it is
+  else
+    timeoutForBubblesBeingTrapped.Start();
+
+  const auto* colored = dynamic_cast<const IColoredBubble*>(&bubble);
+  onLaunchedWithInfo.CallListeners(
+      {.Position = bubble.BubbleObject().GetTransform().Position(),
+       .Color = colored ? BubbleColorExtension::ToColor(colored->Color()) : Engine::Colour(),
+       .BubbleTransform = &bubble.BubbleObject(),
+       .LaunchDirection = Vec2(direction),
+       .Type = type});
+  hopper->UpdateHopperCount();
+}
+
+void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
+  const Sides sides = GetDirectionsForShotsOfThree(direction);
+  BubbleTemplatesPool& pool = gameplayService->BubblePool();
+  auto make = [&] {
+    auto* bubble =
+        dynamic_cast<ILaunchableBubble*>(pool.GetBubble(middle.GetData(), BubblePosition()).bubble);
+    bubble->PlacedOnLauncher();
+    flying.push_back(bubble);
+    return bubble;
+  };
+  ILaunchableBubble *left = make(), *right = make();
+  rack->Launched(3, left, right, &middle);
+  left->Launch(Vec2(sides.left), launchStrength);
+  right->Launch(Vec2(sides.right), launchStrength);
+  onLaunchedThreeBubbles.CallListeners();
+}
+
+void Launcher::Update() { WatchForTrappedBubbles(); }
+
+/// A shot that bounces between walls for ever would never end its turn.
+void Launcher::WatchForTrappedBubbles() {
+  if (flying.empty()) return;
+  const auto flies = [](ILaunchableBubble* b) { return b->AsBubble().CurrentState() == BubbleState::ShotAtRack; };
+  if (!timeoutForBubblesBeingTrapped.JustEnded()) {
+    if (std::none_of(flying.begin(), flying.end(), flies)) flying.clear();
+    return;
+  }
+  if (flies(flying.front())) hopper->ReaddBubbleData(flying.front()->GetData());
+  for (ILaunchableBubble* bubble : std::exchange(flying, {}))
+    if (flies(bubble)) bubble->Despawn();
+}
+
+bool Launcher::AskForSacrifice() {
+  if (!AllowInput() || !BubbleTypeExtension::IsBasicColoredType(ActiveBubble()->Type())) return false;
+  ILaunchableBubble& bubble = *bubbleHolder->Dequeue();
+  hopper->ReduceBubbleColorProbabilityToNothingDueToSacrifice(bubble.Type());
+  bubble.Despawn();
+  onSacrifice.CallListeners();
+  return true;
+}
+
+// ---- special bubbles
+
+void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, bool shootThree, bool allowSwapping,
+                                     bool showOnlyFirstSlot, bool addSlot) {
+  if (bubble) {
+    if (addSlot) {
+      bubble->OnLaunchedBubble().RegisterListener(
+          Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
+      bubbleHolder->AddBubbleSlot(false, true);
+    }
+    bubbleHolder->EnqueueInFront(*bubble, shootThree, addSlot);
+    const auto resume = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
+    onLaunched.RegisterListener(resume);
+    bubbleHolder->OnBubbleExchanged.RegisterListener(resume);
+  } else {
+    launcherState = LauncherState::Disabled;
+  }
+  bubbleHolder->AllowSwapping = allowSwapping;
+  if (showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
+}
+
+void Launcher::ResumeNormalBehaviourAfterSpecialOverride() {
+  if (launcherState == LauncherState::Disabled) {
+    launcherState = LauncherState::Idle;
+  } else {
+    const auto resume = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
+    onLaunched.DeregisterListener(resume);
+    bubbleHolder->OnBubbleExchanged.DeregisterListener(resume);
+  }
+  bubbleHolder->AllowSwapping = true;
+  bubbleHolder->ShowAllSlots(true);
+  ClearHighlights();
+}
+
+void Launcher::SpecialBubbleAbort() {
+  ResumeNormalBehaviourAfterSpecialOverride();
+  if (ILaunchableBubble* bubble = bubbleHolder->Dequeue()) bubble->Despawn();
+}
+
+void Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) {
+  bubble->OnLaunchedBubble().DeregisterListener(
+      Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
+  bubbleHolder->RemoveSpecialBubbleSlot();
+}
+
+void Launcher::OnLevelEndedAndStartingCelebration(bool won) {
+  if (!won) return;
+  bubbleHolder->DequeueAllBubblesForLevelEnd();
+  hopper->CountDownHopperCountForLevelEnd();
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,177 @@
+// Turns touches into shots.
+#pragma once
+#include "engine/describe/event.h"
+#include "engine/physics/collider.h"
+#include "engine/render/material.h"
+#include "game/core/i_event_input.h"
+#include "game/gameplay/aim/launcher_preview_path_renderer.h"
+#include "game/gameplay/aim/shot_previsualizer.h"
+#include "game/gameplay/launcher/aim_smoothing.h"
+#include "game/gameplay/launcher/launcher_bubble_holder.h"
+
+namespace QIV {
+class CameraService;
+}
+
+namespace QIV::Gameplay {
+
+/// A finger above the launcher aims at itself, one below it the other way, as with a sling. The first side
+/// that a touch takes is its own until it ends. One for the whole process.
+class Launcher : public Vexo::SceneBehaviour,
+                 public ILauncher,
+                 public ILauncherForCharger,
+                 public ILauncherForSpecialBubble,
+                 public ILauncherForUI {
+ public:
+  enum class LauncherState {
+    Uninitalized,
+    PreviewShot,     // a touch aims
+    ExchangeBubble,  // a touch began on the swap button
+    Idle,
+    Disabled  // level ended, bubbles are on offer, or a special power acts without one
+  };
+  enum class InputPositionState { Invalid, Top, Bottom };
+  using InputInfo = Vexo::Input::IInputInformation;
+  static void Describe(Engine::Description<Launcher>& d);
+
+  void Inject(Vexo::Input::IEventInput& inputHandler, IHopperForLauncher& hopper, IRackForLauncher& rack,
+              IGameplayService& gameplayService, ITriggerPreGameBoostAction& pregameBoost,
+              IGameplayUIForLauncher* gameplayUI);
+  void Initialize();
+  void Clear() override;
+  void Show(bool show);
+
+  // ---- ILauncher
+  bool IsEmpty() const override { return bubbleHolder->IsEmpty(); }
+  int FilledSlots() const override { return bubbleHolder->FilledSlots(); }
+  bool CanGetMoreBubbles() const override { return bubbleHolder->CanRequestMoreBubbles(); }
+  EventList<>& OnLaunched() override { return onLaunched; }
+  bool ContainsSpecialBubble() const override { return bubbleHolder->ContainsPowerUp(); }
+  EventList<>& OnLaunchedThreeBubbles() override { return onLaunchedThreeBubbles; }
+  EventList<BubbleInformation>& OnLaunchedWithInfo() override { return onLaunchedWithInfo; }
+  EventList<>& OnSacrifice() override { return onSacrifice; }
+  bool ReadyForUsage() const override {
+    return launcherState == LauncherState::Idle && bubbleHolder->AllowInput();
+  }
+  EventList<Engine::Vec2>& OnAimStarted() override { return onAimStarted; }
+  EventList<Engine::Vec2>& OnAim() override { return onAim; }
+  EventList<Engine::Vec2>& OnAimCancelled() override { return onAimCancelled; }
+  EventList<Engine::Colour>& OnLineColorUpdated() override { return onLineColorUpdated; }
+  void EnableLauncher(bool enabled) override { Object().SetActive(enabled); }
+
+  // ---- ILauncherForCharger
+  bool AskForSacrifice() override;
+  Engine::SceneObject* FirstBubblePosition() const override { return bubbleHolder->FirstSlot().Anchor(); }
+
+  // ---- ILauncherForSpecialBubble
+  EventList<>& OnBubbleExchanged() override { return onBubbleExchanged; }
+  void SpecialBubbleAbort() override;
+  void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, bool shootThree, bool allowSwapping,
+                             bool showOnlyFirstSlot, bool addSlot) override;
+  void ResumeNormalBehaviourAfterSpecialOverride() override;
+  void RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) override;
+
+  // ---- ILauncherForUI
+  void ToggleLauncher() override {
+    launcherState = launcherState == LauncherState::Disabled ? LauncherState::Idle : LauncherState::Disabled;
+  }
+  void Refresh() override { bubbleHolder->Refresh(); }
+
+  void ActivateLauncherState() { launcherState = LauncherState::Idle; }
+  void DeactivateLauncherState() { launcherState = LauncherState::Disabled; }
+  LauncherState CurrentState() const { return launcherState; }
+  bool AllowInput() const;
+  bool Initialized() const { return launcherState != LauncherState::Uninitalized; }
+  bool ShootThree() const { return bubbleHolder->FirstSlot().IsShotOfThree(); }
+  ILaunchableBubble* ActiveBubble() const { return bubbleHolder->FirstSlot().Bubble(); }
+  LauncherComponents::LauncherBubbleHolder& BubbleHolder() const { return *bubbleHolder; }
+  InputPositionState CurrentInputStartPosition() const { return inputStartPositionState; }
+  InputPositionState LastInputPosition() const { return lastInputState; }
+  EventList<>& OnSpawnedBubble() { return onSpawnedBubble; }
+  ShotPrevisualizer* Visualizer() const { return visualizer.Get(); }
+
+  // ---- gestures; the tutorial's finger makes them, too
+  void UserInputBegan(const InputInfo& info);
+  void UserInputUpdated(const InputInfo& info);
+  void UserInputLastingTapReleased(const InputInfo& info);
+  void ExecuteTapReaction(const InputInfo& info);
+  void UserInputCancel();
+  void SwapButtonPressed();
+
+  /// Where the outer two of three bubbles fly.
+  struct Sides {
+    Engine::Vec3 left, right;
+  };
+  Sides GetDirectionsForShotsOfThree(Engine::Vec3 direction) const;
+
+  void Update() override;
+  void Disabled() override;
+
+ private:
+  struct Aim {
+    Engine::Vec3 direction;
+    bool valid;
+  };
+  InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
+  Aim ValidateDirection(Engine::Vec3 inputPosition);
+  void Launch(const InputInfo& info);
+  void LaunchSides(ILaunchableBubble& middle, Engine::Vec3 direction);
+  void WatchForTrappedBubbles();
+  void ClearLine();
+  void ClearHighlights();
+  void DrawAimLine(Engine::Vec3 direction);
+  void RegisterOnce();
+  void ApplicationFocus(bool focused);
+  void OnLevelEnded(bool) { DeactivateLauncherState(); }
+  void OnLevelEndedAndStartingCelebration(bool won);
+  void RenderRadialAimHighlights(ILaunchableBubble* bubbleToShoot, Engine::Vec3 targetPosition,
+                                 Engine::Vec2 direction, Engine::Vec3 hitPoint, bool hitTop,
+                                 bool validTarget);
+  void RenderLinearAimHighlights(Engine::Vec3 bubblePos, Engine::Vec2 direction, int width, bool validTarget);
+  Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
+  bool TutorialShows() const;
+  bool IsOnSwapButton(const InputInfo& info) const;
+  Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
+
+  // ---- set up by content
+  Engine::Ref<LauncherPreviewPathRenderer> pathRenderer, pathRendererRight, pathRendererLeft;
+  Engine::Ref<LauncherComponents::LauncherBubbleHolder> bubbleHolder;
+  Engine::Ref<ShotPrevisualizer> visualizer;
+  std::vector<Engine::Ref<Engine::Collider>> aimingDeadZone;  // touches here never aim
+  Engine::Asset<Engine::Material> lineMaterial;
+  Engine::Event<float> onLineOpacityChanged;
+  Engine::Event<Engine::Colour> onLineColorChanged;
+  float timespanToBufferInSeconds = 0.04f, timespanOfBufferToIgnoreOnLaunchInSeconds = 0.02f;
+  float upperAngleForDeadZoneFromTop = 45, angleDifferenceForShotsOfThree = 20;  // degrees
+  float launchStrength = 3, fadeoutSpeed = 1;
+  bool useSolidLine = true;
+
+  Vexo::Input::IEventInput* inputHandler = nullptr;
+  IHopperForLauncher* hopper = nullptr;
+  IRackForLauncher* rack = nullptr;
+  IGameplayService* gameplayService = nullptr;
+  ITriggerPreGameBoostAction* pregameBoost = nullptr;
+  IGameplayUIForLauncher* gameplayUI = nullptr;
+
+  LauncherState launcherState = LauncherState::Uninitalized;
+  InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the side of this gesture
+  InputPositionState lastInputState = InputPositionState::Invalid;
+  AimSmoothing smoothing;
+  Engine::Vec3 up{0, 1, 0};
+  float currentOpacity = 0;
+  Engine::Colour currentLineColor;
+  bool initialized = false, lostFocus = false;
+  Vexo::Duration timeoutForBubblesBeingTrapped{5};
+  std::vector<ILaunchableBubble*> flying;  // the middle one first
+
+  EventList<> onLaunched{2}, onBubbleExchanged{3}, onLaunchedThreeBubbles{1}, onSacrifice{1},
+      onSpawnedBubble{1};
+  EventList<BubbleInformation> onLaunchedWithInfo{2};
+  EventList<Engine::Vec2> onAimStarted{2}, onAim{2}, onAimCancelled{2};
+  EventList<Engine::Colour> onLineColorUpdated{2};
+};
+
+/// For content: effects name the launcher that they belong to.
+using ContainerForILauncher = Engine::Ref<ILauncher>;
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,287 @@
+#include "game/gameplay/launcher/launcher_bubble_holder.h"
+
+#include "game/core/item_type.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+
+namespace QIV::Gameplay::LauncherComponents {
+
+using namespace BubbleTypeExtension;
+static const Engine::Registered<LauncherBubbleHolder> registered;
+
+void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
+  using L = LauncherBubbleHolder;
+  d.Base<SceneBehaviour>()
+      .Fields<&L::slots, &L::hopperLocation, &L::exchangeDuration, &L::exchangeAnimationCurve,
+              &L::bubbleRearrangementSpeed>();
+}
+
+void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayService& service,
+                                  const IAvailableBubblesOnRackCheck& levelRack) {
+  Engine::Require(slots.size() >= basicBubbleSlotAmount, "a launcher has two slots at least");
+  hopper = &levelHopper;
+  gameplayService = &service;
+  rack = &levelRack;
+  for (LauncherBubbleSlot& slot : slots) slot.Inject(exchangeDuration, exchangeAnimationCurve);
+}
+
+void LauncherBubbleHolder::Initialize() {
+  if (!std::exchange(initialized, true))
+    gameplayService->CurrentTurn().Get(
+        this, Engine::Listen<&LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack>(this));
+  for (LauncherBubbleSlot& slot : slots) slot.Initialize();
+  slots[0].ShowVisuals(true);
+  slots[1].ShowVisuals(true);
+}
+
+void LauncherBubbleHolder::Clear() {
+  AllowSwapping = true;
+  currentState = States::Uninitialized;
+  StopRoutines();
+  launchDelay.Restart();
+  for (LauncherBubbleSlot& slot : Slots()) slot.Clear();
+  additionalSpecialBubbleSlot = 0;
+  currentlyDisplayedAmountOfSlots = -1;
+  specialPowerHasBeenOverriden = restartExchangeDurationOnReloading = false;
+}
+
+// ---- questions
+
+bool LauncherBubbleHolder::AllowInput() {
+  return currentState == States::Idle && !CurrentlyChangingPositions() && !CurrentlyReloading();
+}
+
+bool LauncherBubbleHolder::CurrentlyReloading() const {
+  return !hopper->IsEmpty() && BubbleCount() < static_cast<int>(UsedSlots()) && !ContainsPowerUp();
+}
+
+template <class S, class F>
+static int CountBubbles(const S& slots, F&& counts) {
+  int count = 0;
+  for (const LauncherBubbleSlot& slot : slots) count += slot.Bubble() && counts(slot.Bubble()->Type());
+  return count;
+}
+int LauncherBubbleHolder::BubbleCount() const {
+  return CountBubbles(Slots(), [](BubbleType) { return true; });
+}
+int LauncherBubbleHolder::FilledSlots() const {
+  return CountBubbles(Slots(), [](BubbleType type) { return !IsPowerUp(type); });
+}
+bool LauncherBubbleHolder::IsEmptyWithoutSpecialBubbles() const { return !CountBubbles(Slots(), IsColored); }
+bool LauncherBubbleHolder::ContainsPowerUp() const { return CountBubbles(slots, IsPowerUp); }
+bool LauncherBubbleHolder::ContainsSpecialPower() const { return CountBubbles(slots, IsSpecialPower); }
+
+// ---- swapping and refilling
+
+void LauncherBubbleHolder::ExchangeBubble() {
+  const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
+  if (!AllowInput() || !AllowSwapping || (tutorials && tutorials->SwappingIsHeldBack())) return;
+  ChangeBubbles(false);
+  OnBubbleExchanged.CallListeners();
+}
+
+void LauncherBubbleHolder::ChangeBubbles(bool reverse) {
+  if (currentState == States::ChangingPositions) return;
+  if (currentState != States::AfterDequeueDelay) currentState = States::ChangingPositions;
+  struct Held {
+    ILaunchableBubble* bubble;
+    bool shotOfThree;
+  };
+  // One slot after the other takes from its neighbour, and the one at the end what the first had.
+  const std::span<LauncherBubbleSlot> used = Slots();
+  const std::size_t last = used.size() - 1;
+  auto at = [&](std::size_t i) -> LauncherBubbleSlot& { return used[reverse ? last - i : i]; };
+  const Held first{at(0).Bubble(), at(0).IsShotOfThree()};
+  for (std::size_t i = 0; i < last; ++i) at(i).Take(at(i + 1).Bubble(), at(i + 1).IsShotOfThree());
+  at(last).Take(first.bubble, first.shotOfThree);
+}
+
+ILaunchableBubble* LauncherBubbleHolder::Dequeue() {
+  ILaunchableBubble* bubble = FirstSlot().Bubble();
+  FirstSlot().Take(nullptr, false);
+  launchDelay.SetDurationLength(0);
+  launchDelay.Restart();
+  currentState = States::AfterDequeueDelay;
+  return bubble;
+}
+
+void LauncherBubbleHolder::Refresh() {
+  RefillSlots(0);
+  currentState = States::AfterDequeueDelay;
+}
+
+/// Bubbles move forward into what is empty; new ones come in at the back.
+void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
+  if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
+  if (ContainsPowerUp()) return;
+  const std::span<LauncherBubbleSlot> used = Slots();
+  for (std::size_t i = std::size_t(startingFromSlot); i < used.size(); ++i) {
+    const auto next = std::find_if(used.begin() + std::ptrdiff_t(i), used.end(),
+                                   [](const LauncherBubbleSlot& slot) { return !slot.IsEmpty(); });
+    if (next == used.end()) {
+      FillSlot(used[i]);
+    } else if (&*next != &used[i]) {
+      used[i].Take(next->Bubble(), next->IsShotOfThree());
+      next->Take(nullptr, false);
+    }
+  }
+  VerifyAndCleanBubblesAccordingToRack(0);
+}
+
+void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
+  if (currentState == States::DequeuingAllForLevelEnd || !slot.IsEmpty()) return;
+  if (BubbleData* data = hopper->GetNextBubbleData()) {
+    const Engine::Vec3 from = hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
+    slot.SetBubble(dynamic_cast<ILaunchableBubble*>(gameplayService->BubblePool().GetBubble(data, from).bubble));
+    if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
+    hopper->UpdateHopperCount();
+  }
+  OnBubblePlaced.CallListeners();
+}
+
+void LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack(int) {
+  if (currentState == States::DequeuingAllForLevelEnd) return;
+  for (LauncherBubbleSlot& slot : Slots()) {
+    ILaunchableBubble* old = slot.Bubble();
+    if (!old || rack->BubbleColorStillAvailable(old->Type())) continue;
+    const BubbleType type = hopper->AssignRandomBubbleColorToBubbleType(old->Type());
+    if (type == BubbleType::None) continue;
+    const Engine::Vec3 place = old->BubbleObject().GetTransform().Position();
+    auto* bubble = dynamic_cast<ILaunchableBubble*>(
+        gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), place).bubble);
+    if (!bubble) continue;
+    old->Despawn();
+    slot.SetBubble(bubble);
+    bubble->PlacedOnLauncher();
+    slot.HandleBubbleReplace();
+  }
+}
+
+// ---- special bubbles and their slots
+
+void LauncherBubbleHolder::EnqueueInFront(ILaunchableBubble& bubble, bool shotOfThree,
+                                          bool newSlotWasGranted) {
+  if (newSlotWasGranted) {
+    Slots().back().Take(&bubble, shotOfThree);
+    bubble.PlacedOnLauncher();
+    ChangeBubbles(true);
+    return;
+  }
+  if (!FirstSlot().IsEmpty()) ChangeBubbles(true);
+  ILaunchableBubble* old = FirstSlot().Bubble();
+  FirstSlot().Take(&bubble, shotOfThree);
+  bubble.PlacedOnLauncher();
+  launchDelay.SetDurationLength(bubble.LaunchDelay());
+  launchDelay.Restart();
+  if (old) {
+    hopper->ReaddBubbleData(old->GetData());
+    specialPowerHasBeenOverriden |= IsSpecialPower(old->Type());
+    old->Despawn();
+  } else {
+    currentState = States::ChangingPositions;
+  }
+}
+
+void LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost(ItemType type, int) {
+  if (type == ItemType::AdditionalLauncherSlot) AddBubbleSlot(false, true);
+}
+
+void LauncherBubbleHolder::AddBubbleSlot(bool refillImmediately, bool showVisualsImmediately) {
+  if (UsedSlots() == slots.size()) return;
+  ++additionalSpecialBubbleSlot;
+  if (showVisualsImmediately) Slots().back().ShowVisuals(true);
+  if (refillImmediately) RefillSlots(0);
+  RearrangeLayout(static_cast<int>(UsedSlots()));
+}
+
+void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
+  if (additionalSpecialBubbleSlot < 1) return;
+  if (!Slots().back().IsEmpty()) {
+    ChangeBubbles(false);
+    restartExchangeDurationOnReloading = true;
+  }
+  Slots().back().ShowVisuals(false);
+  --additionalSpecialBubbleSlot;
+}
+
+void LauncherBubbleHolder::ShowAllSlots(bool show) {
+  for (LauncherBubbleSlot& slot : Slots()) slot.ShowVisuals(show);
+}
+
+void LauncherBubbleHolder::ShowOnlyFirstSlot() {
+  for (LauncherBubbleSlot& slot : Slots().subspan(1)) slot.ShowVisuals(false);
+}
+
+/// Four slots need another arrangement than two or three.
+void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
+  const bool isWide = currentlyDisplayedAmountOfSlots == 4;
+  if (slotAmount < 4 && !isWide)
+    currentlyDisplayedAmountOfSlots = slotAmount;
+  else if (slotAmount < 4 || (slotAmount == 4 && !isWide))
+    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, slotAmount == 4));
+}
+
+Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative) {
+  for (float part = 0; part < 1; co_await Engine::NextFrame()) {
+    part = std::min(1.f, part + Vexo::Time::DeltaTime() * bubbleRearrangementSpeed);
+    for (LauncherBubbleSlot& slot : Slots().subspan(1))
+      if (!slot.IsEmpty()) slot.PlaceBetween(part, towardsAlternative);
+  }
+  currentlyDisplayedAmountOfSlots = slotAmount;
+}
+
+// ---- frame by frame
+
+void LauncherBubbleHolder::Update() {
+  if (currentState == States::AfterDequeueDelay)
+    WaitForEndOfTurn();
+  else if (currentState == States::Reloading || currentState == States::ChangingPositions)
+    MoveBubbles();
+  else if (currentState == States::DequeuingAllForLevelEnd)
+    EmptyForLevelEnd();
+}
+
+void LauncherBubbleHolder::WaitForEndOfTurn() {
+  const IRackEvents* events = gameplayService->RackEvents();
+  if (events && !events->IsReadyForNextMove()) return;
+  const IGameplayUI* ui = gameplayService->UI();
+  const ICharger* charger = ui ? ui->Charger() : nullptr;
+  if (charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging()) return;
+  currentState = States::Reloading;
+  // The first place stays free for the bubble that a full charge bar is about to bring.
+  if (charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerHasBeenOverriden) return;
+  specialPowerHasBeenOverriden = false;
+  RefillSlots(0);
+}
+
+void LauncherBubbleHolder::MoveBubbles() {
+  if (std::exchange(restartExchangeDurationOnReloading, false)) {
+    exchangeDuration.Restart();
+    RearrangeLayout(static_cast<int>(UsedSlots()));
+  }
+  for (std::size_t i = 0; i < UsedSlots(); ++i) {
+    if (currentState == States::ChangingPositions && slots[i].IsEmpty()) RefillSlots(static_cast<int>(i));
+    slots[i].Update();
+  }
+  if (!exchangeDuration.Running() && !launchDelay.Running()) currentState = States::Idle;
+}
+
+// ---- a won level
+
+void LauncherBubbleHolder::DequeueAllBubblesForLevelEnd() {
+  if (BubbleCount() > 0) {
+    if (FirstSlot().IsEmpty()) RefillSlots(0);
+    if (ILaunchableBubble* bubble = Dequeue()) bubble->Despawn();
+  }
+  currentState = States::DequeuingAllForLevelEnd;
+}
+
+/// One bubble leaves in each frame.
+void LauncherBubbleHolder::EmptyForLevelEnd() {
+  RefillSlots(0);
+  for (LauncherBubbleSlot& slot : Slots()) slot.Update();
+  if (BubbleCount() == 0) return;
+  if (ILaunchableBubble* bubble = Dequeue()) bubble->Despawn();
+  currentState = States::DequeuingAllForLevelEnd;
+}
+
+}  // namespace QIV::Gameplay::LauncherComponents

@@ -1,0 +1,98 @@
+// The bubbles that wait on the launcher; the first is shot next.
+#pragma once
+#include <span>
+
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/launcher/launcher_bubble_slot.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/i_rack.h"
+
+namespace QIV::Gameplay::LauncherComponents {
+
+/// Two slots, and up to three more by boosts and special bubbles. After a shot the others move forward and a
+/// new one comes from the hopper.
+class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayComponent {
+ public:
+  enum class States {
+    Uninitialized,
+    Idle,
+    AfterDequeueDelay,  // waits for the turn to end
+    Reloading,
+    ChangingPositions,
+    DequeuingAllForLevelEnd
+  };
+  static constexpr int basicBubbleSlotAmount = 2;
+  static void Describe(Engine::Description<LauncherBubbleHolder>& d);
+
+  EventList<> OnBubbleExchanged{2};  // by the player
+  EventList<> OnBubblePlaced{2};     // after every attempt to fill a slot
+
+  void Inject(IHopperForLauncher& hopper, IGameplayService& gameplayService,
+              const IAvailableBubblesOnRackCheck& rack);
+  void Initialize();
+  void Clear() override;
+  void Update() override;
+
+  States CurrentState() const { return currentState; }
+  bool Initialized() const { return currentState != States::Uninitialized; }
+  bool AllowInput();
+  bool IsEmpty() const { return hopper->IsEmpty() && BubbleCount() == 0; }
+  bool IsEmptyWithoutSpecialBubbles() const;
+  bool CanRequestMoreBubbles() const { return hopper->IsEmpty() && IsEmptyWithoutSpecialBubbles(); }
+  int BubbleCount() const;
+  int FilledSlots() const;  // power-ups don't count
+  bool ContainsPowerUp() const;
+  bool ContainsSpecialPower() const;
+
+  std::span<LauncherBubbleSlot> Slots() { return {slots.data(), UsedSlots()}; }
+  std::span<const LauncherBubbleSlot> Slots() const { return {slots.data(), UsedSlots()}; }
+  LauncherBubbleSlot& FirstSlot() { return slots.front(); }
+  const LauncherBubbleSlot& FirstSlot() const { return slots.front(); }
+
+  bool AllowSwapping = true;
+  void ExchangeBubble();
+  /// The second bubble comes first, or in reverse the last one.
+  void ChangeBubbles(bool reverse);
+  /// Takes the first bubble out. The others follow when the turn is over.
+  ILaunchableBubble* Dequeue();
+  void Refresh();
+  void RefillSlots(int startingFromSlot);
+  /// A special bubble takes the lead. Into a slot granted for it the others move back; else the one it pushes
+  /// out returns to the hopper.
+  void EnqueueInFront(ILaunchableBubble& bubble, bool shotOfThree, bool newSlotWasGranted);
+  void AddBubbleSlot(bool refillImmediately, bool showVisualsImmediately);
+  void RemoveSpecialBubbleSlot();
+  void ShowAllSlots(bool show);
+  void ShowOnlyFirstSlot();
+  void DequeueAllBubblesForLevelEnd();
+  void AddBubbleSlotAsPreGameBoost(ItemType type, int amount);
+
+ private:
+  std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + additionalSpecialBubbleSlot); }
+  bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
+  bool CurrentlyReloading() const;
+  void FillSlot(LauncherBubbleSlot& slot);
+  /// Waiting bubbles whose colour has left the rack get another.
+  void VerifyAndCleanBubblesAccordingToRack(int turn);
+  void RearrangeLayout(int slotAmount);
+  Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
+  void WaitForEndOfTurn();
+  void MoveBubbles();
+  void EmptyForLevelEnd();
+
+  std::vector<LauncherBubbleSlot> slots{5};
+  Engine::Ref<Engine::SceneObject> hopperLocation;
+  Vexo::DurationGamePlay exchangeDuration{0.25f};
+  Engine::Curve exchangeAnimationCurve{{{0, 0}, {1, 1}}};
+  float bubbleRearrangementSpeed = 1;  // of the change to another layout, in parts a second
+
+  IHopperForLauncher* hopper = nullptr;
+  const IAvailableBubblesOnRackCheck* rack = nullptr;
+  IGameplayService* gameplayService = nullptr;
+  States currentState = States::Uninitialized;
+  Vexo::DurationGamePlay launchDelay{0};
+  int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
+  bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
+};
+
+}  // namespace QIV::Gameplay::LauncherComponents

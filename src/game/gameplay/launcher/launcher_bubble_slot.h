@@ -1,0 +1,53 @@
+// A place on the launcher where a bubble waits.
+#pragma once
+#include "engine/base/curve.h"
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay::LauncherComponents {
+
+/// All slots share one timer: when a bubble changes its place, each flies from where it is to its own slot.
+class LauncherBubbleSlot : public IGameplayComponent {
+ public:
+  static void Describe(Engine::Description<LauncherBubbleSlot>& d) {
+    d.Fields<&LauncherBubbleSlot::bubbleTransform, &LauncherBubbleSlot::alternativePosition,
+             &LauncherBubbleSlot::slotVisuals, &LauncherBubbleSlot::bubbleScale>();
+  }
+
+  void Inject(Vexo::DurationGamePlay& exchangeDuration, const Engine::Curve& exchangeAnimationCurve);
+  void Initialize();
+  void Clear() override;
+  void Update();
+
+  ILaunchableBubble* Bubble() const { return bubble; }
+  void SetBubble(ILaunchableBubble* value);
+  bool IsEmpty() const { return !bubble; }
+  bool IsShotOfThree() const { return shotOfThree; }
+  void SetShotOfThree(bool value) { shotOfThree = value; }
+  void Take(ILaunchableBubble* newBubble, bool newShotOfThree) {
+    SetBubble(newBubble);
+    shotOfThree = newShotOfThree;
+  }
+
+  void ShowVisuals(bool show);
+  /// A bubble that takes the place of another is as large at once.
+  void HandleBubbleReplace();
+  Engine::Vec3 BubblePosition() const { return bubblePosition; }
+  Engine::Vec3 TargetPosition() const;
+  /// On the way between the two layouts; the bubble comes along or follows later.
+  void PlaceBetween(float part, bool towardsAlternative);
+  Engine::SceneObject* Anchor() const { return bubbleTransform.Get(); }
+
+ private:
+  Engine::Ref<Engine::SceneObject> bubbleTransform, alternativePosition, slotVisuals;
+  Engine::Vec3 bubbleScale{1};
+
+  ILaunchableBubble* bubble = nullptr;
+  Engine::Vec3 bubblePosition{0}, originalBubbleTransformPosition{0};
+  bool useAlternativePosition = false, shotOfThree = false, initialized = false;
+  Vexo::DurationGamePlay* exchangeDuration = nullptr;
+  const Engine::Curve* exchangeAnimationCurve = nullptr;
+  Engine::Vec3 positionBeforeExchange{0}, scaleBeforeExchange{0};
+};
+
+}  // namespace QIV::Gameplay::LauncherComponents
