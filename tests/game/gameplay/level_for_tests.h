@@ -108,6 +108,8 @@ class LevelForTests : public IGameplayService,
   IRackEvents* RackEvents() override { return rack; }
   void CheckLevelEndConditions(bool) override {}
   Engine::Camera* GameplayCamera() const override { return nullptr; }
+  ITutorialsInLevel* Tutorials() const override { return nullptr; }
+  EventList<>& OnObjectiveUIClosed() override { return objectiveClosed; }
   BubbleColorTypeConverter& ColorTypeConverter() override { return converter; }
   QIV::Gameplay::BubbleManager& BubbleManager() override { return *manager; }
   float MinHeightForDroppingBubbles() const override { return -13; }
@@ -137,7 +139,7 @@ class LevelForTests : public IGameplayService,
   std::vector<BubbleType> hopper;
   std::vector<BubbleData> shots;  // by type: bubbles on the rack keep theirs
   EventList<bool> ended, endAnimation;
-  EventList<> started;
+  EventList<> started, objectiveClosed;
   QIV::Gameplay::BubbleManager* manager = nullptr;
   BubbleTemplatesPool* pool = nullptr;
   Rack* rack = nullptr;

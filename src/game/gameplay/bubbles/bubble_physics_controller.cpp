@@ -2,6 +2,7 @@
 
 #include "engine/base/random.h"
 #include "game/core/audio_service.h"
+#include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"
 

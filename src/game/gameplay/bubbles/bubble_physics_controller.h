@@ -15,7 +15,7 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
  public:
   enum class State { Inactive, Launched, Dropping };
   static void Describe(Engine::Description<BubblePhysicsController>& d) {
-    d.Base<SceneBehaviour>().Fields<&BubblePhysicsController::data>();
+    d.Base<Vexo::SceneBehaviour>().Fields<&BubblePhysicsController::data>();
   }
 
   int NumberOfBounces() const override { return numberOfCollisions; }

@@ -2,6 +2,7 @@
 
 #include "game/core/item_type.h"
 #include "game/gameplay/bubbles/components/i_bubble_component.h"
+#include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
@@ -9,7 +10,7 @@ namespace QIV::Gameplay {
 static const Engine::Registered<AdditionalBubbleGraphics, AdditionalBubbleGraphicsPool, Hopper> registered;
 
 void Hopper::Describe(Engine::Description<Hopper>& d) {
-  d.Base<SceneBehaviour>()
+  d.Base<Vexo::SceneBehaviour>()
       .Fields<&Hopper::additionalBubblesPool, &Hopper::additionalBubblesSwarm,
               &Hopper::additionalBubblesSpawnTimeFrame, &Hopper::hopperCountDownTimeFrameAtEndOfLevel,
               &Hopper::remainingBubblesText, &Hopper::addedBubblesText, &Hopper::boosterIcon,

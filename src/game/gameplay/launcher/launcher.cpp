@@ -1,7 +1,9 @@
 #include "game/gameplay/launcher/launcher.h"
 
 #include "engine/app/app.h"
+#include "engine/render/camera.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 
@@ -10,7 +12,7 @@ static const Engine::Registered<Launcher> registered;
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
   using L = Launcher;
-  d.Base<SceneBehaviour>()
+  d.Base<Vexo::SceneBehaviour>()
       .Fields<&L::pathRenderer, &L::pathRendererRight, &L::pathRendererLeft, &L::bubbleHolder, &L::visualizer,
               &L::aimingDeadZone, &L::lineMaterial, &L::onLineOpacityChanged, &L::onLineColorChanged,
               &L::timespanToBufferInSeconds, &L::timespanOfBufferToIgnoreOnLaunchInSeconds,
@@ -37,7 +39,7 @@ void Launcher::RegisterOnce() {
   gameplayService->OnLevelEnded().RegisterListener(Listen<&Launcher::OnLevelEnded>(this));
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
-  Engine::App::OnFocus() += Listen<&Launcher::ApplicationFocus>(this);
+  Engine::App::OnFocus().Add(Listen<&Launcher::ApplicationFocus>(this));
   if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->Initialize(*this, gameplayService->GameplayCamera());

@@ -171,7 +171,4 @@ class Launcher : public Vexo::SceneBehaviour,
   EventList<Engine::Colour> onLineColorUpdated{2};
 };
 
-/// For content: effects name the launcher that they belong to.
-using ContainerForILauncher = Engine::Ref<ILauncher>;
-
 }  // namespace QIV::Gameplay

@@ -2,6 +2,7 @@
 
 #include "game/core/item_type.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
 
 namespace QIV::Gameplay::LauncherComponents {
 
@@ -10,7 +11,7 @@ static const Engine::Registered<LauncherBubbleHolder> registered;
 
 void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
   using L = LauncherBubbleHolder;
-  d.Base<SceneBehaviour>()
+  d.Base<Vexo::SceneBehaviour>()
       .Fields<&L::slots, &L::hopperLocation, &L::exchangeDuration, &L::exchangeAnimationCurve,
               &L::bubbleRearrangementSpeed>();
 }

@@ -1,0 +1,47 @@
+#include "game/gameplay/aim/aim_line_segment_view.h"
+
+namespace com::kvib::qiv::view {
+
+using Engine::Material;
+static const Engine::Registered<AimLineSegmentView> registered;
+
+static void Show(const Engine::Ref<Engine::ParticleSystem>& effect, bool show) {
+  if (effect) effect->Object().SetActive(show);
+}
+
+void AimLineSegmentView::ResetLineSegment() {
+  Show(lineEndEffect, false);
+  Show(lineEndEffectStar, false);
+  Object().SetActive(false);
+}
+
+void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
+                                       const Vexo::Line2D::Line2DPoint& end, bool isLastLineSegment) {
+  static const int tiling = Material::Id("_MainTex_ST"), fade = Material::Id("_FadeLine");
+  auto& points = lineRenderer->points;
+  points.resize(2);
+  points[0] = start;
+  points[1] = end;
+  // The picture repeats once for each width of the line.
+  const float pictures = glm::distance(start.pos, end.pos) / start.width;
+  Engine::Properties& own = lineRenderer->GetMeshRenderer().Own();
+  own.Set(tiling, Engine::Vec4(1, pictures, 0, 0));
+  own.Set(fade, isLastLineSegment ? 1.f : 0.f);
+  Show(lineEndEffect, !isLastLineSegment);
+  Show(lineEndEffectStar, !isLastLineSegment);
+  if (lineEndEffect && !isLastLineSegment) lineEndEffect->GetTransform().SetPosition(end.pos);
+  Object().SetActive(true);
+}
+
+void AimLineSegmentView::UpdateColor(Engine::Colour color) {
+  static const int property = Material::Id("_Color");
+  if (lineEndEffect) lineEndEffect->SetColour(color);
+  if (lineEndEffectStar) lineEndEffectStar->SetColour(color);
+  if (const auto& material = lineRenderer->GetMeshRenderer().GetMaterial()) material->Set(property, color);
+}
+
+void AimLineSegmentView::UpdateMaterial(Engine::Asset<Material> material) {
+  lineRenderer->GetMeshRenderer().SetMaterial(std::move(material));
+}
+
+}  // namespace com::kvib::qiv::view

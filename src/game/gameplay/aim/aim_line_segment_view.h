@@ -1,0 +1,28 @@
+// A straight piece of the aim line.
+#pragma once
+#include "engine/render/particle_system.h"
+#include "game/ui/line_2d.h"
+
+namespace com::kvib::qiv::view {
+
+/// Sparks where the line bounces; the last piece fades out instead.
+class AimLineSegmentView : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<AimLineSegmentView>& d) {
+    using A = AimLineSegmentView;
+    d.Base<Vexo::SceneBehaviour>().Fields<&A::lineRenderer, &A::lineEndEffect, &A::lineEndEffectStar>();
+  }
+
+  void ResetLineSegment();
+  void SetLinePoints(const Vexo::Line2D::Line2DPoint& start, const Vexo::Line2D::Line2DPoint& end,
+                     bool isLastLineSegment);
+  /// All pieces of a line share their material, and so its colour.
+  void UpdateColor(Engine::Colour color);
+  void UpdateMaterial(Engine::Asset<Engine::Material> material);
+
+ private:
+  Engine::Ref<Vexo::Line2D::Line2DRenderer> lineRenderer;
+  Engine::Ref<Engine::ParticleSystem> lineEndEffect, lineEndEffectStar;
+};
+
+}  // namespace com::kvib::qiv::view

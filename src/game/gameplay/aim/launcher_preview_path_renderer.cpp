@@ -1,0 +1,143 @@
+#include "game/gameplay/aim/launcher_preview_path_renderer.h"
+
+#include "engine/render/camera.h"
+#include "game/core/item_type.h"
+#include "game/gameplay/launcher/launcher.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Vec2, Engine::Vec3, Engine::Listen;
+static const Engine::Registered<AimLineConfiguration, LauncherPreviewPathRenderer> registered;
+
+void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPathRenderer>& d) {
+  using L = LauncherPreviewPathRenderer;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&L::inputNotAllowed, &L::borderLayer, &L::bubbleOnRackLayer, &L::bubbleBarrierLayer,
+              &L::layersToDetectCollisionsIn, &L::aimLineConfiguration, &L::aimLineSegmentList,
+              &L::tailLength, &L::currentMaxBounceLineLength, &L::lineDrawingBorderHeightInPercent,
+              &L::bubbleOffset, &L::width, &L::normalBubbleMaxBounceAmount>();
+}
+
+void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Camera* camera) {
+  if (launcher) return;
+  launcher = &owner;
+  currentPreviewPoints.reserve(PreviewPointAmount);
+  aimLineConfiguration->Init();
+  heightBorder = camera ? camera->HalfHeight() * lineDrawingBorderHeightInPercent / 100 : Engine::endless;
+  AimLineReset();
+  owner.OnAimStarted().RegisterListener(Listen<&LauncherPreviewPathRenderer::AimStarted>(this));
+  owner.OnAimCancelled().RegisterListener(Listen<&LauncherPreviewPathRenderer::AimCancelled>(this));
+}
+
+void LauncherPreviewPathRenderer::PreviewShot(Vec3 direction, Engine::Colour color, BubbleType type) {
+  if (!launcher->AllowInput()) return ToggleInputNotAllowedBillboard({0, 1, 0}, false);
+  for (auto& segment : aimLineSegmentList) segment->UpdateMaterial(aimLineConfiguration->MaterialFor(type));
+  const Vec3 origin = launcher->BubbleHolder().FirstSlot().BubblePosition();
+  currentPreviewPoints.clear();
+  FindPreviewPath(Vec2(origin), Vec2(direction), false);
+  if (currentPreviewPoints.size() >= 2) AimLineAssignPoints(color);
+}
+
+/// Where the shot has to be for its first touch.
+LauncherPreviewPathRenderer::Ending LauncherPreviewPathRenderer::EndOf(const Engine::SweepHit& hit, Vec2 from,
+                                                                       Vec2 direction) const {
+  const Vec2 centre = from + direction * hit.distance;
+  const Vec2 before = centre - direction * std::min(bubbleOffset, hit.distance);
+  const bool extended = aimLineConfiguration->HasExtendedAimLine(launcher->ActiveBubble()->Type());
+  if (!extended && currentPreviewPoints.size() == 1 && centre.y >= heightBorder && direction.y > 1e-3f) {
+    const float part = (heightBorder - from.y) / direction.y;
+    return {Vec3(from + direction * part, 0), true, false, true, true};
+  }
+  const int layer = hit ? hit.collider->Object().Layer() : -1;
+  if (!hit || layer == bubbleBarrierLayer.number) return {Vec3(before, 0), false, false, true, true};
+  if (layer == borderLayer.number) return {Vec3(centre, 0), true, true, false, false};
+  return {Vec3(before, 0), true, false, true, layer != bubbleOnRackLayer.number};
+}
+
+bool LauncherPreviewPathRenderer::GoesOnBehindWall(const ILaunchableBubble& bubble) const {
+  return aimLineConfiguration->HasExtendedAimLine(bubble.Type()) ||
+         (static_cast<int>(currentPreviewPoints.size()) < normalBubbleMaxBounceAmount &&
+          bubble.GetImpactType() == ImpactType::None);
+}
+
+void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, bool afterBounce) {
+  if (currentPreviewPoints.size() == PreviewPointAmount) {
+    if (launcher->Visualizer()) launcher->Visualizer()->ClearAllHighlights();
+    return;
+  }
+  ILaunchableBubble& bubble = *launcher->ActiveBubble();
+  const bool extended = aimLineConfiguration->HasExtendedAimLine(bubble.Type());
+  const float distance = afterBounce && !extended ? currentMaxBounceLineLength : Engine::endless;
+  Engine::SweepHit hit = Engine::Physics::Sweep(from, direction, aimLineConfiguration->AimLineBoxCastWidth(),
+                                                distance, layersToDetectCollisionsIn.bits);
+  if (!hit && !afterBounce) return;
+  if (!hit) hit.distance = currentMaxBounceLineLength;
+
+  if (currentPreviewPoints.empty()) {
+    const bool fromBelow = launcher->CurrentInputStartPosition() == Launcher::InputPositionState::Bottom;
+    currentPreviewPoints.emplace_back(from + direction * (bubble.Radius() - (fromBelow ? tailLength : 0)), 0);
+  }
+  const Ending end = EndOf(hit, from, direction);
+  currentPreviewPoints.push_back(end.point);
+  const Vec2 centre = from + direction * hit.distance;
+  if (end.bounces && GoesOnBehindWall(bubble))
+    FindPreviewPath(centre, glm::reflect(direction, hit.normal), true);
+
+  if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
+    const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);
+    onRadialLineReachesImpactPoint.CallListeners(&bubble, target, direction, Vec3(centre, 0), end.hitTop,
+                                                 end.validTarget);
+  }
+  if (bubble.GetImpactType() == ImpactType::LinearImpact)
+    onLinearLineReachesImpactPoint.CallListeners(Vec3(from, 0), direction, bubble.GetImpactExtent(),
+                                                 end.validTarget);
+  ToggleInputNotAllowedBillboard(Vec3(Vec2(end.point) - direction, 0),
+                                 ShotPrevisualizer::CurrentHighlightedHexfieldCount() <= 0 &&
+                                     launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);
+}
+
+void LauncherPreviewPathRenderer::AimLineAssignPoints(Engine::Colour color) {
+  const std::size_t drawn = currentPreviewPoints.size() - 1;
+  for (std::size_t i = 0; i < aimLineSegmentList.size(); ++i) {
+    auto& segment = *aimLineSegmentList[i];
+    if (i >= drawn) {
+      segment.ResetLineSegment();
+      continue;
+    }
+    segment.SetLinePoints({currentPreviewPoints[i], width}, {currentPreviewPoints[i + 1], width},
+                          i + 1 == drawn);
+    segment.UpdateColor(color);
+  }
+}
+
+void LauncherPreviewPathRenderer::AimCancelled(Vec2) {
+  ToggleInputNotAllowedBillboard(Vec3(0), false);
+  AimLineReset();
+}
+
+void LauncherPreviewPathRenderer::AimLineReset() {
+  for (auto& segment : aimLineSegmentList) segment->ResetLineSegment();
+}
+
+void LauncherPreviewPathRenderer::Clear() {
+  AimLineReset();
+  ToggleInputNotAllowedBillboard({0, 1, 0}, false);
+  currentPreviewPoints.clear();
+}
+
+void LauncherPreviewPathRenderer::ToggleInputNotAllowedBillboard(Vec3 position, bool show) {
+  if (!inputNotAllowed) return;
+  const ILaunchableBubble* bubble = launcher ? launcher->ActiveBubble() : nullptr;
+  inputNotAllowed->SetActive(show && bubble && bubble->GetImpactType() == ImpactType::LinearImpact);
+  inputNotAllowed->GetTransform().SetPosition(position);
+}
+
+void LauncherPreviewPathRenderer::GrantAimLineExtension(ItemType itemType, int amount) {
+  if (itemType == ItemType::AimLineExtension) currentMaxBounceLineLength = static_cast<float>(amount);
+}
+
+void LauncherPreviewPathRenderer::OnGameEnd() {
+  currentMaxBounceLineLength = aimLineConfiguration->AimLineBounceLength();
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,74 @@
+// Shows where a shot will fly.
+#pragma once
+#include "engine/physics/physics.h"
+#include "game/core/event_list.h"
+#include "game/gameplay/aim/aim_line_configuration.h"
+#include "game/gameplay/aim/aim_line_segment_view.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace Engine {
+class Camera;
+}
+namespace QIV {
+enum class ItemType : std::int32_t;
+}
+
+namespace QIV::Gameplay {
+
+class Launcher;
+
+/// Sends a circle as large as the shot ahead, off the walls, until it touches the rack or the line has been
+/// long enough. A plain bubble shows one bounce; some special ones the whole way.
+class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
+ public:
+  static constexpr int PreviewPointAmount = 6;
+  static void Describe(Engine::Description<LauncherPreviewPathRenderer>& d);
+
+  /// Bubble, place of what it hits, direction, place of the bubble then, whether that is the top, and whether
+  /// it hits anything.
+  EventList<ILaunchableBubble*, Engine::Vec3, Engine::Vec2, Engine::Vec3, bool, bool>
+      onRadialLineReachesImpactPoint{2};
+  /// Start of the last piece, direction, extent, whether it hits anything.
+  EventList<Engine::Vec3, Engine::Vec2, int, bool> onLinearLineReachesImpactPoint{2};
+
+  void Initialize(Launcher& launcher, const Engine::Camera* camera);
+  void PreviewShot(Engine::Vec3 direction, Engine::Colour color, BubbleType type);
+  void Clear();
+  void GrantAimLineExtension(ItemType itemType, int amount);
+  void OnGameEnd();
+  const std::vector<Engine::Vec3>& PreviewPoints() const { return currentPreviewPoints; }
+
+ private:
+  struct Ending {
+    Engine::Vec3 point;  // of the line
+    bool validTarget = true, bounces = false;
+    bool radial = false, hitTop = false;  // tells of an impact on an area
+  };
+  void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
+  Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
+  bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
+  void AimLineAssignPoints(Engine::Colour color);
+  void AimStarted(Engine::Vec2) { AimLineReset(); }
+  void AimCancelled(Engine::Vec2);
+  void AimLineReset();
+  void ToggleInputNotAllowedBillboard(Engine::Vec3 position, bool show);
+
+  // ---- set up by content
+  Engine::Ref<Engine::SceneObject> inputNotAllowed;  // a sign where a shot would hit nothing
+  Engine::Layer borderLayer{11}, bubbleOnRackLayer, bubbleBarrierLayer;
+  Engine::LayerMask layersToDetectCollisionsIn;
+  Engine::Asset<AimLineConfiguration> aimLineConfiguration;
+  std::vector<Engine::Ref<com::kvib::qiv::view::AimLineSegmentView>> aimLineSegmentList;
+  float tailLength = 1;  // behind the bubble when it is aimed from below
+  float currentMaxBounceLineLength = 4;
+  float lineDrawingBorderHeightInPercent = 80;  // of half the screen's height
+  float bubbleOffset = 0.3f;                    // the line ends so much before what it hits
+  float width = 0.3f;
+  int normalBubbleMaxBounceAmount = 3;
+
+  Launcher* launcher = nullptr;
+  float heightBorder = 0;
+  std::vector<Engine::Vec3> currentPreviewPoints;
+};
+
+}  // namespace QIV::Gameplay

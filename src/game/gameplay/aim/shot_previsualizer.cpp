@@ -1,0 +1,138 @@
+#include "game/gameplay/aim/shot_previsualizer.h"
+
+#include "engine/render/camera.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/hex_math.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Vec2, Engine::Vec3;
+static const Engine::Registered<HexFieldHighlightPools, ShotPrevisualizer> registered;
+
+Vexo::PoolSystem::ScenePoolItem* HexFieldHighlightPools::Spawn(HexFieldHighlightTypes type, bool filled,
+                                                               Vec3 position) {
+  for (auto& [shape, pool] : filled ? filledHexFieldHighlightPools : emptyHexFieldHighlightPools)
+    if (shape == type && pool) return &pool->Spawn(position);
+  return nullptr;
+}
+
+void HexFieldHighlightPools::DespawnAll() {
+  for (const Pools* pools : {&emptyHexFieldHighlightPools, &filledHexFieldHighlightPools})
+    for (auto& [shape, pool] : *pools)
+      if (pool) pool->DespawnAll();
+}
+
+ShotPrevisualizer::ShotPrevisualizer() {
+  toBeHighlighted.reserve(64);
+  usedHexfieldPositions.reserve(64);
+}
+
+void ShotPrevisualizer::ClearAllHighlights() {
+  usedHexfieldPositions.clear();
+  if (hexfieldHighlightPools) hexfieldHighlightPools->DespawnAll();
+}
+
+/// A bubble that covers several fields gets one mark.
+void ShotPrevisualizer::CreateHighlights() {
+  ClearAllHighlights();
+  for (const HighlightPosition& mark : toBeHighlighted) {
+    if (std::find(usedHexfieldPositions.begin(), usedHexfieldPositions.end(), mark.hexfield) !=
+        usedHexfieldPositions.end())
+      continue;
+    usedHexfieldPositions.push_back(mark.hexfield);
+    if (hexfieldHighlightPools)
+      hexfieldHighlightPools->Spawn(mark.type, mark.filled, mark.hexfield->GetTransform().Position());
+  }
+}
+
+bool ShotPrevisualizer::IsBarrier(const RackHexField& field) const {
+  return field.CurrentBubble()->BubbleObject().Layer() == bubbleBarrierLayer.number;
+}
+
+/// A field that stands in for a larger bubble gives way to the one that holds it.
+void ShotPrevisualizer::Mark(RackHexField& field) {
+  ++Now().count;
+  const IBubble& bubble = *field.CurrentBubble();
+  RackHexField* holder = bubble.IsProxy() && bubble.ParentHexField() ? bubble.ParentHexField() : &field;
+  toBeHighlighted.push_back({holder, bubble.HighlightType(), true});
+}
+
+// ---- an area
+
+void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius, Vec2 directionOfBubble,
+                                           Vec3 bubbleHitPoint, bool hitTop) {
+  if (radius < 1) return;
+  RackHexField* target = nullptr;
+  if (hitTop) {
+    target = rack->FindHexFieldAfterTopCollision(bubbleHitPoint);
+  } else {
+    const Vec2 pixel = ScreenToRack(Vec2(rack->GameplayCamera()->WorldToScreen(hitHexfieldPosition)));
+    RackHexField* hit = FieldAt(HexMath::PixelToOffset(pixel.x, pixel.y, rack->Item(0, 0)->SizeInPixels()));
+    if (!hit) return;
+    target = rack->FindTargetHexfieldAfterBubbleCollision(bubbleHitPoint, *hit, directionOfBubble);
+  }
+  if (!target) return;
+  FindRadialPositions(*target, radius);
+  CreateHighlights();
+}
+
+void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
+  toBeHighlighted.clear();
+  Now().count = 0;
+  for (RackHexField& field : HexCircle::Filled(center, radius))
+    if (field.CurrentBubble() && !IsBarrier(field))
+      Mark(field);
+    else
+      toBeHighlighted.push_back({&field, HexFieldHighlightTypes::R1, false});
+}
+
+// ---- a line
+
+/// Pixels from the upper left of the rack, downwards.
+Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
+  const Engine::Camera& camera = *rack->GameplayCamera();
+  const float width = HexMath::GetWidth(rack->Item(0, 0)->SizeInPixels());
+  const float top = camera.WorldToScreen(rack->GetTransform().Position()).y;
+  const float rackWidth = std::abs(rack->RackPixelDimensionInPixel().x);
+  return {pixel.x - (float(camera.Width()) - rackWidth) / 2, std::abs(pixel.y - (top - width))};
+}
+
+Vec2 ShotPrevisualizer::ClampIntoRack(Vec2 rackPixel) const {
+  const Vec2 size = rack->RackPixelDimensionInPixel();
+  return {std::clamp(rackPixel.x, 0.f, std::abs(size.x)), std::clamp(rackPixel.y, 0.f, std::abs(size.y))};
+}
+
+void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
+  FindLinePositions(to, from);
+  CreateHighlights();
+}
+
+void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
+  std::vector<IntVector2>& line = Now().line;
+  for (IntVector2 position : HexMath::OffsetLineDrawByPixelPosition(IntVector2(from), IntVector2(to), pixelSize))
+    if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
+}
+
+/// The line is two fields wide.
+void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
+  std::vector<IntVector2>& line = Now().line;
+  line.clear();
+  toBeHighlighted.clear();
+  Now().count = 0;
+  const float size = rack->Item(0, 0)->SizeInPixels();
+  const Vec2 start = ScreenToRack(from), end = ScreenToRack(to), beside(size, 0);
+  AddLine(start, end, size);
+  AddLine(ClampIntoRack(start + beside), ClampIntoRack(end + beside), size);
+
+  int deepestBarrier = -1;
+  for (IntVector2 position : line)
+    if (const RackHexField* field = FieldAt(position); field && field->CurrentBubble() && IsBarrier(*field))
+      deepestBarrier = std::max(deepestBarrier, position.y);
+  std::erase_if(line, [&](IntVector2 position) {
+    const RackHexField* field = FieldAt(position);
+    return !field || !field->CurrentBubble() || position.y <= deepestBarrier;
+  });
+  for (IntVector2 position : line) Mark(*FieldAt(position));
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,82 @@
+// Marks the fields that a shot with an effect on an area will reach.
+#pragma once
+#include "engine/base/state.h"
+#include "game/core/pool.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/rack/rack.h"
+#include "game/util/math_extensions.h"
+
+namespace QIV::Gameplay {
+
+/// Marks in the shape of each kind of bubble: filled where one hangs, empty elsewhere.
+class HexFieldHighlightPools : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<HexFieldHighlightPools>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&HexFieldHighlightPools::emptyHexFieldHighlightPools,
+                &HexFieldHighlightPools::filledHexFieldHighlightPools>();
+  }
+  /// None when the shape has no mark.
+  Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position);
+  void DespawnAll();
+
+ private:
+  using Pools =
+      std::vector<std::pair<HexFieldHighlightTypes, Engine::Ref<Vexo::PoolSystem::SimpleSceneObjectPool>>>;
+  Pools emptyHexFieldHighlightPools, filledHexFieldHighlightPools;
+};
+
+class ShotPrevisualizer : public Vexo::SceneBehaviour {
+ public:
+  struct HighlightPosition {
+    RackHexField* hexfield;
+    HexFieldHighlightTypes type;
+    bool filled;
+  };
+  static void Describe(Engine::Description<ShotPrevisualizer>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&ShotPrevisualizer::hexfieldHighlightPools, &ShotPrevisualizer::rack,
+                &ShotPrevisualizer::bubbleBarrierLayer>();
+  }
+  ShotPrevisualizer();
+
+  /// The marked fields with a bubble.
+  static int CurrentHighlightedHexfieldCount() { return Now().count; }
+  /// What a shot along a line destroys: exactly what was marked last.
+  static const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() {
+    return Now().line;
+  }
+
+  /// Around the field where the shot will settle.
+  void RenderRadialImpact(Engine::Vec3 hitHexfieldPosition, int radius, Engine::Vec2 directionOfBubble,
+                          Engine::Vec3 bubbleHitPoint, bool hitTop);
+  /// Between two points of the screen. Ends at the lowest barrier.
+  void RenderLineImpact(Engine::Vec2 from, Engine::Vec2 to);
+  void ClearAllHighlights();
+  const std::vector<HighlightPosition>& ToBeHighlighted() const { return toBeHighlighted; }
+
+ private:
+  struct Shared {
+    int count = 0;
+    std::vector<IntVector2> line;
+  };
+  static Shared& Now() { return Engine::State::Part<Shared>(); }
+
+  void FindRadialPositions(RackHexField& center, int radius);
+  void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);
+  void AddLine(Engine::Vec2 from, Engine::Vec2 to, float pixelSize);
+  void Mark(RackHexField& field);
+  void CreateHighlights();
+  bool IsBarrier(const RackHexField& field) const;
+  RackHexField* FieldAt(IntVector2 position) const { return rack->Item(position.x, position.y); }
+  Engine::Vec2 ScreenToRack(Engine::Vec2 pixel) const;
+  Engine::Vec2 ClampIntoRack(Engine::Vec2 rackPixel) const;
+
+  Engine::Ref<HexFieldHighlightPools> hexfieldHighlightPools;
+  Engine::Ref<Rack> rack;
+  Engine::Layer bubbleBarrierLayer;
+  std::vector<HighlightPosition> toBeHighlighted;
+  std::vector<const RackHexField*> usedHexfieldPositions;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,56 @@
+// What the launcher shows beside its bubbles.
+#pragma once
+#include "engine/render/particle_system.h"
+#include "game/gameplay/launcher/i_launcher.h"
+
+namespace QIV::Gameplay {
+
+/// For content: effects name the launcher that they belong to.
+using ContainerForILauncher = Engine::Ref<ILauncher>;
+
+/// A burst in the colour of the launched bubble.
+class LauncherBlast : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<LauncherBlast>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&LauncherBlast::launcher, &LauncherBlast::launcherBlastEffect>();
+  }
+  void Created() override;
+
+ private:
+  void BubbleLaunched(BubbleInformation info);
+  ContainerForILauncher launcher;
+  Engine::Ref<Engine::ParticleSystem> launcherBlastEffect;
+};
+
+/// Shown while the player aims.
+class LauncherEffectOnAim : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<LauncherEffectOnAim>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&LauncherEffectOnAim::aimEffectParent, &LauncherEffectOnAim::launcher>();
+  }
+  void Created() override;
+
+ private:
+  void AimStarted(Engine::Vec2) { aimEffectParent->SetActive(true); }
+  void AimCanceled(Engine::Vec2) { aimEffectParent->SetActive(false); }
+  void Launched(BubbleInformation) { aimEffectParent->SetActive(false); }
+  Engine::Ref<Engine::SceneObject> aimEffectParent;
+  ContainerForILauncher launcher;
+};
+
+/// Turns effects the way the player aims.
+class LauncherPFXAnchorRotator : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<LauncherPFXAnchorRotator>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&LauncherPFXAnchorRotator::launcher, &LauncherPFXAnchorRotator::launcherPFXAnchor>();
+  }
+  void Created() override;
+
+ private:
+  void RotateAnchor(Engine::Vec2 aimDirection);
+  ContainerForILauncher launcher;
+  Engine::Ref<Engine::SceneObject> launcherPFXAnchor;
+};
+
+}  // namespace QIV::Gameplay

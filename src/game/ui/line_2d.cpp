@@ -1,0 +1,120 @@
+#include "game/ui/line_2d.h"
+
+namespace Vexo::Line2D {
+
+using Engine::Vec2, Engine::Vec3;
+static const Engine::Registered<Line2DRenderer> registered;
+
+static Vec3 Unit(Vec3 v) {
+  const float length = glm::length(v);
+  return length > 1e-5f ? v / length : Vec3(0);
+}
+static Vec3 Across(Vec3 v) { return {-v.y, v.x, v.z}; }
+static float FlatDistance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
+
+void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straightTangent) {
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    Line2DPoint& p = points[i];
+    const bool first = i == 0, last = i + 1 == points.size();
+    const Vec3 before = first ? Vec3(0) : points[i - 1].direction;
+    p.direction = last ? before : Unit(points[i + 1].pos - p.pos);
+    if (first || last) {
+      p.tangent = Unit(Across(p.direction));
+      p.normal = p.tangent * p.width;
+      continue;
+    }
+    p.tangent = straightTangent ? Unit(Across(before + p.direction))
+                                : Unit(Unit(Across(p.direction)) + points[i - 1].tangent);
+    const Vec3 joint = Unit(Across(before + p.direction));
+    const float cosine = glm::dot(joint, before);
+    const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
+    const float next = glm::distance(points[i + 1].pos, p.pos);
+    if (sine > 1e-5f && next > std::abs(cosine) * glm::length(joint) * p.width / sine / 2) {
+      p.normal = joint * (p.width / sine);
+      continue;
+    }
+    p.direction = Unit(points[i - 1].pos - p.pos);
+    p.normal = Unit(-Across(p.direction)) * p.width;
+    points.resize(i + 1);
+  }
+}
+
+void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
+                                      const Engine::Transform* worldTo) {
+  vertices.clear();
+  triangles.clear();
+  rightEdgePointDistances.assign(1, 0);
+  leftEdgePointDistances.assign(1, 0);
+  for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+    const int corner = static_cast<int>(vertices.size());
+    for (const Line2DPoint* p : {&points[i], &points[i + 1]})
+      for (float side : {0.5f, -0.5f}) vertices.push_back(p->pos + p->normal * (side * widthMultiplier));
+    triangles.insert(triangles.end(),
+                     {corner, corner + 2, corner + 1, corner + 2, corner + 3, corner + 1});
+    const Vec3* v = &vertices[std::size_t(corner)];
+    rightEdgePointDistances.push_back(rightEdgePointDistances.back() + FlatDistance(v[0], v[2]));
+    leftEdgePointDistances.push_back(leftEdgePointDistances.back() + FlatDistance(v[1], v[3]));
+  }
+  if (worldTo)
+    for (Vec3& vertex : vertices) vertex = worldTo->PointToLocal(vertex);
+}
+
+void Line2DMeshBuffer::UpdatePicture(const Look& look) {
+  colors.clear();
+  uvs.clear();
+  uvs2.clear();
+  const auto& right = rightEdgePointDistances;
+  const auto& left = leftEdgePointDistances;
+  const float whole = left.back() > 0 ? left.back() : 1;
+  float v = look.tilingV;
+  for (std::size_t s = 0; s + 1 < right.size(); ++s) {
+    if (s == 1) v *= right[1] > 0 ? look.uvAdjuster / right[1] * left[1] : 1;
+    for (float distance : {right[s], left[s], right[s + 1], left[s + 1]}) {
+      const float grey = distance / PhysicalMaxLength;
+      colors.push_back({grey, grey, grey, 1});
+    }
+    uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, v), Vec2(1, v)});
+    const float from = left[s] / whole, to = left[s + 1] / whole;
+    uvs2.insert(uvs2.end(), {Vec2(0, from), Vec2(1, from), Vec2(0, to), Vec2(1, to)});
+  }
+}
+
+void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& look,
+                                  const Engine::Transform* worldTo) {
+  if (points.size() < 2) return;
+  FindJoints(points, look.useStraightTangent);
+  UpdateVertices(points, look.widthMultiplier, worldTo);
+  UpdatePicture(look);
+  mesh->Clear();
+  mesh->SetCorners(vertices);
+  mesh->SetUv(0, uvs);
+  mesh->SetUv(1, uvs2);
+  mesh->SetColours(colors);
+  mesh->SetTriangles(triangles);
+}
+
+void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
+  using L = Line2DRenderer;
+  d.Base<SceneBehaviour>().Fields<&L::useWorldSpace, &L::isStatic>();
+}
+
+Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {
+  if (!meshRenderer) meshRenderer = Get<Engine::MeshRenderer>();
+  if (!meshRenderer) meshRenderer = &Object().Add<Engine::MeshRenderer>();
+  return *meshRenderer;
+}
+
+void Line2DRenderer::Started() {
+  GetMeshRenderer().SetMesh(lineMeshBuffer.Mesh());
+  if (points.empty()) points = {Line2DPoint({0, 1, 0}), Line2DPoint({0, 2, 0})};
+  UpdateCompleteLine();
+  if (isStatic) SetEnabled(false);
+}
+
+void Line2DRenderer::UpdateCompleteLine() {
+  lineMeshBuffer.UpdateLine(points, look, useWorldSpace ? &GetTransform() : nullptr);
+}
+
+void Line2DRenderer::LateUpdate() { UpdateCompleteLine(); }
+
+}  // namespace Vexo::Line2D

@@ -1,0 +1,72 @@
+// Lines as textured strips.
+#pragma once
+#include "engine/render/mesh_renderer.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo::Line2D {
+
+struct Line2DPoint {
+  Line2DPoint(Engine::Vec3 pos = {0, 0, 0}, float width = 1, Engine::Colour color = {})
+      : pos(pos), width(width), color(color) {}
+
+  Engine::Vec3 pos;
+  float width;
+  Engine::Colour color;  // for whoever draws the line: the strip's own colours tell how far it has come
+  /// Found when the line is built: its way on, what lies across, and that as long as the joint needs.
+  Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
+};
+
+/// The corners of a line. Joints are mitred; where the next piece is too short for that, the line ends. Colours
+/// hold the distance from the start, 1 being PhysicalMaxLength; the second place on the picture runs from 0,0
+/// to 1,1 over the whole line.
+class Line2DMeshBuffer {
+ public:
+  static constexpr float PhysicalMaxLength = 20;
+  struct Look {
+    float tilingV = 1, uvAdjuster = 1, widthMultiplier = 1;
+    bool useStraightTangent = false;
+  };
+  Line2DMeshBuffer() { mesh->MarkDynamic(); }
+
+  /// A line of fewer than two points changes nothing.
+  void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo);
+  const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
+  const std::vector<Engine::Vec3>& Vertices() const { return vertices; }
+  const std::vector<Engine::Vec2>& Uvs() const { return uvs; }
+  const std::vector<Engine::Vec2>& Uvs2() const { return uvs2; }
+  const std::vector<Engine::Colour>& Colors() const { return colors; }
+
+ private:
+  static void FindJoints(std::vector<Line2DPoint>& points, bool straightTangent);
+  void UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
+                      const Engine::Transform* worldTo);
+  void UpdatePicture(const Look& look);
+
+  Engine::Asset<Engine::Mesh> mesh{new Engine::Mesh};
+  std::vector<Engine::Vec3> vertices;  // four for each piece: right and left of its start, then of its end
+  std::vector<int> triangles;
+  std::vector<Engine::Vec2> uvs, uvs2;
+  std::vector<Engine::Colour> colors;
+  std::vector<float> rightEdgePointDistances, leftEdgePointDistances;
+};
+
+/// Draws its points anew each frame; a static line only once.
+class Line2DRenderer : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<Line2DRenderer>& d);
+
+  std::vector<Line2DPoint> points;
+
+  void UpdateCompleteLine();
+  Engine::MeshRenderer& GetMeshRenderer();
+  void Started() override;
+  void LateUpdate() override;
+
+ private:
+  bool useWorldSpace = false, isStatic = false;
+  Line2DMeshBuffer::Look look;
+  Line2DMeshBuffer lineMeshBuffer;
+  Engine::Ref<Engine::MeshRenderer> meshRenderer;
+};
+
+}  // namespace Vexo::Line2D
