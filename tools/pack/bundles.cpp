@@ -32,6 +32,7 @@ constexpr FileKind fileKinds[] = {
     {".music", Use::Made, PlanMusic},
     {".tree", Use::Text},
     {".csv", Use::Text},
+    {".level", Use::Text},
     {".json", Use::Text},
     {".glsl", Use::Text},
 };

@@ -1,0 +1,45 @@
+// How far the player is from the goal of the level.
+#pragma once
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay {
+
+/// Each kind of goal keeps its own numbers; what is shown follows those of the running level.
+class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, public IGameObjectiveTracker {
+ public:
+  void Clear() override;
+
+  // ---- IGameObjectiveTrackerReadOnly
+  std::string_view Progress() override { return Progress(current.Value()); }
+  Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const override { return mode; }
+  Vexo::ReadOnlyFresh<int>& TargetValue() const override { return target; }
+  Vexo::ReadOnlyFresh<int>& CurrentValue() const override { return current; }
+  bool ObjectiveComplete() const override { return current.Value() >= target.Value(); }
+  /// While progress still flies to the counter, it shows less.
+  std::string_view Progress(int shownValue);
+
+  void SetGameMode(QIV::Gameplay::GameMode newMode);
+  void TargetValueForCurrentGameMode(int value);
+  /// Empty fields of the top row.
+  void TopRowClearedValueChanged(int count) override {
+    ValueChanged(QIV::Gameplay::GameMode::ClearTopRow, count);
+  }
+  void IncreaseRescuedAnimalAmount();
+  void ClearedBossStage();
+
+ private:
+  struct Goal {
+    int current = 0, target = 0;
+  };
+  Goal& Of(QIV::Gameplay::GameMode which) { return goals.at(static_cast<std::size_t>(which)); }
+  void ValueChanged(QIV::Gameplay::GameMode which, int value);
+
+  Vexo::Fresh<QIV::Gameplay::GameMode> mode{QIV::Gameplay::GameMode::ClearTopRow};
+  Vexo::Fresh<int> target{0}, current{0};
+  std::array<Goal, 3> goals;
+  Vexo::GCFree::Strings::StringBuilder text{16};
+};
+
+}  // namespace QIV::Gameplay

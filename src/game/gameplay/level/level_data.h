@@ -1,0 +1,67 @@
+// A level, as it is written down.
+#pragma once
+#include "engine/assets/asset.h"
+#include "game/gameplay/launcher/hopper_data.h"
+#include "game/gameplay/level/game_mode.h"
+#include "game/gameplay/rack/rack_data.h"
+
+namespace Engine {
+class Bundle;
+}
+
+namespace QIV::Gameplay {
+
+struct LevelSeedInfo {
+  int levelID = 0, seedIndex = -1, seed = 0;
+};
+
+/// Written as a drawing, one row of the rack a line:
+///
+///     level 12  clear 11                # or rescue 3, or boss 1
+///     colors Red Blue Green Yellow
+///     shots 28  next ? ? 1 2            # ? = random colour
+///     seeds 1201 1202 1203
+///     def W WheelBubble                 # a letter for a kind without a colour
+///     rack
+///     1 1 2 2 3 3 4 4 1 1 2
+///      1 2 2 W 3 4 4 ? ? 2
+///     . . 2 . . . 4 . ? . .
+class LevelData : public Engine::Resource {
+ public:
+  static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);
+  /// Throws ContentError with the line that it can't read.
+  static std::unique_ptr<LevelData> Read(std::string_view text, const std::string& file);
+
+  QIV::Gameplay::GameMode GameMode() const { return gameMode; }
+  int LevelId() const { return levelId; }
+  /// So many empty fields in the top row, animals, or bosses.
+  int WinConditionAmount() const { return winConditionAmount; }
+  const std::vector<BubbleColor>& AvailableBubbleColors() const { return availableBubbleColors; }
+  QIV::Gameplay::RackData& RackData() { return rackData; }
+  QIV::Gameplay::HopperData& HopperData() { return hopperData; }
+  const std::vector<int>& Seeds() const { return seeds; }
+
+  /// Draws one of the level's seeds; without any the clock decides.
+  int GetSeed();
+  void SetSeeds(int id, std::vector<int> values) {
+    levelId = id;
+    seeds = std::move(values);
+  }
+  void SetActiveSeed(int seed) { activeSeed = seed; }
+  QIV::Gameplay::LevelSeedInfo LevelSeedInfo() const { return {levelId, activeSeedIndex, activeSeed}; }
+
+  /// What would spoil the level, in words; empty when it can be played.
+  std::vector<std::string> Mistakes() const;
+
+ private:
+  friend class LevelReader;
+  QIV::Gameplay::GameMode gameMode = QIV::Gameplay::GameMode::ClearTopRow;
+  int levelId = 0, winConditionAmount = 0;
+  QIV::Gameplay::RackData rackData;
+  QIV::Gameplay::HopperData hopperData;
+  std::vector<BubbleColor> availableBubbleColors;
+  std::vector<int> seeds;
+  int activeSeed = 0, activeSeedIndex = -1;
+};
+
+}  // namespace QIV::Gameplay

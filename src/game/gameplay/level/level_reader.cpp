@@ -1,0 +1,152 @@
+// How levels are read.
+#include <charconv>
+#include <map>
+
+#include "engine/describe/tree.h"
+#include "engine/describe/values.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/level/level_data.h"
+#include "game/gameplay/rack/hex_math.h"
+
+namespace QIV::Gameplay {
+
+class LevelReader {
+ public:
+  LevelReader(std::string_view text, const std::string& file) : text(text), file(file) {}
+
+  std::unique_ptr<LevelData> Read() {
+    while (NextLine())
+      if (inRack)
+        ReadRow();
+      else if (!words.empty())
+        ReadStatement();
+    if (rows.empty()) Fail("a rack expected");
+    Finish();
+    return std::move(level);
+  }
+
+ private:
+  [[noreturn]] void Fail(const std::string& what) const {
+    throw Engine::ContentError(file + ':' + std::to_string(line) + ": " + what);
+  }
+
+  /// Splits the next line into words, without what stands behind "#" at the start of a word.
+  bool NextLine() {
+    if (text.empty()) return false;
+    ++line;
+    std::string_view rest = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(text.size(), rest.size() + 1));
+    words.clear();
+    while (true) {
+      rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r"), rest.size()));
+      if (rest.empty() || rest.front() == '#') return true;
+      words.push_back(rest.substr(0, rest.find_first_of(" \t\r")));
+      rest.remove_prefix(words.back().size());
+    }
+  }
+  int Number(std::size_t word, int least, int most) const {
+    int number = 0;
+    const std::string_view w = word < words.size() ? words[word] : std::string_view();
+    const auto [end, error] = std::from_chars(w.data(), w.data() + w.size(), number);
+    if (w.empty() || error != std::errc() || end != w.data() + w.size() || number < least || number > most)
+      Fail("a number from " + std::to_string(least) + " to " + std::to_string(most) + " expected");
+    return number;
+  }
+
+  void ReadStatement() {
+    const std::string_view what = words[0];
+    if (what == "level")
+      ReadGoal();
+    else if (what == "colors")
+      ReadColors();
+    else if (what == "shots")
+      ReadShots();
+    else if (what == "seeds")
+      for (std::size_t i = 1; i < words.size(); ++i) level->seeds.push_back(Number(i, 0, 2147483647));
+    else if (what == "def")
+      ReadDefinition();
+    else if (what == "rack" && words.size() == 1)
+      inRack = true;
+    else
+      Fail("what is \"" + std::string(what) + "\"?");
+  }
+
+  void ReadGoal() {
+    level->levelId = Number(1, 1, 1000000);
+    const std::string_view goal = words.size() > 2 ? words[2] : std::string_view();
+    if (goal != "clear" && goal != "rescue" && goal != "boss") Fail("clear, rescue or boss expected");
+    level->gameMode = goal == "clear"    ? GameMode::ClearTopRow
+                      : goal == "rescue" ? GameMode::RescueAnimals
+                                         : GameMode::BeatTheBoss;
+    level->winConditionAmount = Number(3, 1, 100);
+  }
+  void ReadColors() {
+    for (std::size_t i = 1; i < words.size(); ++i) {
+      const auto color = Engine::NamesOf<BubbleColor>::Value(words[i]);
+      if (!color || !BubbleColorExtension::IsColor(*color)) Fail('"' + std::string(words[i]) + "\" is no colour");
+      level->availableBubbleColors.push_back(*color);
+    }
+  }
+  void ReadShots() {
+    const int size = Number(1, 1, 100);
+    std::vector<BubbleData> bubbles;
+    if (words.size() > 2 && words[2] != "next") Fail("next expected");
+    for (std::size_t i = 3; i < words.size(); ++i) bubbles.emplace_back(TypeOf(words[i]));
+    while (bubbles.size() < 3) bubbles.emplace_back(BubbleType::RandomColor);
+    level->hopperData = HopperData(size, std::move(bubbles));
+  }
+  void ReadDefinition() {
+    if (words.size() != 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
+    const auto type = Engine::NamesOf<BubbleType>::Value(words[2]);
+    if (!type) Fail("no kind of bubble is called \"" + std::string(words[2]) + '"');
+    if (!kinds.emplace(words[1], *type).second) Fail('"' + std::string(words[1]) + "\" has a meaning already");
+  }
+
+  BubbleType TypeOf(std::string_view word) const {
+    if (word == ".") return BubbleType::None;
+    if (word == "?") return BubbleType::RandomColor;
+    if (word.size() == 1 && word[0] >= '1' && word[0] <= '6') return static_cast<BubbleType>(word[0] - '0');
+    const auto own = kinds.find(word);
+    if (own == kinds.end()) Fail("what is \"" + std::string(word) + "\" in a rack?");
+    return own->second;
+  }
+  void ReadRow() {
+    if (words.empty()) return;
+    const int row = static_cast<int>(rows.size());
+    const auto fields = static_cast<std::size_t>(HexMath::ColumnsOf(row));
+    if (words.size() != fields)
+      Fail("row " + std::to_string(row) + " has " + std::to_string(fields) + " fields, not " +
+           std::to_string(words.size()));
+    auto& bubbles = rows.emplace_back();
+    for (std::string_view word : words) bubbles.emplace_back(TypeOf(word));
+  }
+
+  void Finish() {
+    std::vector<BubbleData> content;
+    for (auto& row : rows) content.insert(content.end(), row.begin(), row.end());
+    const std::size_t all = std::max<std::size_t>(rows.size(), RackData::MinRows) * RackData::MaxColumns;
+    content.resize(all);
+    level->rackData.SetContent(std::move(content));
+    if (const auto mistakes = level->Mistakes(); !mistakes.empty()) {
+      line = 1;
+      std::string text;
+      for (const std::string& mistake : mistakes) text += (text.empty() ? "" : "; ") + mistake;
+      Fail(text);
+    }
+  }
+
+  std::string_view text;
+  const std::string& file;
+  int line = 0;
+  std::vector<std::string_view> words;
+  std::unique_ptr<LevelData> level = std::make_unique<LevelData>();
+  std::map<std::string_view, BubbleType> kinds;
+  std::vector<std::vector<BubbleData>> rows;
+  bool inRack = false;
+};
+
+std::unique_ptr<LevelData> LevelData::Read(std::string_view text, const std::string& file) {
+  return LevelReader(text, file).Read();
+}
+
+}  // namespace QIV::Gameplay
