@@ -49,8 +49,7 @@ void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, fl
     const int corner = static_cast<int>(vertices.size());
     for (const Line2DPoint* p : {&points[i], &points[i + 1]})
       for (float side : {0.5f, -0.5f}) vertices.push_back(p->pos + p->normal * (side * widthMultiplier));
-    triangles.insert(triangles.end(),
-                     {corner, corner + 2, corner + 1, corner + 2, corner + 3, corner + 1});
+    triangles.insert(triangles.end(), {corner, corner + 2, corner + 1, corner + 2, corner + 3, corner + 1});
     const Vec3* v = &vertices[std::size_t(corner)];
     rightEdgePointDistances.push_back(rightEdgePointDistances.back() + FlatDistance(v[0], v[2]));
     leftEdgePointDistances.push_back(leftEdgePointDistances.back() + FlatDistance(v[1], v[3]));

@@ -16,9 +16,9 @@ struct Line2DPoint {
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };
 
-/// The corners of a line. Joints are mitred; where the next piece is too short for that, the line ends. Colours
-/// hold the distance from the start, 1 being PhysicalMaxLength; the second place on the picture runs from 0,0
-/// to 1,1 over the whole line.
+/// The corners of a line. Joints are mitred; where the next piece is too short for that, the line ends.
+/// Colours hold the distance from the start, 1 being PhysicalMaxLength; the second place on the picture runs
+/// from 0,0 to 1,1 over the whole line.
 class Line2DMeshBuffer {
  public:
   static constexpr float PhysicalMaxLength = 20;

@@ -109,7 +109,8 @@ void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
 
 void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
   std::vector<IntVector2>& line = Now().line;
-  for (IntVector2 position : HexMath::OffsetLineDrawByPixelPosition(IntVector2(from), IntVector2(to), pixelSize))
+  for (IntVector2 position :
+       HexMath::OffsetLineDrawByPixelPosition(IntVector2(from), IntVector2(to), pixelSize))
     if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
 }
 

@@ -19,7 +19,7 @@ class BubblePhysicsData : public Engine::Resource {
 
   Engine::Layer layerOfBubblesInRack, layerToSwitchToWhenOnRack, layerOfBubblesDropping,
       layerOfBubblesWhenLaunched, layerOfTopRow, layerOfBubbleBarriers;
-  Engine::Layer layerToCollideWith{11};          // the walls
+  Engine::Layer layerToCollideWith{11};           // the walls
   std::string deadlyBarrierTag{"DeadlyBarrier"};  // what carries it swallows shots
   float colliderRadiusWhileFlying = 0.25f, basicColliderRadius = 0.6f;
   float droppingRandomForceMin = 0.5f, droppingRandomForceMax = 6;

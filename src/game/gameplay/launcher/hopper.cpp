@@ -23,8 +23,7 @@ void Hopper::Inject(Rack& levelRack, IDesperateBuyCallback& desperateBuy,
                     ITriggerPreGameBoostAction& boosts) {
   rack = &levelRack;
   preGameBoosts = &boosts;
-  desperateBuy.OnSuccessfulDesperateBuy().RegisterListener(
-      Engine::Listen<&Hopper::AnswerDesperateBuy>(this));
+  desperateBuy.OnSuccessfulDesperateBuy().RegisterListener(Engine::Listen<&Hopper::AnswerDesperateBuy>(this));
   boosts.OnPurchasedPreGameBoost().RegisterListener(
       Engine::Listen<&Hopper::ProcessPreGameBoostPurchase>(this));
 }
@@ -35,8 +34,7 @@ void Hopper::Initialize(const LevelStart& level) {
   launcher = &level.launcher;
   gameplayService = &level.gameplayService;
   converter = &level.converter;
-  const bool tuned =
-      level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
+  const bool tuned = level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
   hopperTuning = tuned ? level.tunedHopperSize - hopperData->HopperSize() : 0;
   hopperAdditionExperiment = level.hopperAdditionExperiment;
   pendingAdditionalHopperBubbles = 0;

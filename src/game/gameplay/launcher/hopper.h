@@ -40,7 +40,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
     HopperData& hopperData;
     HopperBubbleProbabilities& probabilities;
     ILauncher& launcher;
-    int tunedHopperSize = 0;         // 0: as the level says
+    int tunedHopperSize = 0;           // 0: as the level says
     int hopperAdditionExperiment = 0;  // on top of it
     IGameplayService& gameplayService;
     const BubbleColorTypeConverter& converter;
@@ -114,7 +114,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
 
   int currentIndex = 0;  // bubbles handed out
   int countDownValueForLevelEnd = 0;
-  std::vector<BubbleData*> stackedBubbles;        // given back
+  std::vector<BubbleData*> stackedBubbles;  // given back
   std::deque<BubbleData> ownBubbleData;     // of bubbles that the level's list lacks
   std::size_t ownBubbleDataInUse = 0;
   int additionalHopperBubbles = 0, hopperTuning = 0, hopperAdditionExperiment = 0;

@@ -275,8 +275,8 @@ void Launcher::ClearLine() {
     if (line) line->Clear();
 }
 
-void Launcher::RenderRadialAimHighlights(ILaunchableBubble* bubbleToShoot, Vec3 targetPosition, Vec2 direction,
-                                         Vec3 hitPoint, bool hitTop, bool validTarget) {
+void Launcher::RenderRadialAimHighlights(ILaunchableBubble* bubbleToShoot, Vec3 targetPosition,
+                                         Vec2 direction, Vec3 hitPoint, bool hitTop, bool validTarget) {
   if (!visualizer) return;
   if (validTarget && lastInputState != InputPositionState::Invalid)
     visualizer->RenderRadialImpact(targetPosition, bubbleToShoot->GetImpactExtent(), direction, hitPoint,
@@ -298,7 +298,8 @@ void Launcher::RenderLinearAimHighlights(Vec3 bubblePos, Vec2 direction, int, bo
 
 /// On the screen, up to the top or a side of the rack.
 Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
-  const Vec2 top = rack->TopLeftHexfieldPixelCenterPoint(), right = rack->BottomRightHexfieldPixelCenterPoint();
+  const Vec2 top = rack->TopLeftHexfieldPixelCenterPoint(),
+             right = rack->BottomRightHexfieldPixelCenterPoint();
   const float height = std::min(top.y, float(gameplayService->GameplayCamera()->Height()));
   Vec2 way = direction * ((height - start.y) / std::max(direction.y, 1e-4f));
   if (way.x > right.x - start.x)
@@ -313,8 +314,7 @@ Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
 void Launcher::Launch(const InputInfo& info) {
   if (!AllowInput()) return;
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
-  const Vec3 direction =
-      smoothing.MeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
+  const Vec3 direction = smoothing.MeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
                            ShotPrevisualizer::CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
@@ -368,7 +368,9 @@ void Launcher::Update() { WatchForTrappedBubbles(); }
 /// A shot that bounces between walls for ever would never end its turn.
 void Launcher::WatchForTrappedBubbles() {
   if (flying.empty()) return;
-  const auto flies = [](ILaunchableBubble* b) { return b->AsBubble().CurrentState() == BubbleState::ShotAtRack; };
+  const auto flies = [](ILaunchableBubble* b) {
+    return b->AsBubble().CurrentState() == BubbleState::ShotAtRack;
+  };
   if (!timeoutForBubblesBeingTrapped.JustEnded()) {
     if (std::none_of(flying.begin(), flying.end(), flies)) flying.clear();
     return;

@@ -132,7 +132,8 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   if (currentState == States::DequeuingAllForLevelEnd || !slot.IsEmpty()) return;
   if (BubbleData* data = hopper->GetNextBubbleData()) {
     const Engine::Vec3 from = hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
-    slot.SetBubble(dynamic_cast<ILaunchableBubble*>(gameplayService->BubblePool().GetBubble(data, from).bubble));
+    slot.SetBubble(
+        dynamic_cast<ILaunchableBubble*>(gameplayService->BubblePool().GetBubble(data, from).bubble));
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
     hopper->UpdateHopperCount();
   }
@@ -221,7 +222,8 @@ void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
     StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, slotAmount == 4));
 }
 
-Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative) {
+Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmount,
+                                                                     bool towardsAlternative) {
   for (float part = 0; part < 1; co_await Engine::NextFrame()) {
     part = std::min(1.f, part + Vexo::Time::DeltaTime() * bubbleRearrangementSpeed);
     for (LauncherBubbleSlot& slot : Slots().subspan(1))

@@ -26,7 +26,8 @@ class LauncherBlast : public Vexo::SceneBehaviour {
 class LauncherEffectOnAim : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherEffectOnAim>& d) {
-    d.Base<Vexo::SceneBehaviour>().Fields<&LauncherEffectOnAim::aimEffectParent, &LauncherEffectOnAim::launcher>();
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&LauncherEffectOnAim::aimEffectParent, &LauncherEffectOnAim::launcher>();
   }
   void Created() override;
 

@@ -36,7 +36,8 @@ void GameObjectiveTracker::ValueChanged(QIV::Gameplay::GameMode which, int value
 
 void GameObjectiveTracker::IncreaseRescuedAnimalAmount() {
   Vexo::Audio::PlaySound("PetRescued");
-  ValueChanged(QIV::Gameplay::GameMode::RescueAnimals, Of(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
+  ValueChanged(QIV::Gameplay::GameMode::RescueAnimals,
+               Of(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
 }
 
 void GameObjectiveTracker::ClearedBossStage() {

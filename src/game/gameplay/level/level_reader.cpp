@@ -83,7 +83,8 @@ class LevelReader {
   void ReadColors() {
     for (std::size_t i = 1; i < words.size(); ++i) {
       const auto color = Engine::NamesOf<BubbleColor>::Value(words[i]);
-      if (!color || !BubbleColorExtension::IsColor(*color)) Fail('"' + std::string(words[i]) + "\" is no colour");
+      if (!color || !BubbleColorExtension::IsColor(*color))
+        Fail('"' + std::string(words[i]) + "\" is no colour");
       level->availableBubbleColors.push_back(*color);
     }
   }
@@ -99,7 +100,8 @@ class LevelReader {
     if (words.size() != 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
     const auto type = Engine::NamesOf<BubbleType>::Value(words[2]);
     if (!type) Fail("no kind of bubble is called \"" + std::string(words[2]) + '"');
-    if (!kinds.emplace(words[1], *type).second) Fail('"' + std::string(words[1]) + "\" has a meaning already");
+    if (!kinds.emplace(words[1], *type).second)
+      Fail('"' + std::string(words[1]) + "\" has a meaning already");
   }
 
   BubbleType TypeOf(std::string_view word) const {

@@ -68,8 +68,8 @@ std::vector<std::string> LevelData::Mistakes() const {
   rule(hopperData.HopperSize() > 0, "a level needs shots");
   rule(colors >= 4 && colors <= 6, "a level has 4 to 6 colours");
   rule(rack.Count([&](BubbleType type) {
-         return BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > colors;
-       }) == 0,
+    return BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > colors;
+  }) == 0,
        "a bubble has a colour that the level has not");
   int top = 0, lowest = -1;
   for (int row = 0; row < rack.Rows(); ++row)

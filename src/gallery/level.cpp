@@ -1,0 +1,49 @@
+// A level that a robot plays for the picture.
+#include "game/core/time.h"
+#include "game/debug/robot_player.h"
+#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+
+namespace Gallery {
+
+using namespace QIV::Gameplay;
+
+class LevelPage : public Engine::Behaviour {
+ public:
+  static void Describe(Engine::Description<LevelPage>& d) {
+    d.Base<Behaviour>().Fields<&LevelPage::service, &LevelPage::level, &LevelPage::settings>();
+  }
+  void Started() override {
+    Vexo::TimeManager::Instance();
+    service->Initialize(hand);
+    service->StartLevel(level, GameplayMode::Standard);
+    player.emplace(*service, hand);
+  }
+  /// Aims for a second, and shoots.
+  void Update() override {
+    if (!player->Ready()) {
+      aimed = 0;
+      return;
+    }
+    const Engine::Vec3 from = service->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
+    if (aimed == 0) degrees = player->Choose().degrees;
+    const Engine::Vec3 finger =
+        from + 6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
+    if (aimed == 0)
+      hand.Press(finger);
+    else
+      hand.Move(finger);
+    if ((aimed += Engine::Frame::Delta()) > 1) hand.Lift(finger);
+  }
+
+ private:
+  Engine::Ref<GameplayService> service;
+  Engine::Asset<LevelData> level;
+  Engine::Asset<GlobalBubbleComponentSettings> settings;
+  QIV::Debug::RobotHand hand;
+  std::optional<QIV::Debug::RobotPlayer> player;
+  float aimed = 0, degrees = 0;
+};
+
+static const Engine::Registered<LevelPage> registered;
+
+}  // namespace Gallery

@@ -1,0 +1,63 @@
+// A finger for robots: touches that come from code instead of a screen.
+#pragma once
+#include "game/core/i_event_input.h"
+
+namespace QIV::Debug {
+
+class RobotHand : public Engine::Tracked, public Vexo::Input::IEventInput {
+ public:
+  using Info = Vexo::Input::IInputInformation;
+  /// Puts a finger down, moves it, lifts it; in points of the world.
+  void Press(Engine::Vec3 at) { Tell(onInputBegan, at, 1); }
+  void Move(Engine::Vec3 to) { Tell(onInputUpdated, to, 1); }
+  void Lift(Engine::Vec3 at) { Tell(onLastingInputReleased, at, 0); }
+
+  Vexo::Input::Gesture& OnInputBegan() override { return onInputBegan; }
+  Vexo::Input::Gesture& OnInputUpdated() override { return onInputUpdated; }
+  Vexo::Input::Gesture& OnLastingInputReleased() override { return onLastingInputReleased; }
+  Vexo::Input::Gesture& OnTapInputReleased() override { return onTapInputReleased; }
+  Vexo::Input::Gesture& OnUnpausableTapInputReleased() override { return onUnpausableTapInputReleased; }
+  Vexo::Input::Gesture& OnTapAndHold() override { return onTapAndHold; }
+  Vexo::Input::Gesture& OnMultiTouchInputUpdated() override { return onMultiTouchInputUpdated; }
+  EventList<>& OnBackButtonPressed() override { return onBackButtonPressed; }
+  EventList<>& DebugSwapInput() override { return debugSwapInput; }
+  bool IsPaused() const override { return !pausedBy.empty(); }
+  bool IsPointerOverUIObjectCheckedWithRayTrace() override { return false; }
+  int TouchCount() const override { return touches; }
+  void Pause(const Engine::Tracked* by, bool, bool, bool) override {
+    UnPause(by);
+    pausedBy.emplace_back(by);
+  }
+  void UnPause(const Engine::Tracked* by) override {
+    std::erase_if(pausedBy, [by](const auto& other) { return !other || other.Get() == by; });
+  }
+  void PauseUI() override {}
+  void UnPauseUI() override {}
+
+ private:
+  struct Touch : Info {
+    explicit Touch(Engine::Vec3 at) : at(at) {}
+    bool IsUIInput() const override { return false; }
+    bool IsInteractableUIInput() const override { return false; }
+    Engine::Vec3 SingleInputScreenPosition() const override { return at; }
+    Engine::Vec3 SingleInputWorldPosition() const override { return at; }
+    Engine::Vec3 SingleInputLastScreenPosition() const override { return at; }
+    bool WasTopScreenPosition() const override { return false; }
+    float SingleInputHorizontalMoveDelta() const override { return 0; }
+    float SingleInputVerticalMoveDelta() const override { return 0; }
+    float DualInputHorizontalMoveDelta() const override { return 0; }
+    Engine::Vec3 at;
+  };
+  void Tell(Vexo::Input::Gesture& gesture, Engine::Vec3 at, int fingers) {
+    touches = fingers;
+    gesture.CallListeners(Touch(at));
+  }
+
+  Vexo::Input::Gesture onInputBegan, onInputUpdated, onLastingInputReleased, onTapInputReleased,
+      onUnpausableTapInputReleased, onTapAndHold, onMultiTouchInputUpdated;
+  EventList<> onBackButtonPressed, debugSwapInput;
+  std::vector<Engine::Ref<const Engine::Tracked>> pausedBy;
+  int touches = 0;
+};
+
+}  // namespace QIV::Debug

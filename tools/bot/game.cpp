@@ -1,0 +1,194 @@
+#include "bot/game.h"
+
+#include <nlohmann/json.hpp>
+#include <set>
+#include <sstream>
+
+#include "engine/app/step_frame.h"
+#include "engine/assets/bundle.h"
+#include "engine/describe/value_type.h"
+#include "engine/scene/template.h"
+#include "engine/scene/world.h"
+#include "game/core/time.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+
+namespace Bot {
+
+using namespace QIV::Gameplay;
+
+static constexpr double patience = 30;  // seconds of game time for a turn
+
+Result& Result::operator+=(const Result& other) {
+  games += other.games;
+  won += other.won;
+  shots += other.shots;
+  disagreements += other.disagreements;
+  errors += other.errors;
+  stuck += other.stuck;
+  longestTurn = std::max(longestTurn, other.longestTurn);
+  return *this;
+}
+
+Game::Game(double frame) : frame(frame) {
+  Engine::Load<GlobalBubbleComponentSettings>("gameplay/BubbleSettings");
+  Vexo::TimeManager::Instance();
+  level = &Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
+  level->Initialize(hand);
+  player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand);
+}
+Game::~Game() = default;
+
+std::vector<std::string> Game::AllLevels() {
+  std::set<int> numbers;
+  for (const auto& bundle : Engine::Assets::Bundles())
+    for (const Engine::BundleEntry& entry : bundle->File().Entries())
+      if (entry.Extension() == "level") numbers.insert(std::stoi(std::string(entry.path.substr(7))));
+  std::vector<std::string> names;
+  for (int number : numbers) names.push_back(std::to_string(number));
+  return names;
+}
+
+void Game::WriteTo(const std::string& file) {
+  log.open(file);
+  if (!log) throw std::runtime_error("can't write " + file);
+}
+
+void Game::PlayAngles(const std::string& file) {
+  std::ifstream in(file);
+  for (float degrees; in >> degrees;) angles.push_back(degrees);
+  if (angles.empty()) throw std::runtime_error("no angles in " + file);
+}
+
+bool Game::Over() const {
+  return level->State() == GameplayService::States::Won || level->State() == GameplayService::States::Lost;
+}
+
+bool Game::StepUntilReadyOrOver() {
+  for (turnTime = 0; turnTime < patience; turnTime += frame) {
+    Engine::StepFrame(frame);
+    if (Over() || player->Ready()) return true;
+  }
+  std::fprintf(stderr, "level %d, turn %d waits for ever: %s\n", level->Level()->LevelId(), turn,
+               level->Rack().OpenWaits().c_str());
+  return false;
+}
+
+Result Game::Play(const std::string& name, int seed, int shots) {
+  Result result{.games = 1};
+  const auto data = Engine::Load<LevelData>("Levels/" + name);
+  if (!data) throw std::runtime_error("there is no level " + name);
+  if (seed >= 0) data->SetSeeds(data->LevelId(), {seed});
+  struct Errors : Tracked {
+    int count = 0;
+    void Line(const Engine::LogLine& line) { count += line.kind != Engine::LogKind::Log; }
+  } errors;
+  Engine::Log::OnLine().Add(Engine::Listen<&Errors::Line>(&errors));
+
+  level->StartLevel(data, GameplayMode::Standard);
+  turn = 0;
+  bool goesOn = StepUntilReadyOrOver();
+  for (RackHexField* field : level->Rack().Fields())
+    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::BubbleGone>(this));
+  if (log) LogTurn(0);
+  while (goesOn && !Over() && result.shots < shots) {
+    const auto next =
+        angles.empty() ? player->Choose() : player->Foresee(angles[std::size_t(turn) % angles.size()]);
+    WatchShot();
+    player->Shoot(next.degrees, turn % 5 == 4);
+    ++turn, ++result.shots;
+    goesOn = StepUntilReadyOrOver();
+    result.longestTurn = std::max(result.longestTurn, turnTime);
+    result.disagreements += !Over() && !HangsAsItShould();
+    if (log) LogTurn(next.degrees);
+  }
+  result.won = level->State() == GameplayService::States::Won;
+  result.stuck = !goesOn;
+  result.errors = errors.count;
+  return result;
+}
+
+// ---- the judge
+
+/// What hangs must be what a plain flood fill from the top finds.
+bool Game::HangsAsItShould() const {
+  std::vector<const RackHexField*> open;
+  std::set<const RackHexField*> held;
+  auto reach = [&](const RackHexField* field) {
+    if (field && field->CurrentBubble() && held.insert(field).second) open.push_back(field);
+  };
+  for (int column = 0; column < 11; ++column) reach(level->Rack().Item(column, 0));
+  while (!open.empty()) {
+    const RackHexField* field = open.back();
+    open.pop_back();
+    for (HexOrientation::Direction d : HexOrientation::AllDirections) reach(field->Neighbour(d));
+  }
+  for (const RackHexField* field : level->Rack().Fields())
+    if (field->CurrentBubble() && !held.contains(field)) return false;
+  return true;
+}
+
+// ---- the log
+
+void Game::WatchShot() {
+  ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
+  happened = {.colour = level->ColorTypeConverter().Convert(bubble->Type())};
+  bubble->AsBubble().OnLerpedToParentHexField().RegisterListener(Engine::Listen<&Game::ShotLanded>(this));
+}
+
+void Game::ShotLanded(IBubble* bubble) {
+  happened.bounces = bubble->NumberOfBounces();
+  if (const RackHexField* field = bubble->ParentHexField()) happened.landed = {field->Column(), field->Row()};
+}
+
+void Game::BubbleGone(RackHexField* field, IBubble* bubble) {
+  const BubbleState state = bubble->CurrentState();
+  auto& list = state == BubbleState::Dropping ? happened.dropped
+               : state == BubbleState::AboutToBeMatched || state == BubbleState::WaitForMatching
+                   ? happened.matched
+                   : happened.destroyed;
+  list.push_back({field->Column(), field->Row()});
+}
+
+std::string Game::Row(int row) const {
+  std::ostringstream text;
+  for (int column = 0; const RackHexField* field = level->Rack().Item(column, row); ++column) {
+    const IBubble* bubble = field->CurrentBubble();
+    const BubbleColor color = level->ColorTypeConverter().Convert(field->CurrentBubbleType());
+    text << (column ? " " : "");
+    if (!bubble)
+      text << '.';
+    else if (bubble->IsProxy())
+      text << '+';
+    else if (BubbleTypeExtension::IsBasicColoredType(bubble->Type()))
+      text << static_cast<int>(color);
+    else
+      text << 't' << static_cast<int>(bubble->Type());
+  }
+  return text.str();
+}
+
+void Game::LogTurn(float degrees) {
+  using Engine::Json;
+  Json line{{"turn", turn}};
+  if (turn > 0) {
+    const auto fields = [](const std::vector<Place>& from) {
+      Json list = Json::array();
+      for (auto [column, row] : from) list.push_back({column, row});
+      return list;
+    };
+    line["colour"] = static_cast<int>(happened.colour);
+    line["angle"] = degrees;
+    line["bounces"] = happened.bounces;
+    line["landed"] = {happened.landed.first, happened.landed.second};
+    line["matched"] = fields(happened.matched);
+    line["destroyed"] = fields(happened.destroyed);
+    line["dropped"] = fields(happened.dropped);
+  }
+  Json rows = Json::array();
+  for (int row = 0; level->Rack().Item(0, row); ++row) rows.push_back(Row(row));
+  line["rack"] = std::move(rows);
+  log << line.dump() << '\n';
+}
+
+}  // namespace Bot

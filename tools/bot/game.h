@@ -1,0 +1,57 @@
+// A level that a robot plays, and what a judge says to each of its turns.
+#pragma once
+#include <fstream>
+#include <memory>
+
+#include "game/debug/robot_player.h"
+
+namespace Bot {
+
+struct Result {
+  int games = 0, won = 0, shots = 0, disagreements = 0, errors = 0, stuck = 0;
+  double longestTurn = 0;  // seconds of game time
+  Result& operator+=(const Result& other);
+};
+
+class Game : public Engine::Tracked {
+ public:
+  explicit Game(double frame);
+  ~Game() override;
+  /// By their numbers.
+  static std::vector<std::string> AllLevels();
+
+  void WriteTo(const std::string& file);
+  void PlayAngles(const std::string& file);
+  Result Play(const std::string& level, int seed, int shots);
+
+ private:
+  using Field = QIV::Gameplay::RackHexField;
+  /// False when nothing has come to an end after 30 seconds of game time.
+  bool StepUntilReadyOrOver();
+  bool Over() const;
+  void WatchShot();
+  void ShotLanded(QIV::Gameplay::IBubble* bubble);
+  void LogTurn(float degrees);
+  std::string Row(int row) const;
+  void BubbleGone(Field* field, QIV::Gameplay::IBubble* bubble);
+  bool HangsAsItShould() const;
+
+  using Place = std::pair<int, int>;  // column and row
+  struct Happened {
+    QIV::Gameplay::BubbleColor colour = QIV::Gameplay::BubbleColor::None;
+    int bounces = 0;
+    Place landed{-1, -1};
+    std::vector<Place> matched, destroyed, dropped;
+  };
+
+  double frame, turnTime = 0;
+  Happened happened;  // in this turn
+  QIV::Debug::RobotHand hand;
+  QIV::Gameplay::GameplayService* level = nullptr;
+  std::unique_ptr<QIV::Debug::RobotPlayer> player;
+  std::ofstream log;
+  std::vector<float> angles;
+  int turn = 0;
+};
+
+}  // namespace Bot

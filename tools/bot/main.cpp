@@ -1,0 +1,52 @@
+// Plays levels without a window, as fast as the machine can: --level N --seed S --shots N --log FILE
+#include <chrono>
+#include <cstdio>
+
+#include "bot/game.h"
+#include "engine/app/command_line.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+
+int main(int count, char** words) {
+  std::string levels = "all", log, angles;
+  int runs = 1, seed = -1, shots = 200;
+  double frame = 1 / 60.;
+  const std::vector<Engine::Option> options{
+      Engine::Takes("--level", "N", "plays only this one", levels),
+      Engine::Takes("--levels", "all", "plays every level", levels),
+      Engine::Takes("--runs", "N", "plays each so many times", runs),
+      Engine::Takes("--seed", "S", "in place of the level's own seeds", seed),
+      Engine::Takes("--shots", "N", "at most, a game", shots),
+      Engine::Takes("--dt", "SECONDS", "how long a frame lasts", frame),
+      Engine::Takes("--log", "FILE", "writes a line for each turn", log),
+      Engine::Takes("--angles", "FILE", "plays these shots, in degrees from straight up", angles)};
+  if (!Engine::ReadCommandLine(options, count, words)) return 2;
+
+  try {
+    Engine::TestWorld world;
+    Engine::OpenContent();
+    Bot::Game game(frame);
+    if (!log.empty()) game.WriteTo(log);
+    if (!angles.empty()) game.PlayAngles(angles);
+    const auto start = std::chrono::steady_clock::now();
+    Bot::Result all;
+    std::printf("%6s %6s %6s %8s %8s\n", "level", "games", "won", "shots", "longest");
+    for (const std::string& level : levels == "all" ? Bot::Game::AllLevels() : std::vector{levels}) {
+      Bot::Result result;
+      for (int run = 0; run < runs; ++run) result += game.Play(level, seed < 0 ? -1 : seed + run, shots);
+      std::printf("%6s %6d %5d%% %8.1f %7.1fs\n", level.c_str(), result.games,
+                  100 * result.won / std::max(1, result.games),
+                  double(result.shots) / std::max(1, result.games), result.longestTurn);
+      std::fflush(stdout);
+      all += result;
+    }
+    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+    std::printf("%d shots in %.1f s; %d turns disagree with a plain flood fill; %d errors logged\n",
+                all.shots, took.count(), all.disagreements, all.errors);
+    return all.disagreements || all.errors || all.stuck ? 1 : 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}
