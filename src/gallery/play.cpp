@@ -7,10 +7,10 @@ namespace Gallery {
 
 using namespace QIV::Gameplay;
 
-class LevelPage : public Engine::Behaviour {
+class PlayPage : public Engine::Behaviour {
  public:
-  static void Describe(Engine::Description<LevelPage>& d) {
-    d.Base<Behaviour>().Fields<&LevelPage::service, &LevelPage::level, &LevelPage::settings>();
+  static void Describe(Engine::Description<PlayPage>& d) {
+    d.Base<Behaviour>().Fields<&PlayPage::service, &PlayPage::level, &PlayPage::settings>();
   }
   void Started() override {
     Vexo::TimeManager::Instance();
@@ -44,6 +44,6 @@ class LevelPage : public Engine::Behaviour {
   float aimed = 0, degrees = 0;
 };
 
-static const Engine::Registered<LevelPage> registered;
+static const Engine::Registered<PlayPage> registered;
 
 }  // namespace Gallery
