@@ -46,7 +46,9 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::IEventInput {
     float SingleInputHorizontalMoveDelta() const override { return 0; }
     float SingleInputVerticalMoveDelta() const override { return 0; }
     float DualInputHorizontalMoveDelta() const override { return 0; }
+    const std::vector<Engine::UIHit>& InputRaycastResults() const override { return nothing; }
     Engine::Vec3 at;
+    std::vector<Engine::UIHit> nothing;
   };
   void Tell(Vexo::Input::Gesture& gesture, Engine::Vec3 at, int fingers) {
     touches = fingers;

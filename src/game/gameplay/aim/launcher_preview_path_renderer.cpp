@@ -14,8 +14,9 @@ void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPa
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&L::inputNotAllowed, &L::borderLayer, &L::bubbleOnRackLayer, &L::bubbleBarrierLayer,
               &L::layersToDetectCollisionsIn, &L::aimLineConfiguration, &L::aimLineSegmentList,
-              &L::tailLength, &L::currentMaxBounceLineLength, &L::lineDrawingBorderHeightInPercent,
-              &L::bubbleOffset, &L::width, &L::normalBubbleMaxBounceAmount>();
+              &L::startOffset, &L::tailLength, &L::currentMaxBounceLineLength,
+              &L::lineDrawingBorderHeightInPercent, &L::bubbleOffset, &L::width,
+              &L::normalBubbleMaxBounceAmount>();
 }
 
 void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Camera* camera) {
@@ -75,7 +76,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
 
   if (currentPreviewPoints.empty()) {
     const bool fromBelow = launcher->CurrentInputStartPosition() == Launcher::InputPositionState::Bottom;
-    currentPreviewPoints.emplace_back(from + direction * (bubble.Radius() - (fromBelow ? tailLength : 0)), 0);
+    currentPreviewPoints.emplace_back(from + direction * (startOffset - (fromBelow ? tailLength : 0)), 0);
   }
   const Ending end = EndOf(hit, from, direction);
   currentPreviewPoints.push_back(end.point);

@@ -59,7 +59,8 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   Engine::LayerMask layersToDetectCollisionsIn;
   Engine::Asset<AimLineConfiguration> aimLineConfiguration;
   std::vector<Engine::Ref<com::kvib::qiv::view::AimLineSegmentView>> aimLineSegmentList;
-  float tailLength = 1;  // behind the bubble when it is aimed from below
+  float startOffset = 1.05f;  // from the middle of the bubble
+  float tailLength = 1;       // behind the bubble when it is aimed from below
   float currentMaxBounceLineLength = 4;
   float lineDrawingBorderHeightInPercent = 80;  // of half the screen's height
   float bubbleOffset = 0.3f;                    // the line ends so much before what it hits
