@@ -146,7 +146,7 @@ class Launcher : public Vexo::SceneBehaviour,
   float launchStrength = 3, fadeoutSpeed = 1;
   bool useSolidLine = true;
 
-  Vexo::Input::IEventInput* inputHandler = nullptr;
+  Engine::Ref<Vexo::Input::IEventInput> inputHandler;
   IHopperForLauncher* hopper = nullptr;
   IRackForLauncher* rack = nullptr;
   IGameplayService* gameplayService = nullptr;

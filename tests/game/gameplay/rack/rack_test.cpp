@@ -125,6 +125,7 @@ TEST(Rack, PlaysWithoutAllocating) {
   LevelForTests level;
   auto play = [&] {
     Engine::Random::Rules().Seed(3);
+    Engine::Random::Looks().Seed(3);  // bubbles fall for different times
     level.Start({"11223344112", " 2233441122", "33441122334", " 4411223344"});
     const auto before = Engine::Memory::Allocations();
     for (int i = 0; i < 20; ++i) {

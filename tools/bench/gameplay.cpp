@@ -1,0 +1,69 @@
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/scene/template.h"
+#include "game/core/time.h"
+#include "game/debug/robot_player.h"
+
+namespace {
+
+using namespace QIV::Gameplay;
+
+/// Level 3 from the same seed each time, with the shots of a robot.
+class Play {
+ public:
+  Play() {
+    level.Initialize(hand);
+    data = Engine::Load<LevelData>("Levels/3");
+    data->SetSeeds(3, {31});
+  }
+  void Start() {
+    Engine::Random::Looks().Seed(1);
+    level.StartLevel(data, GameplayMode::Standard);
+    Wait();
+  }
+  void Shoot(int times) {
+    for (int i = 0; i < times && level.State() == GameplayService::States::Playing; ++i) {
+      player.Shoot(player.Choose().degrees);
+      Wait();
+    }
+  }
+
+ private:
+  static GameplayService& Load() {
+    Engine::OpenContent();
+    Vexo::TimeManager::Instance();
+    return Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
+  }
+  void Wait() {
+    do Engine::StepFrame(1 / 60.);
+    while (!player.Ready() && level.State() == GameplayService::States::Playing);
+  }
+  QIV::Debug::RobotHand hand;
+  GameplayService& level = Load();
+  QIV::Debug::RobotPlayer player{level, hand};
+  Engine::Asset<LevelData> data;
+};
+
+const Bench::Figure shots("30 shots at a rack, with all that follows", "ms", Bench::AtMost(1000), [] {
+  Play play;
+  play.Start();
+  return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;
+});
+
+const Bench::Figure frame("a frame of a full rack at rest", "us", Bench::AtMost(1000), [] {
+  Play play;
+  play.Start();
+  return Bench::Microseconds(600, [] { Engine::StepFrame(1 / 60.); });
+});
+
+const Bench::Figure heap("heap calls of a level's turns after a first level", "", Bench::AtMost(0), [] {
+  Play play;
+  for (int warm = 0; warm < 2; ++warm) play.Start(), play.Shoot(50);
+  play.Start();
+  const std::uint64_t before = Engine::Memory::Allocations();
+  play.Shoot(50);
+  return double(Engine::Memory::Allocations() - before);
+});
+
+}  // namespace
