@@ -147,7 +147,8 @@ class Description {
   }
   template <auto M, class R, class C, class A>
   static void Fill(Operation& o, R (C::*)(A)) {
-    using Value = std::remove_cvref_t<A>;
+    using Plain = std::remove_cvref_t<A>;
+    using Value = std::conditional_t<std::is_same_v<Plain, std::string_view>, std::string, Plain>;
     o.argument = &TypeOf<Value>();
     o.call = [](void* object, const void* value) { (Self(object)->*M)(*static_cast<const Value*>(value)); };
   }

@@ -26,6 +26,11 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
       if (row[i] == '#' && alone) break;  // a remark; "#ff8800" is a colour
       Pair pair;
       const std::size_t start = i;
+      if (row[i] == '"' && start != indent) {  // - "one of several texts"
+        pair.value = Value(row, i, number);
+        line.pairs.push_back(pair);
+        continue;
+      }
       while (i < row.size() && row[i] != ' ' && row[i] != '=') ++i;
       if (i < row.size() && row[i] == '=') {
         pair.key = row.substr(start, i - start);

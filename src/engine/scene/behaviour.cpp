@@ -18,7 +18,7 @@ void Behaviour::SetEnabled(bool value) {
 
 void Behaviour::Refresh() {
   if (!created) return;  // its first activation comes to it
-  if (!object->active) Routines::Running().StopAll(*this);
+  if (!object->active && std::exchange(hosting, false)) Routines::Running().StopAll(*this);
   const bool now = object->active && enabled;
   if (now == on) return;
   on = now;
@@ -32,6 +32,7 @@ RoutineHandle Behaviour::StartRoutine(Routine routine) {
     Log::Error(Where() + ": a routine was started on an inactive object");
     return {};
   }
+  hosting = true;
   return Routines::Running().Start(*this, std::move(routine));
 }
 void Behaviour::StopRoutine(RoutineHandle handle) { Routines::Running().Stop(handle); }

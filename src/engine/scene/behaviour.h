@@ -66,7 +66,9 @@ class Behaviour : public Tracked {
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;
-  bool enabled = true, on = false, created = false, started = false, aboutToStart = false;
+  bool enabled = true, on = false, created = false, started = false;
+  bool aboutToStart = false;
+  bool hosting = false;  // may have routines
 };
 
 }  // namespace Engine

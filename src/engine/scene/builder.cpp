@@ -170,9 +170,10 @@ void Builder::SetOwnField(SceneObject& object, const Tree::Pair& pair, int numbe
 // What the next words of content are about.
 struct Builder::Focus {
   SceneObject& object;
-  bool copy;             // it has its parts already: they are changed, and what is new says so
-  Part* part = nullptr;  // none: the object itself
-  bool unknown = false;  // a part whose class is a mistake
+  bool copy;                        // it has its parts already: they are changed, and what is new says so
+  Part* part = nullptr;             // none: the object itself
+  const ClassInfo* info = nullptr;  // of the part
+  bool unknown = false;             // a part whose class is a mistake
   std::vector<std::string_view> own = {};  // fields of the object itself
 
   Tree::Line& Line(int number) const {
@@ -192,6 +193,9 @@ void Builder::Change(SceneObject& object, bool copy, const std::vector<Tree::Pai
     if (children) {
       Try([&] {
         if (part || below.head.empty()) tree.Fail(below.number, "this belongs above the children");
+        if (focus.info && focus.info->FindField(below.head))
+          tree.Fail(below.number, Quoted(below.head) + " belongs below a line that begins with +" +
+                                      std::string(focus.info->name));
         Child(object, copy, below);
       });
       continue;
@@ -209,6 +213,7 @@ void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
     focus.unknown = true;
     Behaviour& behaviour = Named(focus.object, focus.copy, pair.value.substr(1), number);
     focus.part = &parts.emplace_back(Part{&behaviour, {{number, {}, {}, {}}}});
+    focus.info = &behaviour.Class();
     focus.unknown = false;
   } else if (focus.unknown) {
     return;

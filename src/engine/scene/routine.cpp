@@ -115,7 +115,15 @@ void Routines::Step(bool endOfFrame) {
       case Wait::EndOfFrame: due = endOfFrame; break;
       case Wait::Time: due = !endOfFrame && Frame::Time() >= e->until; break;
       case Wait::Condition:
-        if (!endOfFrame) Guarded(nullptr, [&] { due = e->test(e->condition); });
+        if (endOfFrame) break;
+        try {
+          due = e->test(e->condition);
+        } catch (...) {
+          Entry* const failed = Find(order[k]);  // entries may have moved meanwhile
+          if (!failed) break;
+          failed->frame.promise().unhandled_exception();
+          End(order[k].index);
+        }
         break;
       case Wait::Other: break;  // the other one resumes or ends it
     }

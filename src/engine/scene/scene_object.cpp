@@ -5,11 +5,20 @@
 namespace Engine {
 
 void SceneObject::Describe(Description<SceneObject>& d) {
-  d.Fields<&SceneObject::name, &SceneObject::tag, &SceneObject::layer>()
+  d.Fields<&SceneObject::tag, &SceneObject::layer>()
       .Part<&Transform::OwnPosition>("pos")
       .Part<&Transform::OwnAngles>("turn")
       .Part<&Transform::OwnScale>("scale")
+      .Word<&SceneObject::ReadScale>("scale")
       .Changed<&SceneObject::PlaceChanged>();
+}
+
+// "2", or "2,1,1"
+void SceneObject::ReadScale(std::string_view text, const ReadContext& c) {
+  if (text.find(',') != text.npos) return ReadValue(transform.scale, text, c);
+  float all = 1;
+  ReadValue(all, text, c);
+  transform.scale = Vec3(all);
 }
 
 void SceneObject::PlaceChanged() { transform.SetLocalAngles(transform.angles); }

@@ -112,6 +112,7 @@ class SceneObject : public Tracked {
   friend class Copier;
   friend class Builder;
   void PlaceChanged();
+  void ReadScale(std::string_view text, const ReadContext& c);
   void RefreshActive();
   void CollectChanges(bool parentActive);
   std::vector<std::unique_ptr<SceneObject>>& Siblings();

@@ -27,7 +27,7 @@ class Copier {
     void *from, *to;
   };
   std::unique_ptr<SceneObject> Clone(const SceneObject& from) {
-    auto o = std::make_unique<SceneObject>();
+    auto o = std::make_unique<SceneObject>(from.name);
     o->activeSelf = from.activeSelf;
     Note(ClassOf<SceneObject>(), from, *o);
     o->behaviours.reserve(from.behaviours.size());

@@ -114,6 +114,40 @@ TEST_F(Life, ObjectsMayEndThemselvesAndEachOther) {
   EXPECT_EQ(Said(), "aU aL ");
 }
 
+// What one has changed in its surroundings is back before its successor looks at them.
+TEST_F(Life, OneIsReplacedInOneCall) {
+  SceneObject& first = world.Make("first");
+  first.Add<Spy>().mark = "a";
+  Frame(), Said();
+  Destroy(&first);
+  SceneObject& second = world.Make("second");
+  second.SetActive(false);
+  second.Add<Spy>().mark = "b";
+  second.SetActive(true);
+  EXPECT_EQ(Said(), "aD aX bC bE ");
+  Frame();
+  EXPECT_EQ(Said(), "bS bU bL ");
+}
+
+// As a screen that gives its bubbles back to their pool.
+TEST_F(Life, ChildrenMayLeaveWhileTheirParentGoes) {
+  struct Saver : Behaviour {
+    static void Describe(Description<Saver>& d) { d.Base<Behaviour>(); }
+    void Destroyed() override { Object().Child("saved")->SetParent(nullptr); }
+  };
+  SceneObject& screen = world.Make("screen");
+  world.Make("first", &screen).Add<Spy>().mark = "a";
+  SceneObject& saved = world.Make("saved", &screen);
+  saved.Add<Spy>().mark = "s";
+  screen.Add<Saver>();
+  world.Make("last", &screen).Add<Spy>().mark = "z";
+  Frame(), Said();
+  Destroy(&screen);
+  EXPECT_EQ(Said(), "aD sD zD sE aX zX ");
+  Frame();
+  EXPECT_TRUE(saved.Active());
+}
+
 TEST_F(Life, EarlyClassesComeFirstAndAThrowEndsOnlyItsCallback) {
   Log::Quiet(true);
   SceneObject& o = world.Make("o");

@@ -10,6 +10,8 @@
 #include "engine/base/memory.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
 
 namespace Engine {
 namespace {
@@ -140,14 +142,28 @@ TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {
 }
 
 TEST_F(Scenes, LeaveNothingBehind) {
-  Assets::AddText({{"Prop.tree", "Prop +Actor\n  Part +Actor partner=..\n"},
-                   {"Island.tree", "Island +Actor prop=Prop partner=/Hut\nHut from=Prop\n"}});
+  const std::map<std::string, std::string> files{
+      {"Prop", "Prop +Actor\n  Part +Actor partner=..\n"},
+      {"Island", "Island +Actor prop=Prop partner=/Hut\nHut from=Prop\n"}};
+  BundleWriter writer;
+  for (auto& [path, text] : files)
+    writer.Add(path, path + ".tree", AssetKind::Text, std::as_bytes(std::span(text.data(), text.size())));
+  const std::string file = Files::DataFolder() + "/island";
+  ASSERT_TRUE(writer.Write(file));
+  const std::string hash = Crypto::Hex(Crypto::Sha256(*Files::Read(file))).substr(0, 32);
   std::size_t level = 0;
   for (int i = 0; i < 50; ++i) {
-    LoadScene("Island");
+    const BundleOpening bundle = Bundle::Open(file, hash);
     Frame();
-    LoadScene("Second");
+    ASSERT_TRUE(bundle.Get());
+    SceneLoad load = LoadSceneInBackground("Island", SceneMode::Add);
+    load.Release();
+    for (int frames = 0; !load.Done() && frames < 100; ++frames) Frame();
+    EXPECT_TRUE(world.FindByName("Hut"));
+    UnloadScene("Island");
+    bundle.Get()->Close();
     Frame(), Frame();
+    EXPECT_FALSE(bundle.Get());
     out.clear();
     if (i == 4) level = Memory::HeapInUse();
   }

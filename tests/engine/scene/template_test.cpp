@@ -93,7 +93,7 @@ Dialog off tag=Screen +Picture colour=#ff800080
     first name=one prices=[1 2]
       counts Warm=5 Plain=6
     rows
-      - name=two
+      - name="two and more"
       - name=three prices=[3]
   Panel +Picture
     shows=7
@@ -170,6 +170,8 @@ TEST_F(Templates, TellWhereAMistakeIs) {
       {"A\n  B from=ui/Button\n    Lable off\n",
        "3: B has no child \"Lable\"; a new one stands after \"new\""},
       {"A\n  B\n  +Picture\n", "3: this belongs above the children"},
+      {"A +Dialog\n  first name=one\n", "2: \"first\" belongs below a line that begins with +Dialog"},
+      {"A name=B\n", "1: SceneObject has no field \"name\""},
       {"A\n  B/C\n", "2: an object's name expected, not \"B/C\""},
   };
   for (auto& c : cases) {
