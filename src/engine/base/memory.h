@@ -8,7 +8,8 @@ namespace Engine::Memory {
 std::size_t HeapInUse();
 /// Gives free pages back to the system.
 void Trim();
-/// All allocations of the process so far; 0 in programs that are not linked with the counter.
+/// How often this thread has asked so far: workers save files beside the frame. 0 in programs that are not
+/// linked with the counter.
 std::uint64_t Allocations();
 
 }  // namespace Engine::Memory

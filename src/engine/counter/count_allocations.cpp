@@ -1,23 +1,22 @@
 // Linked into tests and the gallery alone: counts what asks the heap.
-#include <atomic>
 #include <cstdlib>
 #include <new>
 
 #include "engine/base/memory.h"
 
-static constinit std::atomic<std::uint64_t> allocations = 0;
+static constinit thread_local std::uint64_t allocations = 0;
 
 namespace Engine::Memory {
-std::uint64_t Allocations() { return allocations.load(std::memory_order_relaxed); }
+std::uint64_t Allocations() { return allocations; }
 }  // namespace Engine::Memory
 
 [[gnu::noinline]] void* operator new(std::size_t size) {
-  allocations.fetch_add(1, std::memory_order_relaxed);
+  ++allocations;
   if (void* p = std::malloc(size ? size : 1)) return p;
   throw std::bad_alloc();
 }
 [[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-  allocations.fetch_add(1, std::memory_order_relaxed);
+  ++allocations;
   return std::malloc(size ? size : 1);
 }
 [[gnu::noinline]] void operator delete(void* p) noexcept { std::free(p); }
