@@ -25,6 +25,7 @@ void UIService::Describe(Engine::Description<UIService>& d) {
 void UIService::Initialize() {
   overlayPool->Initialize();
   maskPool->Initialize();
+  ServiceLocator::SetLetterBox(this);
   if (Input::IEventInput* input = ServiceLocator::GetInputService())
     input->OnBackButtonPressed().RegisterListener(Engine::Listen<&UIService::BackButtonPressed>(this));
 }

@@ -4,6 +4,7 @@
 //
 // The first popup lies at sorting order 20, the next at 30, each with its backdrop directly below.
 #pragma once
+#include "game/core/i_loading_screen.h"
 #include "game/core/ordered_list.h"
 #include "game/ui/template_configuration.h"
 #include "game/ui/ui_container.h"
@@ -11,7 +12,7 @@
 
 namespace Vexo {
 
-class UIService : public SceneBehaviour {
+class UIService : public SceneBehaviour, public ILetterBox {
  public:
   static void Describe(Engine::Description<UIService>& d);
 
@@ -52,8 +53,8 @@ class UIService : public SceneBehaviour {
   int GetHighestLayer(UIType uiType);
 
   /// Bars instead of the main screen.
-  void ShowLetterBox();
-  void HideLetterBox();
+  void ShowLetterBox() override;
+  void HideLetterBox() override;
   bool IsInLetterboxMode() const { return isInLetterboxMode; }
   void BackButtonPressed();
 

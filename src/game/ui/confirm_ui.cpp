@@ -1,0 +1,216 @@
+#include "game/ui/confirm_ui.h"
+
+#include <cmath>
+
+#include "engine/app/app.h"
+#include "engine/text/terms.h"
+#include "game/core/audio_service.h"
+#include "game/core/time.h"
+#include "game/ui/sprite_configuration.h"
+
+using Engine::Terms;
+
+namespace QIV {
+
+static const Engine::Registered<ConfirmUI, ConfirmUI2Buttons, OfflineNoticeUI, ConfirmUIPool> registered;
+
+namespace {
+void PlayButtonSound() { Vexo::Audio::PlaySound("UISelect"); }
+}  // namespace
+
+void ConfirmUI::Describe(Engine::Description<ConfirmUI>& d) {
+  d.Base<UIContainer>()
+      .Fields<&ConfirmUI::headlineText, &ConfirmUI::headlineHolder, &ConfirmUI::text, &ConfirmUI::textHolder,
+              &ConfirmUI::timer, &ConfirmUI::timerHolder, &ConfirmUI::confirmButton,
+              &ConfirmUI::confirmButtonText, &ConfirmUI::cancelButton, &ConfirmUI::centralImageToShow>();
+}
+
+EventList<SoftNotificationOptIn>& ConfirmUI::OnSoftNotificationOptIn() {
+  struct Answers {
+    EventList<SoftNotificationOptIn> list;
+  };
+  return Engine::State::Part<Answers>().list;
+}
+
+void ConfirmUI::Created() {
+  UIContainer::Created();
+  confirmButton->OnClick.Add(Engine::Listen<&ConfirmUI::OnConfirm>(this));
+  cancelButton->OnClick.Add(Engine::Listen<&ConfirmUI::OnCancel>(this));
+}
+
+void ConfirmUI::Show(std::string_view headLine, std::string_view body, Callback onConfirm, Callback onCancel,
+                     bool confirmOnly) {
+  ShowConfirmUI(headLine, body, nullptr, std::move(onConfirm), std::move(onCancel), confirmOnly);
+}
+
+void ConfirmUI::Show(std::string_view headLine, float seconds, const StringBuilder& body, Callback onConfirm,
+                     Callback onCancel, bool confirmOnly) {
+  EndClosing();
+  showTimer = true;
+  timerHolder->SetActive(true);
+  time = std::trunc(seconds);
+  oldDisplayedTimerNumber = -1;
+  ShowConfirmUI(headLine, {}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly);
+}
+
+void ConfirmUI::Show(std::string_view headLine, const StringBuilder& body, Callback onConfirm,
+                     Callback onCancel, bool confirmOnly, std::string_view okButtonText) {
+  ShowConfirmUI(headLine, {}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly, okButtonText);
+}
+
+void ConfirmUI::Show(std::string_view headLine, std::string_view body, std::string_view buttonText,
+                     Callback onConfirm, Callback onCancel, bool confirmOnly) {
+  ShowConfirmUI(headLine, body, nullptr, std::move(onConfirm), std::move(onCancel), confirmOnly, buttonText);
+}
+
+void ConfirmUI::Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image,
+                     std::string_view body, Callback onConfirm, Callback onCancel, bool confirmOnly) {
+  EndClosing();
+  ShowImage(image);
+  ShowConfirmUI(headLine, body, nullptr, std::move(onConfirm), std::move(onCancel), confirmOnly);
+}
+
+void ConfirmUI::ShowItemLimitReached(ItemType item, Callback onConfirm, Callback onCancel, bool confirmOnly) {
+  EndClosing();
+  itemLimitStringBuilder.OverwriteWithFormat(Terms::Get("Reward/LimitReachedMessage"),
+                                             std::string_view(ItemTypeStringExtension::ToTranslation(item)));
+  if (const auto pictures = SpriteConfiguration::Instance()) ShowImage(pictures->GetItemSprite(item));
+  ShowConfirmUI(Terms::Get("Reward/LimitReachedHeadline"), {}, &itemLimitStringBuilder, std::move(onConfirm),
+                std::move(onCancel), confirmOnly);
+}
+
+void ConfirmUI::ShowCloseApplicationDialog() {
+  Show(Terms::Get("Misc/QuitDialogHeadline"), Terms::Get("Misc/QuitDialogMessage"),
+       [](ConfirmUI&) { Engine::App::Quit(); });
+}
+
+void ConfirmUI::ShowRegisterNotificationDialog(OptInCallback callback) {
+  ShowNotificationPrompt(Terms::Get("Notifications/AskForNotification"),
+                         Terms::Get("Notifications/AskForNotificationText"), std::move(callback));
+}
+
+void ConfirmUI::ShowGenericRegisterForPushNotifDialog(OptInCallback callback) {
+  ShowNotificationPrompt(Terms::Get("Notifications/PermissionDialogTitle"),
+                         Terms::Get("Notifications/PermissionDialogText"), std::move(callback));
+}
+
+void ConfirmUI::ShowNotificationPrompt(std::string_view headLine, std::string_view body,
+                                       OptInCallback callback) {
+  const auto answer = [callback = std::move(callback)](bool accepted) {
+    return [callback, accepted](ConfirmUI& dialog) {
+      const auto choice = accepted ? SoftNotificationOptIn::softOptIn : SoftNotificationOptIn::softOptOut;
+      OnSoftNotificationOptIn().CallListeners(choice);
+      if (callback) callback(accepted, choice);
+      dialog.Close();
+    };
+  };
+  Show(headLine, body, answer(true), answer(false));
+}
+
+void ConfirmUI::ShowConfirmUI(std::string_view headLine, std::optional<std::string_view> body,
+                              const StringBuilder* stringBuilder, Callback onConfirm, Callback onCancel,
+                              bool confirmOnly, std::optional<std::string_view> okButtonText) {
+  EndClosing();
+  if (!showTimer && timerHolder) timerHolder->SetActive(false);
+  if (headlineHolder) {
+    headlineHolder->SetActive(!headLine.empty());
+    if (!headLine.empty()) headlineText->Set(headLine);
+  }
+  if (textHolder && text) {
+    if (stringBuilder)
+      stringBuilder->Draw(*text);
+    else if (body)
+      text->Set(*body);
+    textHolder->SetActive(stringBuilder || body);
+  }
+  if (confirmButtonText) {
+    if (okButtonText)
+      confirmButtonText->Set(*okButtonText);
+    else
+      confirmButtonText->SetKey("Misc/Ok");
+  }
+  cancelButton->Object().SetActive(onCancel || (onConfirm && !confirmOnly));
+  confirm = std::move(onConfirm);
+  cancel = std::move(onCancel);
+  Show();
+}
+
+// The callbacks are copied, since closing clears them.
+
+void ConfirmUI::OnConfirm() {
+  if (!confirm) return Close();
+  const Callback callback = confirm;
+  callback(*this);
+  PlayButtonSound();
+}
+
+void ConfirmUI::OnCancel() {
+  if (!cancel) return Close();
+  const Callback callback = cancel;
+  callback(*this);
+}
+
+void ConfirmUI::Close() {
+  PlayButtonSound();
+  UIContainer::Close();
+}
+
+void ConfirmUI::Closed() {
+  Clear();
+  UIContainer::Closed();
+}
+
+void ConfirmUI::Clear() {
+  confirm = cancel = {};
+  cancelButton->Object().SetActive(true);
+  showTimer = false;
+  time = 0;
+  if (centralImageToShow) ShowImage(nullptr);
+}
+
+void ConfirmUI::ShowImage(const Engine::Asset<Engine::Sprite>& image) {
+  centralImageToShow->SetSprite(image);
+  centralImageToShow->Object().SetActive(bool(image));
+}
+
+void ConfirmUI::Update() {
+  if (time <= 0) return;
+  time -= Vexo::Time::GamePlay::DeltaTime();
+  const int number = std::max(static_cast<int>(std::floor(time)), 0);
+  if (number < oldDisplayedTimerNumber) Vexo::Audio::PlaySound("DesperateBuyCounter");
+  timeStringBuilder.Overwrite(number).Draw(*timer);
+  oldDisplayedTimerNumber = number;
+}
+
+void ConfirmUI2Buttons::Describe(Engine::Description<ConfirmUI2Buttons>& d) {
+  d.Base<ConfirmUI>().Fields<&ConfirmUI2Buttons::cancelButtonText>();
+}
+
+void ConfirmUI2Buttons::Show(std::string_view headLine, std::string_view confirmLabel,
+                             std::string_view cancelLabel, std::string_view body, Callback onConfirm,
+                             Callback onCancel) {
+  if (cancelButtonText) cancelButtonText->Set(cancelLabel);
+  ConfirmUI::Show(headLine, body, confirmLabel, std::move(onConfirm), std::move(onCancel), false);
+}
+
+void OfflineNoticeUI::ShowOfflineNotice() {
+  Show(Terms::Get("Error/OfflineMessageTitle"), Terms::Get("Error/OfflineMessageText"));
+}
+
+void OfflineNoticeUI::ShowOfflineNotice(Callback confirm) {
+  Show(Terms::Get("Error/OfflineMessageTitle"), Terms::Get("Error/OfflineMessageText"), std::move(confirm),
+       {}, true);
+}
+
+void OfflineNoticeUI::ShowGoogleOfflineNotice() {
+  Show(Terms::Get("Error/OfflineMessageTitle"), Terms::Get("Error/GoogleOfflineMessageText"));
+}
+
+}  // namespace QIV
+
+static const Engine::Registered<UpdateAppUI> registered;
+
+void UpdateAppUI::Show() {
+  ConfirmUI::Show();
+  graphicRaycaster->SetEnabled(true);
+}

@@ -1,0 +1,123 @@
+// The dialog that tells the player something, or asks for a yes or no.
+//
+//   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
+//   dialog.Show("Sell the tree?", "It was a gift.", [this](ConfirmUI& d) { Sell(); d.Close(); });
+//
+// Without callbacks its one button closes it. A callback that is given closes the dialog itself. The back key
+// closes it and calls nobody.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "engine/ui/control.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/item_type.h"
+#include "game/core/pool.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV {
+
+/// What the player said about notifications, before the device asks.
+enum class SoftNotificationOptIn { unintialized, notYetAsked, softOptIn, softOptOut };
+Engine::Enum<SoftNotificationOptIn::unintialized, SoftNotificationOptIn::notYetAsked,
+             SoftNotificationOptIn::softOptIn, SoftNotificationOptIn::softOptOut>
+    Names(SoftNotificationOptIn);
+
+class ConfirmUI : public UI::UIContainer {
+ public:
+  using Callback = std::function<void(ConfirmUI&)>;
+  using OptInCallback = std::function<void(bool accepted, SoftNotificationOptIn choice)>;
+  using StringBuilder = Vexo::GCFree::Strings::StringBuilder;
+  static void Describe(Engine::Description<ConfirmUI>& d);
+
+  /// `confirmOnly` leaves out the second button, unless it has a callback.
+  using UIContainer::Show;
+  void Show(std::string_view headLine, std::string_view text, Callback confirm = {}, Callback cancel = {},
+            bool confirmOnly = false);
+  /// Counts down whole seconds, and does nothing at the end.
+  void Show(std::string_view headLine, float time, const StringBuilder& text, Callback confirm,
+            Callback cancel, bool confirmOnly);
+  void Show(std::string_view headLine, const StringBuilder& text, Callback confirm, Callback cancel,
+            bool confirmOnly, std::string_view okButtonText);
+  void Show(std::string_view headLine, std::string_view text, std::string_view buttonText, Callback confirm,
+            Callback cancel, bool confirmOnly);
+  void Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image, std::string_view text,
+            Callback confirm, Callback cancel, bool confirmOnly);
+  void ShowItemLimitReached(ItemType item, Callback confirm, Callback cancel, bool confirmOnly);
+  /// Whether to leave the game.
+  void ShowCloseApplicationDialog();
+  /// Whether the game may send notifications.
+  void ShowRegisterNotificationDialog(OptInCallback onUserActionCallback);
+  void ShowGenericRegisterForPushNotifDialog(OptInCallback onUserActionCallback);
+  /// Hears every answer to these two, before the caller does: the player's record keeps it, and a yes
+  /// registers the device.
+  static EventList<SoftNotificationOptIn>& OnSoftNotificationOptIn();
+
+  /// What all of them end in.
+  void ShowConfirmUI(std::string_view headLine, std::optional<std::string_view> text,
+                     const StringBuilder* stringBuilder, Callback confirm, Callback cancel, bool confirmOnly,
+                     std::optional<std::string_view> okButtonText = {});
+
+  void Close() override;
+  void Created() override;
+  void Update() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  void ShowNotificationPrompt(std::string_view headLine, std::string_view text, OptInCallback callback);
+  void ShowImage(const Engine::Asset<Engine::Sprite>& image);
+  void Clear();
+  void OnConfirm();
+  void OnCancel();
+
+  Engine::Ref<Engine::Text> headlineText, text, timer, confirmButtonText;
+  Engine::Ref<Engine::SceneObject> headlineHolder, textHolder, timerHolder;
+  Engine::Ref<Engine::Button> confirmButton, cancelButton;
+  Engine::Ref<Engine::Image> centralImageToShow;
+  StringBuilder timeStringBuilder{2}, itemLimitStringBuilder{100};
+  Callback confirm, cancel;
+  int oldDisplayedTimerNumber = -1;
+  float time = 0;
+  bool showTimer = false;
+};
+
+/// Names both of its buttons.
+class ConfirmUI2Buttons : public ConfirmUI {
+ public:
+  static void Describe(Engine::Description<ConfirmUI2Buttons>& d);
+  using ConfirmUI::Show;
+  void Show(std::string_view headLine, std::string_view confirmButtonText, std::string_view cancelButtonText,
+            std::string_view text, Callback confirm, Callback cancel);
+
+ private:
+  Engine::Ref<Engine::Text> cancelButtonText;
+};
+
+/// Tells that the device is offline.
+class OfflineNoticeUI : public ConfirmUI {
+ public:
+  static void Describe(Engine::Description<OfflineNoticeUI>& d) { d.Base<ConfirmUI>(); }
+  void ShowOfflineNotice();
+  void ShowOfflineNotice(Callback confirm);
+  void ShowGoogleOfflineNotice();
+};
+
+class ConfirmUIPool : public Vexo::PoolSystem::ScenePool<ConfirmUI> {
+ public:
+  static void Describe(Engine::Description<ConfirmUIPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV
+
+/// Keeps the player from a game that is too old: only the update leads on.
+class UpdateAppUI : public QIV::ConfirmUI {
+ public:
+  static void Describe(Engine::Description<UpdateAppUI>& d) { d.Base<ConfirmUI>(); }
+  using ConfirmUI::Show;
+  void Show() override;
+  void BackButtonPressed() override {}
+};

@@ -1,0 +1,21 @@
+#include "game/ui/game_ui_service.h"
+
+namespace QIV {
+
+static const Engine::Registered<UIService> registered;
+
+void UIService::Describe(Engine::Description<UIService>& d) {
+  d.Base<Vexo::UIService>().Fields<&UIService::confirmUIPool>();
+}
+
+void UIService::Initialize() {
+  if (confirmUIPool) confirmUIPool->Initialize();
+  Vexo::UIService::Initialize();
+}
+
+Vexo::UIContainer* UIService::GetPooledUIContainer(const Engine::ClassInfo& type) {
+  const ConfirmUI* original = confirmUIPool ? confirmUIPool->Template() : nullptr;
+  return original && &original->Class() == &type ? &confirmUIPool->SpawnAsleep(uiRoot.Get()) : nullptr;
+}
+
+}  // namespace QIV

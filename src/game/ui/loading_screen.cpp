@@ -1,0 +1,131 @@
+#include "game/ui/loading_screen.h"
+
+#include "engine/scene/world.h"
+#include "game/core/duration.h"
+#include "game/core/service_locator.h"
+
+namespace Vexo {
+
+static const Engine::Registered<LoadingScreen> registered;
+
+namespace {
+struct Curtain {
+  LoadingScreen::States state = LoadingScreen::States::Idle;
+  std::vector<LoadingScreen::Action> callbacks;
+  int waitForFrames = -1;
+  EventList<> onShown{2};
+  Engine::Ref<Engine::Animator> animator;
+
+  Engine::Ref<Engine::SceneObject> spinner;
+  Duration spinnerTimeout{10};
+  LoadingScreen::Action onTimeout;
+};
+Curtain& Now() { return Engine::State::Part<Curtain>(); }
+}  // namespace
+
+void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
+  d.Base<SceneBehaviour>()
+      .Fields<&LoadingScreen::spinner>()
+      .Own<&LoadingScreen::animator>()
+      .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
+}
+
+void LoadingScreen::Created() {
+  Engine::World::Current().KeepForever(Object());
+  Now().state = States::Idle;
+  Now().spinner = spinner;
+  Now().animator = animator;
+  ServiceLocator::SetLoadingScreen(&view);
+}
+
+// The curtain.
+
+LoadingScreen::States LoadingScreen::State() { return Now().state; }
+EventList<>& LoadingScreen::OnShown() { return Now().onShown; }
+
+void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
+  Curtain& now = Now();
+  const bool first = now.callbacks.empty() && now.state != States::CallbackExecution;
+  const bool closed = now.state == States::CallbackExecution || now.state == States::Waiting;
+  if (closed && !callback) return;
+  if (first) now.waitForFrames = waitAfterCallbackExecution;
+  if (callback) now.callbacks.push_back(std::move(callback));
+  if (now.state == States::Waiting) now.state = States::CallbackExecution;
+  if (now.state != States::Idle && now.state != States::Hide) return;
+  now.state = States::Show;
+  if (now.animator) now.animator->Fire("Show");
+}
+
+void LoadingScreen::Show() {
+  if (State() == States::Idle || State() == States::Hide) Show({}, -1);
+}
+
+void LoadingScreen::Hide(int waitAfterCallbackExecution) {
+  if (State() != States::Idle && State() != States::Hide) Now().waitForFrames = waitAfterCallbackExecution;
+}
+
+void LoadingScreen::Hide() {
+  Curtain& now = Now();
+  if (now.state != States::Waiting) return;
+  now.state = States::Hide;
+  now.waitForFrames = -1;
+  if (now.animator) now.animator->Fire("Hide");
+}
+
+void LoadingScreen::OnShowDone() {
+  if (State() == States::Show) Now().state = States::CallbackExecution;
+}
+
+void LoadingScreen::OnHideDone() {
+  if (State() == States::Hide) Now().state = States::Idle;
+}
+
+void LoadingScreen::RunCallbacks() {
+  Curtain& now = Now();
+  now.onShown.CallListeners();
+  now.onShown.Clear();
+  now.state = States::Waiting;
+  for (const Action& callback : std::exchange(now.callbacks, {})) {
+    try {
+      callback();
+    } catch (...) {
+      Engine::Log::Exception(this);
+      now.waitForFrames = std::max(now.waitForFrames, 0);  // whoever was to open it may never come
+    }
+  }
+}
+
+void LoadingScreen::Update() {
+  Curtain& now = Now();
+  if (now.state == States::CallbackExecution)
+    RunCallbacks();
+  else if (now.state == States::Waiting && now.waitForFrames >= 0 && now.waitForFrames-- == 0)
+    Hide();
+
+  if (now.spinnerTimeout.JustEnded()) {
+    const Action onTimeout = std::move(now.onTimeout);
+    HideSpinner();  // first, since the action may start to wait anew
+    if (onTimeout) onTimeout();
+  }
+}
+
+// The spinner.
+
+void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
+  Curtain& now = Now();
+  now.onTimeout = std::move(onTimeout);
+  now.spinnerTimeout.SetDurationLength(timeout);
+  now.spinnerTimeout.Start();
+  if (now.spinner) now.spinner->SetActive(true);
+}
+
+void LoadingScreen::HideSpinner() {
+  Curtain& now = Now();
+  now.onTimeout = {};
+  now.spinnerTimeout.Reset(false);
+  if (now.spinner) now.spinner->SetActive(false);
+}
+
+bool LoadingScreen::IsSpinnerActive() { return Now().spinner && Now().spinner->Active(); }
+
+}  // namespace Vexo

@@ -1,0 +1,61 @@
+// The curtain behind which the game changes, and the spinner while somebody outside takes their time.
+//
+//   LoadingScreen::Show([this] { StartLevel(); });         opens again by itself
+//   LoadingScreen::Show([this] { LoadIsland(); }, -1);     … not before LoadingScreen::Hide(1)
+#pragma once
+#include <functional>
+
+#include "engine/animate/animator.h"
+#include "game/core/event_list.h"
+#include "game/core/i_loading_screen.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+/// One object in the first scene shows it and stays for good; everybody uses the class alone.
+class LoadingScreen : public SceneBehaviour {
+ public:
+  enum class States { Idle = 0, Show = 10, Waiting = 30, Hide = 40, CallbackExecution = 50 };
+  using Action = std::function<void()>;
+  static void Describe(Engine::Description<LoadingScreen>& d);
+
+  /// Closes the curtain, calls back behind it, and opens it so many frames later; -1: when Hide is called.
+  /// While it is closing anyway, the callback comes after those that wait already, and their frames count.
+  static void Show(Action callback, int waitAfterCallbackExecution = 1);
+  /// Closes it until Hide is called.
+  static void Show();
+  /// Opens it after so many frames, counted from when all callbacks have run.
+  static void Hide(int waitAfterCallbackExecution);
+  /// At once, if it is closed and nobody's callback waits.
+  static void Hide();
+
+  /// Called once, when the curtain is closed, and then forgotten.
+  static EventList<>& OnShown();
+  static States State();
+  static bool IsActive() { return State() != States::Idle; }
+
+  /// Turns until it is hidden. After so many seconds it gives up by itself, and then calls back.
+  static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
+  static void HideSpinner();
+  static bool IsSpinnerActive();
+  static bool IsLoadingScreenOrSpinnerActive() { return IsActive() || IsSpinnerActive(); }
+
+  void Created() override;
+  void Update() override;
+
+ private:
+  /// For those who stand below the screens.
+  struct View : Engine::Tracked, ILoadingScreen {
+    bool IsActive() const override { return LoadingScreen::IsActive(); }
+    bool IsSpinnerActive() const override { return LoadingScreen::IsSpinnerActive(); }
+  };
+  void RunCallbacks();
+  void OnShowDone();
+  void OnHideDone();
+
+  Engine::Ref<Engine::SceneObject> spinner;
+  Engine::Ref<Engine::Animator> animator;
+  View view;
+};
+
+}  // namespace Vexo

@@ -1,0 +1,62 @@
+// What the player sees while the game starts: a bar, and when something fails, what it was and a way to try
+// again.
+#pragma once
+#include <functional>
+
+#include "engine/animate/animator.h"
+#include "engine/ui/text.h"
+#include "engine/ui/value_controls.h"
+#include "game/core/loading_screen_progress_part.h"
+#include "game/util/string_builder.h"
+
+namespace Vexo {
+
+struct LoadingScreenProgressPartSettings {
+  static void Describe(Engine::Description<LoadingScreenProgressPartSettings>& d);
+  float progressInfluence = 1;  // its share of the bar
+  Engine::Ref<LoadingScreenProgressPart> loadingScreenProgressPart;
+};
+
+/// Covers the screen from the first frame on. One object in the first scene shows it; everybody uses the
+/// class.
+class LoadingScreenProgress : public SceneBehaviour {
+ public:
+  enum class States {
+    Idle = 0,
+    Show = 10,
+    Progressing = 30,
+    Hide = 40,
+    CallbackExecution = 50,
+    ErrorHandling = 60
+  };
+  using Parts = std::vector<LoadingScreenProgressPartSettings>;
+  static void Describe(Engine::Description<LoadingScreenProgress>& d);
+
+  /// Runs the parts one after the other, then calls back behind the screen, and goes. Throws unless their
+  /// shares add up to 1.
+  static void Show(std::function<void()> callback, const Parts& progress);
+  static States State();
+  static bool IsActive() { return State() != States::Idle; }
+
+  /// From the button: all that failed start again.
+  void Retry();
+
+  void Created() override;
+  void Update() override;
+
+ private:
+  void Progress();
+  void ShowProgress(float part);
+  void ShowError(const LoadingScreenProgressPart* failed);
+  void Finish();
+  void OnShowDone();
+  void OnHideDone();
+
+  Engine::Ref<Engine::Slider> progressBar;
+  Engine::Ref<Engine::Text> progressAmount, statusText;
+  Engine::Ref<Engine::SceneObject> statusTextContainer, retryButton;
+  Engine::Ref<Engine::Animator> animator;
+  GCFree::Strings::StringBuilder percentageStringBuilder{6};
+};
+
+}  // namespace Vexo

@@ -1,0 +1,109 @@
+#include "game/ui/sprite_configuration.h"
+
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/base/state.h"
+#include "engine/system/settings.h"
+
+using Engine::Asset;
+using QIV::ItemType;
+
+static const Engine::Registered<SpriteConfiguration, TextureConfiguration> registered;
+
+namespace {
+/// None when the table has no such key.
+template <class K, class V>
+const V* Find(const std::vector<std::pair<K, V>>& table, K key) {
+  const auto found =
+      std::find_if(table.begin(), table.end(), [key](auto& pair) { return pair.first == key; });
+  return found == table.end() ? nullptr : &found->second;
+}
+template <class K, class V>
+V FindOr(const std::vector<std::pair<K, V>>& table, K key, V otherwise = {}) {
+  const V* found = Find(table, key);
+  return found ? *found : otherwise;
+}
+void LogMissing(std::string_view who, ItemType item) {
+  Engine::Log::Error(std::string(who) + ": no icon defined for item '" +
+                     std::string(Engine::NamesOf<ItemType>::Name(item)) + '\'');
+}
+struct Source {
+  Engine::Ref<IPictureSource> source;
+};
+}  // namespace
+
+void IPictureSource::Set(IPictureSource* source) { Engine::State::Part<Source>().source = source; }
+IPictureSource* IPictureSource::Get() { return Engine::State::Part<Source>().source.Get(); }
+
+void SpriteConfiguration::Describe(Engine::Description<SpriteConfiguration>& d) {
+  d.Base<Resource>()
+      .Fields<&SpriteConfiguration::itemSpritePair, &SpriteConfiguration::alternativeItemSpritePair,
+              &SpriteConfiguration::itemOutlinePair, &SpriteConfiguration::itemSpriteScaleFactorPair,
+              &SpriteConfiguration::randomPetThumbnails, &SpriteConfiguration::rewardBackground,
+              &SpriteConfiguration::postGameBackground, &SpriteConfiguration::defaultProfilePicture,
+              &SpriteConfiguration::currencyImagePair>();
+}
+
+Asset<SpriteConfiguration> SpriteConfiguration::Instance() {
+  auto loaded = Engine::Load<SpriteConfiguration>("Configurations/SpriteConfigs/SpriteConfig");
+  if (!loaded) Engine::Log::Error("No sprite configuration file found.");
+  return loaded;
+}
+
+SpriteConfiguration::Sprite SpriteConfiguration::GetItemSprite(ItemType item,
+                                                               bool useAlternativeSprite) const {
+  Sprite sprite;
+  if (IPictureSource* source = IPictureSource::Get(); source && item == ItemType::CI)
+    sprite = source->CollectionItemSprite();
+  if (!sprite && useAlternativeSprite) sprite = FindOr(alternativeItemSpritePair, item);
+  if (!sprite) sprite = FindOr(itemSpritePair, item);
+  if (!sprite) LogMissing("SpriteConfiguration.GetItemSprite", item);
+  return sprite;
+}
+
+SpriteConfiguration::Sprite SpriteConfiguration::GetItemOutline(ItemType item) const {
+  return FindOr(itemOutlinePair, item);
+}
+float SpriteConfiguration::GetItemSpriteScaleFactor(ItemType item) const {
+  return FindOr(itemSpriteScaleFactorPair, item, 1.f);
+}
+SpriteConfiguration::Sprite SpriteConfiguration::GetCurrencySprite(QIV::Currency currency) const {
+  return FindOr(currencyImagePair, currency);
+}
+
+SpriteConfiguration::Sprite SpriteConfiguration::GetProfilePicture(std::string_view facebookId,
+                                                                   std::string_view playFabId,
+                                                                   bool useDefaultImage) const {
+  if (IPictureSource* source = IPictureSource::Get()) {
+    const bool own = facebookId.empty() && playFabId == source->OwnPlayFabId();
+    if (const Sprite face = source->ProfilePicture(own ? source->OwnFacebookId() : std::string(facebookId)))
+      return face;
+  }
+  return useDefaultImage ? defaultProfilePicture : GetRandomProfilePicture(playFabId);
+}
+
+SpriteConfiguration::Sprite SpriteConfiguration::GetRandomProfilePicture(std::string_view playFabId) const {
+  if (randomPetThumbnails.empty()) return defaultProfilePicture;
+  const int count = static_cast<int>(randomPetThumbnails.size());
+  std::int64_t index = playFabId.empty() ? -1 : Engine::Settings::Int(playFabId, -1);
+  if (index < 0 || index >= count) {
+    index = Engine::Random::Looks().Int(0, count);
+    if (!playFabId.empty()) Engine::Settings::SetInt(playFabId, index);
+  }
+  return randomPetThumbnails[static_cast<std::size_t>(index)];
+}
+
+void TextureConfiguration::Describe(Engine::Description<TextureConfiguration>& d) {
+  d.Base<Resource>().Fields<&TextureConfiguration::itemTexturePair>();
+}
+
+Asset<Engine::Texture> TextureConfiguration::GetItemTexture(ItemType item) const {
+  if (item == ItemType::CI) {
+    IPictureSource* source = IPictureSource::Get();
+    if (auto texture = source ? source->CollectionItemTexture() : nullptr) return texture;
+  } else if (const auto* texture = Find(itemTexturePair, item)) {
+    return *texture;
+  }
+  LogMissing("TextureConfiguration.GetItemTexture", item);
+  return {};
+}

@@ -1,0 +1,150 @@
+#include "game/ui/confirm_ui.h"
+
+#include "game/core/time.h"
+#include "game/ui/game_ui_service.h"
+#include "screens.h"
+
+namespace QIV {
+namespace {
+
+using State = Vexo::UIContainer::State;
+
+/// The dialog's parts without their looks.
+const std::string dialog =
+    "ConfirmUI at=fill +Canvas +HitTest +Animator machine=ui/Popup\n"
+    "  +UIAnimationHelper\n"
+    "  +ConfirmUI instantiation=Pooled headlineText=Panel/Head headlineHolder=Panel/Head text=Panel/Body\n"
+    "    textHolder=Panel/Body timer=Panel/Timer timerHolder=Panel/Timer confirmButton=Panel/Yes\n"
+    "    confirmButtonText=Panel/Yes cancelButton=Panel/No centralImageToShow=Panel/Picture\n"
+    "  Panel +CanvasGroup\n"
+    "    Head +Text\n"
+    "    Body +Text\n"
+    "    Timer off +Text\n"
+    "    Picture off +Image\n"
+    "    Yes +Text +Button\n"
+    "    No +Text +Button\n";
+
+class ConfirmUITest : public testing::Test {
+ protected:
+  ConfirmUITest() {
+    world.Place("Eye tag=MainCamera +Camera");
+    service.Initialize();
+    Vexo::ServiceLocator::SetUIService(&service);
+  }
+  static Engine::SceneObject& Part(ConfirmUI& dialog, const char* name) {
+    return *dialog.Object().Child("Panel")->Child(name);
+  }
+  static std::string Text(ConfirmUI& dialog, const char* name) {
+    auto& part = Part(dialog, name);
+    return part.ActiveSelf() ? part.Get<Engine::Text>()->Value() : "(hidden)";
+  }
+  void Press(ConfirmUI& dialog, const char* name) {
+    Part(dialog, name).Get<Engine::Button>()->Click();
+    world.Play(0.2);
+  }
+
+  Engine::TestWorld world{{Vexo::GameFile("ui/Popup.tree"),
+                           Vexo::GameFile("ui/Fade.tree"),
+                           Vexo::GameFile("ui/Overlay.tree"),
+                           Vexo::GameFile("ui/Mask.tree"),
+                           {"Confirm.tree", dialog},
+                           {"Localization/terms.csv", "Key,English\nMisc/Ok,Fine\n"}}};
+  UIService& service =
+      *world
+           .Place(
+               "UI +UIService uiRoot=Root overlayPool=Overlays maskPool=Masks confirmUIPool=Dialogs\n"
+               "  Root\n"
+               "  Overlays +UIOverlayPool template=Overlay\n"
+               "    Overlay off from=ui/Overlay\n"
+               "  Masks +UIMaskPool template=Mask\n"
+               "    Mask off from=ui/Mask\n"
+               "  Dialogs +ConfirmUIPool template=Dialog\n"
+               "    Dialog off from=Confirm\n")
+           .Get<UIService>();
+  int answers = 0;
+};
+
+TEST_F(ConfirmUITest, OffersTheButtonsThatItsCallbacksNeed) {
+  const ConfirmUI::Callback call = [this](ConfirmUI& d) { ++answers, d.Close(); };
+  const struct {
+    const char* name;
+    bool confirm, cancel, confirmOnly;
+    const char *pressed, *second;  // the second button's state
+    int answers;
+  } cases[] = {
+      {"a notice", false, false, false, "Yes", "hidden", 0},
+      {"yes", true, false, true, "Yes", "hidden", 1},
+      {"yes, or nothing", true, false, false, "No", "shown", 0},
+      {"yes or no", true, true, false, "No", "shown", 1},
+      {"no that is asked for anyway", true, true, true, "No", "shown", 1},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    answers = 0;
+    auto& dialog = service.GetUIContainer<ConfirmUI>();
+    dialog.Show("Head", "Body", c.confirm ? call : nullptr, c.cancel ? call : nullptr, c.confirmOnly);
+    world.Play(0.4);
+    EXPECT_EQ(Text(dialog, "Yes"), "Fine");
+    EXPECT_EQ(Part(dialog, "No").ActiveSelf(), std::string(c.second) == "shown");
+    Press(dialog, c.pressed);
+    EXPECT_EQ(answers, c.answers);
+    EXPECT_EQ(dialog.CurrentState(), State::Despawned);
+  }
+}
+
+TEST_F(ConfirmUITest, ShowsOnlyWhatItWasGivenAndForgetsItAfterwards) {
+  Vexo::GCFree::Strings::StringBuilder text(20);
+  text.Append("Soon");
+  auto& dialog = service.GetUIContainer<ConfirmUI>();
+  dialog.Show("", 3.9f, text, {}, {}, true);
+  EXPECT_EQ(Text(dialog, "Head"), "(hidden)");
+  EXPECT_EQ(Text(dialog, "Body"), "Soon");
+  std::string seen;
+  for (int i = 0; i < 70; ++i) {
+    world.Step(0.05);
+    Vexo::Time::GamePlay::Update();
+    if (const std::string now = Text(dialog, "Timer"); !seen.ends_with(now)) seen += now;
+  }
+  EXPECT_EQ(seen, "210");
+  EXPECT_EQ(dialog.CurrentState(), State::Open) << "the end of the time answers nothing";
+  Press(dialog, "Yes");
+
+  auto& again = service.GetUIContainer<ConfirmUI>();
+  ASSERT_EQ(&again, &dialog);
+  again.Show("Head", "Body");
+  EXPECT_EQ(Text(again, "Head"), "Head");
+  EXPECT_EQ(Text(again, "Timer"), "(hidden)");
+  EXPECT_FALSE(Part(again, "Picture").ActiveSelf());
+}
+
+TEST_F(ConfirmUITest, AnAnswerMayAskTheNextQuestion) {
+  auto& first = service.GetUIContainer<ConfirmUI>();
+  ConfirmUI* second = nullptr;
+  first.Show("First", "", [&](ConfirmUI& d) {
+    second = &service.GetUIContainer<ConfirmUI>();
+    second->Show("Second", "");
+    d.Close();
+  });
+  world.Play(0.4);
+  Engine::Log::Quiet(true);  // it closes below the other one
+  Press(first, "Yes");
+  ASSERT_NE(second, &first);
+  EXPECT_EQ(service.GetTopUIContainer(), second);
+  // Shown once more while it is open it answers to the new question alone.
+  second->Show("Third", "", [this](ConfirmUI&) { ++answers; });
+  second->Show("Fourth", "", [this](ConfirmUI&) { answers += 10; });
+  Press(*second, "Yes");
+  EXPECT_EQ(answers, 10);
+  // And while it closes.
+  second->Close();
+  world.Step();
+  second->Show("Fifth", "", [this](ConfirmUI& d) { answers += 100, d.Close(); });
+  world.Play(0.4);
+  EXPECT_EQ(Text(*second, "Head"), "Fifth");
+  Press(*second, "Yes");
+  EXPECT_EQ(answers, 110);
+  EXPECT_EQ(service.PopupCount(), 0);
+}
+
+}  // namespace
+}  // namespace QIV
