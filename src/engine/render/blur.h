@@ -10,7 +10,8 @@ class Blur : public Behaviour {
  public:
   static void Describe(Description<Blur>& d) { d.Base<Behaviour>().Fields<&Blur::strength>(); }
 
-  /// Each step doubles how far the colours run: 1 is a soft edge, 5 leaves only light and dark.
+  /// Each step doubles how far the colours run: 1 softens edges, 3 suits what lies behind a popup, 5 leaves
+  /// only light and dark.
   int Strength() const { return strength; }
   void SetStrength(int steps) { strength = steps; }
 
@@ -18,7 +19,7 @@ class Blur : public Behaviour {
   void Soften(RenderTarget* target) const;
 
  private:
-  int strength = 4;
+  int strength = 3;
 };
 
 }  // namespace Engine

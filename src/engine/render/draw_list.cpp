@@ -33,6 +33,12 @@ Vertex Between(const Vertex& a, const Vertex& b, float part) {
           Lerp(a.uv2, b.uv2, part), colour(a.edge, b.edge)};
 }
 
+/// Room for a picture with somewhat more in it: particles come and go.
+template <class T>
+void Widen(std::vector<T>& list) {
+  if (list.size() * 4 > list.capacity() * 3) list.reserve(list.capacity() * 2);
+}
+
 float Side(const Vec4& plane, Vec3 point) { return glm::dot(Vec3(plane), point) + plane.w; }
 
 /// A triangle cut by four planes has at most seven corners.
@@ -259,6 +265,14 @@ void DrawList::Finish() {
     }
     call.count = static_cast<std::uint32_t>(indices.size()) - call.first;
   }
+  Widen(vertices);
+  Widen(given);
+  Widen(indices);
+  Widen(items);
+  Widen(order);
+  Widen(groups);
+  Widen(solids);
+  Widen(calls);
 }
 
 }  // namespace Engine

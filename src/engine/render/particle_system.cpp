@@ -56,8 +56,8 @@ void ParticleSystem::Describe(Description<ParticleSystem>& d) {
   using System = ParticleSystem;
   d.Base<Renderer>()
       .Fields<&System::sprite, &System::space, &System::duration, &System::pace, &System::rate,
-              &System::looping, &System::autoplay, &System::emitting, &System::bursts, &System::areas,
-              &System::OnEntered>();
+              &System::looping, &System::autoplay, &System::emitting, &System::full, &System::bursts,
+              &System::areas, &System::OnEntered>();
   DescribeLook<&Look::life, &Look::speed, &Look::size, &Look::turn, &Look::spin, &Look::colours, &Look::fades,
                &Look::sizeOverLife, &Look::alphaOverLife, &Look::gravity, &Look::drag, &Look::alongWay,
                &Look::shape, &Look::radius, &Look::rim, &Look::angle, &Look::box, &Look::sheet, &Look::frame,
@@ -83,7 +83,8 @@ void ParticleSystem::Play(bool withChildren) {
       s.time = s.due = 0;
       s.before = s.GetTransform().Position();
     }
-    s.phase = Phase::Playing;
+    const bool begins = std::exchange(s.phase, Phase::Playing) == Phase::Stopped;
+    if (begins && s.full) s.Step(s.look.life.most / std::max(s.pace, 0.01f));
   });
 }
 void ParticleSystem::Stop(bool withChildren) {
@@ -109,6 +110,7 @@ bool ParticleSystem::Alive(bool withChildren) const {
 void ParticleSystem::Enabled() {
   Renderer::Enabled();
   Engine::State::Part<Systems>().on.push_back(this);
+  MakeRoom();
   if (autoplay) Play(false);
 }
 void ParticleSystem::Disabled() {
@@ -116,6 +118,15 @@ void ParticleSystem::Disabled() {
   std::erase(Engine::State::Part<Systems>().on, this);
   Stop(false);
   Clear(false);
+}
+
+/// For as many as can be there at once.
+void ParticleSystem::MakeRoom() {
+  if (!Graphics::Drawing()) return;
+  int most = 0;
+  for (const Burst& burst : bursts) most += std::max(burst.least, burst.most);
+  const float rounds = looping ? std::ceil(look.life.most / std::max(duration, 0.01f)) + 1 : 1;
+  particles.reserve(static_cast<std::size_t>(static_cast<float>(most) * rounds + rate * look.life.most) + 1);
 }
 
 void ParticleSystem::StepAll(float seconds) {

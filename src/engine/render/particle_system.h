@@ -127,6 +127,7 @@ class ParticleSystem : public Renderer {
     (d.Part<&ParticleSystem::Part<Members>>(Detail::NameOf<Members>()), ...);
   }
 
+  void MakeRoom();
   void Step(float seconds);
   void EmitDuring(float seconds, float rest, float whole);
   void Emit(int count, float age, float part);
@@ -140,6 +141,7 @@ class ParticleSystem : public Renderer {
   Space space = Space::Local;
   float duration = 1, pace = 1, rate = 0;
   bool looping = false, autoplay = true, emitting = true;
+  bool full = false;  // begins as if it had played for long
   std::vector<Burst> bursts;
   std::vector<Ref<ParticleArea>> areas;
 

@@ -82,12 +82,17 @@ vec4 Shade() {
   return mix(edge, colour, letter) * all;
 }
 )"},
-    // The corners' colours tell how far along the line they are, so they don't show.
+    // uv2: across the line, and along it. The corners' colours tell how far along they are too, so they don't
+    // show.
     {"line", R"(
 uniform sampler2D _MainTex;
 uniform vec4 _Color = 1,1,1,1;
 uniform float _FadeLine = 0;
-vec4 Shade() { return MainTex(uv) * Multiplied(_Color) * tint * (1.0 - _FadeLine * uv2.y); }
+vec4 Shade() {
+  float pixel = fwidth(uv2.x);
+  float side = pixel > 0.0 ? clamp(min(uv2.x, 1.0 - uv2.x) / pixel, 0.0, 1.0) : 1.0;  // smooth borders
+  return MainTex(uv) * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y));
+}
 )"},
     {"mesh", R"(
 uniform sampler2D _MainTex;

@@ -1,0 +1,34 @@
+// Behind a popup: what its camera saw in the moment of opening, out of focus.
+#include "engine/render/blur.h"
+#include "engine/render/camera.h"
+#include "engine/ui/image.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+namespace {
+class BlurredBackdrop : public Behaviour {
+ public:
+  static void Describe(Description<BlurredBackdrop>& d) {
+    d.Base<Behaviour>().Fields<&BlurredBackdrop::camera>().Own<&BlurredBackdrop::image>();
+  }
+  void Started() override {
+    Blur& blur = *camera->Get<Blur>();
+    const auto target = RenderTarget::Lend(camera->Width(), camera->Height());
+    blur.SetEnabled(true);
+    camera->SetTarget(target.get());
+    camera->Render();
+    camera->SetTarget(nullptr);
+    blur.SetEnabled(false);
+    image->SetTexture(MakeAsset<Texture>(target->Read(0, 0, target->Width(), target->Height())));
+  }
+
+ private:
+  Ref<Camera> camera;
+  Ref<RawImage> image;
+};
+const Registered<BlurredBackdrop> registered;
+}  // namespace
+
+}  // namespace Gallery

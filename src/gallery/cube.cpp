@@ -1,0 +1,76 @@
+// A thing in space, to stand between two screens.
+#include "engine/render/mesh_renderer.h"
+#include "engine/scene/frame.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+namespace {
+
+struct Tones {
+  std::uint32_t light, body, deep;
+};
+constexpr Tones tones[] = {{0xff8288, 0xe92c53, 0xa8103c}, {0x8be0ff, 0x2f9ef6, 0x1558b8},
+                           {0xbdf077, 0x4fc84a, 0x178545}, {0xffec7a, 0xffc222, 0xe2860c},
+                           {0xd298ff, 0x984ae8, 0x5a1da8}, {0xffc064, 0xff7f1c, 0xcc4706}};
+constexpr std::uint32_t ink = 0x2a1550;
+constexpr float lineWidth = 0.035f;
+
+/// Part 0 has six coloured faces. Part 1 is a little larger and dark: seen from behind alone, it draws the
+/// outline.
+Asset<Mesh> MakeCube() {
+  std::vector<Vec3> corners;
+  std::vector<Colour> colours;
+  std::vector<int> faces, outline;
+  for (const bool isOutline : {false, true})
+    for (std::size_t face = 0; face < 6; ++face) {
+      const auto first = static_cast<int>(corners.size());
+      const int axis = static_cast<int>(face / 2);
+      const float side = face % 2 ? 0.5f : -0.5f;
+      for (int i = 0; i < 4; ++i) {
+        Vec3 corner;
+        corner[axis] = side;
+        corner[(axis + 1) % 3] = (i & 1 ? 0.5f : -0.5f) * (side < 0 ? 1.f : -1.f);
+        corner[(axis + 2) % 3] = i & 2 ? 0.5f : -0.5f;
+        corners.push_back(corner * (isOutline ? 1 + 2 * lineWidth : 1));
+        const Tones& t = tones[face];
+        colours.push_back(Colour::Hex(isOutline ? ink : i == 0 ? t.deep : i == 3 ? t.light : t.body));
+      }
+      for (const int i : {0, 2, 1, 2, 3, 1}) (isOutline ? outline : faces).push_back(first + i);
+    }
+  auto cube = MakeAsset<Mesh>();
+  cube->SetCorners(corners);
+  cube->SetColours(colours);
+  cube->SetTriangles(faces, 0);
+  cube->SetTriangles(outline, 1);
+  return cube;
+}
+
+class Cube : public Behaviour {
+ public:
+  static void Describe(Description<Cube>& d) { d.Base<Behaviour>().Fields<&Cube::speed>(); }
+  void Created() override {
+    auto solid = MakeAsset<Material>(Shader::Find("mesh"));
+    solid->SetSolid(true);
+    solid->SetSeen(Material::Sides::Front);
+    auto behind = solid->Clone();
+    behind->SetSeen(Material::Sides::Back);
+    auto& renderer = Object().Add<MeshRenderer>();
+    renderer.SetMesh(MakeCube());
+    renderer.SetMaterial(solid, 0);
+    renderer.SetMaterial(behind, 1);
+  }
+  void Update() override {
+    turned += speed * Frame::Delta();
+    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, turned, 0}));  // seen from above
+  }
+
+ private:
+  float speed = 40, turned = -30;  // degrees a second, and now
+};
+const Registered<Cube> registered;
+
+}  // namespace
+
+}  // namespace Gallery

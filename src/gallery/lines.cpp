@@ -1,0 +1,86 @@
+// Lines: a strip that is rebuilt in every frame, and rays that only developers see.
+#include "engine/render/debug_lines.h"
+#include "engine/render/mesh_renderer.h"
+#include "engine/scene/frame.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+namespace {
+
+constexpr int joints = 40;
+constexpr float width = 0.5f;
+
+/// A ribbon in the wind. Its material repeats a picture along it.
+class Ribbon : public Behaviour {
+ public:
+  static void Describe(Description<Ribbon>& d) {
+    d.Base<Behaviour>().Fields<&Ribbon::length, &Ribbon::high>().Own<&Ribbon::renderer>();
+  }
+  void Created() override {
+    mesh->MarkDynamic();
+    corners.resize(joints * 2);
+    std::vector<Vec2> uv, across;
+    std::vector<int> triangles;
+    for (int i = 0; i < joints; ++i) {
+      const float along = float(i) / float(joints - 1);
+      for (const float side : {0.f, 1.f}) {
+        uv.emplace_back(along, side);
+        across.emplace_back(side, along);
+      }
+      if (i)
+        for (const int corner : {-2, -1, 0, 0, -1, 1}) triangles.push_back(i * 2 + corner);
+    }
+    mesh->SetCorners(corners);
+    mesh->SetUv(0, uv);
+    mesh->SetUv(1, across);
+    mesh->SetTriangles(triangles);
+    renderer->SetMesh(mesh);
+  }
+  void Update() override {
+    const auto now = static_cast<float>(Frame::Time());
+    auto middle = [&](float along) {
+      return Vec2((along - 0.5f) * length, std::sin(along * 9 - now * 3) * high * (0.2f + along));
+    };
+    for (int i = 0; i < joints; ++i) {
+      const float along = float(i) / float(joints - 1);
+      const Vec2 at = middle(along), way = glm::normalize(middle(along + 0.01f) - at);
+      const Vec2 side = Vec2(-way.y, way.x) * (width / 2);
+      corners[static_cast<std::size_t>(i) * 2] = Vec3(at - side, 0);
+      corners[static_cast<std::size_t>(i) * 2 + 1] = Vec3(at + side, 0);
+    }
+    mesh->SetCorners(corners);
+  }
+
+ private:
+  float length = 9, high = 0.7f;
+  Ref<MeshRenderer> renderer;
+  Asset<Mesh> mesh = MakeAsset<Mesh>();
+  std::vector<Vec3> corners;
+};
+
+/// Looks around, and shows what it looks at.
+class Rays : public Behaviour {
+ public:
+  static void Describe(Description<Rays>& d) { d.Base<Behaviour>().Fields<&Rays::radius>(); }
+  void Update() override {
+    const Vec3 from = GetTransform().Position();
+    const auto now = static_cast<float>(Frame::Time());
+    for (int i = 0; i < 12; ++i) {
+      const float angle = now / 2 + float(i) * 0.5236f;
+      const Vec3 way(std::cos(angle), std::sin(angle), 0);
+      DebugLine(from + way * 0.8f, from + way * radius,
+                i % 3 ? Colour::Hex(0x8be0ff) : Colour::Hex(0xffec7a));
+    }
+  }
+
+ private:
+  float radius = 2.4f;
+};
+
+const Registered<Ribbon, Rays> registered;
+
+}  // namespace
+
+}  // namespace Gallery
