@@ -7,6 +7,7 @@
 #include "engine/app/app.h"
 #include "engine/app/content.h"
 #include "engine/app/pace.h"
+#include "engine/app/reload.h"
 #include "engine/app/step_frame.h"
 #include "engine/app/window.h"
 #include "engine/audio/audio.h"
@@ -16,6 +17,7 @@
 #include "engine/render/bitmap.h"
 #include "engine/render/camera.h"
 #include "engine/render/screen.h"
+#include "engine/render/stage.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
@@ -89,15 +91,18 @@ class Session {
   void Play();
 
  private:
+  void OpenScreen();
+  void OpenFirstScene();
   double NextFrame();
+  void TakeDevelopersKeys();
 
+  const Program& program;
   const Wishes& wishes;
   std::optional<Window> window;
-  std::optional<OffscreenGraphics> offscreen;
   Pace pace;
 };
 
-Session::Session(const Program& program, const Wishes& wishes) : wishes(wishes) {
+Session::Session(const Program& program, const Wishes& wishes) : program(program), wishes(wishes) {
   App::SetDebugBuild(program.debug || wishes.debug);
   // Without a window nobody plays: then the files are new, and go again.
   if (wishes.Windowed() || !wishes.profile.empty())
@@ -107,18 +112,26 @@ Session::Session(const Program& program, const Wishes& wishes) : wishes(wishes) 
     Random::Rules().Seed(wishes.seed);
     Random::Looks().Seed(wishes.seed);
   }
-  const int width = wishes.width ? wishes.width : Screen::Width();
-  const int height = wishes.height ? wishes.height : Screen::Height();
-  if (wishes.headless) {
-    Screen::SetSize(width, height);
-  } else if (wishes.offscreen) {
-    offscreen.emplace(width, height);
-  } else {
-    window.emplace(program.name, wishes.width, wishes.height);
-    Audio::OpenDevice();
-  }
+  OpenScreen();
   if (!wishes.script.empty()) InputScript::Start(wishes.script, ReadFile(wishes.script));
   if (!wishes.record.empty()) InputScript::Record();
+  OpenFirstScene();
+}
+
+void Session::OpenScreen() {
+  const int width = wishes.width ? wishes.width : Screen::Width();
+  const int height = wishes.height ? wishes.height : Screen::Height();
+  if (wishes.headless) return Screen::SetSize(width, height);
+  if (wishes.Windowed()) {
+    window.emplace(program.name, wishes.width, wishes.height);
+    Audio::OpenDevice();
+  } else {
+    Window::Hide();
+    window.emplace(program.name, width, height);
+  }
+}
+
+void Session::OpenFirstScene() {
   if (wishes.show.empty())
     LoadScene(program.firstScene);
   else
@@ -127,9 +140,18 @@ Session::Session(const Program& program, const Wishes& wishes) : wishes(wishes) 
 
 double Session::NextFrame() {
   const double length = wishes.frameLength > 0 ? wishes.frameLength : 1. / App::FrameRate();
-  if (!window) return length;
+  if (!wishes.Windowed()) return length;
   const double measured = pace.Wait(App::FrameRate());
   return wishes.frameLength > 0 ? length : measured;
+}
+
+void Session::TakeDevelopersKeys() {
+  if (Input::WentDown(Key::F1) && window) window->Viewer()->Toggle();
+  if (!Input::WentDown(Key::F5) || !PackAgain(program.bundle)) return;
+  if (wishes.show.empty()) return LoadScene(World::Current().ActiveScene().Name());
+  World::Current().RemoveScenes();
+  World::Current().SetActiveScene(World::Current().AddScene(wishes.show));
+  ShowAlone(wishes.show);
 }
 
 void Session::Play() {
@@ -140,9 +162,16 @@ void Session::Play() {
       pace.Restart();
       continue;
     }
-    StepFrame(NextFrame());
+    const double length = NextFrame();
+    if (window && window->Viewer() && !window->Viewer()->LetsFramePass()) {
+      Input::Step();
+      Stage::DrawFrame();
+    } else {
+      StepFrame(length);
+      ++frames;
+    }
+    if (App::DebugBuild()) TakeDevelopersKeys();
     if (window) window->Present();
-    ++frames;
   }
   if (!wishes.shot.empty()) WriteFile(wishes.shot, Graphics::ReadScreen().ToPng());
   if (!wishes.record.empty()) WriteFile(wishes.record, InputScript::Recorded());

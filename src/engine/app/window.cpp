@@ -28,6 +28,8 @@ void GoToBackground(bool away) {
 
 }  // namespace
 
+void Window::Hide() { SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); }
+
 Window::Window(const std::string& title, int width, int height) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
@@ -45,10 +47,12 @@ Window::Window(const std::string& title, int width, int height) {
   if (!context) Fail("no OpenGL ES 3.0");
   SDL_GL_SetSwapInterval(0);  // the frames have a timer of their own
   graphics.emplace();
+  if (App::DebugBuild()) viewer.emplace(window, context);
   FollowSize();
 }
 
 Window::~Window() {
+  viewer.reset();
   graphics.reset();
   SDL_GL_DeleteContext(context);
   SDL_DestroyWindow(window);
@@ -65,6 +69,7 @@ void Window::TakeEvents() {
   SDL_Event event;
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestSleep)) return;
   while (SDL_PollEvent(&event)) {
+    if (viewer && viewer->Takes(event)) continue;
     if (event.type == SDL_QUIT) App::Quit();
     if (event.type == SDL_APP_DIDENTERBACKGROUND) GoToBackground(true);
     if (event.type == SDL_APP_DIDENTERFOREGROUND) GoToBackground(false);
@@ -85,6 +90,9 @@ void Window::TakeEvents() {
   }
 }
 
-void Window::Present() { SDL_GL_SwapWindow(window); }
+void Window::Present() {
+  if (viewer) viewer->Draw();
+  SDL_GL_SwapWindow(window);
+}
 
 }  // namespace Engine

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/app/object_viewer.h"
 #include "engine/render/graphics.h"
 
 struct SDL_Window;
@@ -11,6 +12,8 @@ namespace Engine {
 
 class Window {
  public:
+  /// Before one is made: it will be seen in pictures alone, and needs no display.
+  static void Hide();
   /// As high as the desktop has room for when the size is 0. Throws when there is no display.
   Window(const std::string& title, int width, int height);
   ~Window();
@@ -19,8 +22,11 @@ class Window {
 
   /// Hands all that has happened to App, Input and Screen. In the background it waits for something.
   void TakeEvents();
-  /// Shows what was drawn.
+  /// Shows what was drawn, below the viewer when that is open.
   void Present();
+
+  /// None unless this is a program for developers.
+  ObjectViewer* Viewer() { return viewer ? &*viewer : nullptr; }
 
  private:
   void FollowSize();
@@ -28,6 +34,7 @@ class Window {
   SDL_Window* window = nullptr;
   void* context = nullptr;
   std::optional<Graphics> graphics;
+  std::optional<ObjectViewer> viewer;
 };
 
 }  // namespace Engine

@@ -133,7 +133,7 @@ void TakeJson(T& to, const Json& from) {
         to = *value;
         return;
       }
-    std::underlying_type_t<T> number;
+    std::underlying_type_t<T> number{};
     TakeJson(number, from);
     to = static_cast<T>(number);
   } else if constexpr (std::is_integral_v<T>) {

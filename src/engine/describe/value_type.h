@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -88,6 +89,9 @@ struct ValueType {
   void (*copy)(void* to, const void* from, const CopyMap&);
   void (*write)(const void* from, Json& to);
   void (*take)(void* to, const Json& from);  // throws with what was expected and what came
+  std::string (*show)(const void* from);     // in a few words, for people
+  std::vector<std::string_view> choices;     // the names of an enumeration
+  Tracked* (*target)(const void* reference);
 };
 
 template <class T>

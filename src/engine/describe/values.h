@@ -244,6 +244,32 @@ void CopyValue(T& to, const T& from, const CopyMap& map) {
   }
 }
 
+/// For people; what can be changed there reads this again.
+template <class T>
+std::string ShowValue(const T& from) {
+  if constexpr (std::is_same_v<T, bool>) {
+    return from ? "yes" : "no";
+  } else if constexpr (Named<T>) {
+    return std::string(NamesOf<T>::Name(from));
+  } else if constexpr (std::is_arithmetic_v<T>) {
+    char digits[40];
+    return {digits, std::to_chars(digits, digits + sizeof digits, from).ptr};
+  } else if constexpr (std::is_same_v<T, std::string>) {
+    return from;
+  } else if constexpr (isRef<T>) {
+    const Tracked* target = from.Object();
+    return target ? target->Where() : "none";
+  } else if constexpr (isOptional<T>) {
+    return from ? ShowValue(*from) : "";
+  } else if constexpr (isList<T>) {
+    return std::to_string(from.size()) + (from.size() == 1 ? " entry" : " entries");
+  } else if constexpr (requires { std::string(from->Path()); }) {  // an asset
+    return from ? std::string(from->Path()) : "none";
+  } else {
+    return std::string(TypeName<T>());
+  }
+}
+
 template <class T>
 void WriteJson(const T& from, Json& to);
 template <class T>
@@ -284,6 +310,11 @@ const ValueType& TypeOf() {
     };
     t.write = [](const void* from, Json& to) { WriteJson(*static_cast<const T*>(from), to); };
     t.take = [](void* to, const Json& from) { TakeJson(*static_cast<T*>(to), from); };
+    t.show = [](const void* from) { return ShowValue(*static_cast<const T*>(from)); };
+    if constexpr (Named<T>)
+      for (const T value : NamesOf<T>::Values()) t.choices.push_back(NamesOf<T>::Name(value));
+    if constexpr (isRef<T>)
+      t.target = [](const void* reference) { return static_cast<const T*>(reference)->Object(); };
     return t;
   }();
   return type;

@@ -1,0 +1,85 @@
+#include "engine/app/field_editor.h"
+
+#include <imgui.h>
+#include <imgui_stdlib.h>
+
+#include "engine/base/log.h"
+
+namespace Engine {
+
+namespace {
+
+/// As if it stood in content.
+bool ReadAgain(const ValueType& type, void* value, const std::string& text) {
+  const Tree tree("object viewer", "");
+  try {
+    type.read(value, text, {tree});
+    return true;
+  } catch (const ContentError& mistake) {
+    Log::Warning(mistake.what());
+    return false;
+  }
+}
+
+bool EditText(const char* name, const ValueType& type, void* value) {
+  std::string text = type.show(value);
+  return ImGui::InputText(name, &text, ImGuiInputTextFlags_EnterReturnsTrue) && ReadAgain(type, value, text);
+}
+
+bool EditChoice(const char* name, const ValueType& type, void* value) {
+  const std::string now = type.show(value);
+  bool changed = false;
+  if (!ImGui::BeginCombo(name, now.c_str())) return false;
+  for (const std::string_view choice : type.choices)
+    if (ImGui::Selectable(std::string(choice).c_str(), choice == now))
+      changed = ReadAgain(type, value, std::string(choice));
+  ImGui::EndCombo();
+  return changed;
+}
+
+}  // namespace
+
+bool EditValue(std::string_view fieldName, const ValueType& type, void* value, Ref<Tracked>& pressed) {
+  using Kind = ValueType::Kind;
+  const std::string text(fieldName);
+  const char* name = text.c_str();
+  switch (type.kind) {
+    case Kind::Bool: return ImGui::Checkbox(name, static_cast<bool*>(value));
+    case Kind::Colour: return ImGui::ColorEdit4(name, static_cast<float*>(value));
+    case Kind::Number:
+    case Kind::Vector:
+      if (!type.floats) return EditText(name, type, value);
+      return ImGui::DragScalarN(name, ImGuiDataType_Float, value, type.floats, 0.01f, nullptr, nullptr, "%g");
+    case Kind::Text: return EditText(name, type, value);
+    case Kind::Enumeration: return EditChoice(name, type, value);
+    case Kind::Record:
+      if (!ImGui::TreeNode(name)) return false;
+      {
+        const bool changed = EditFields(*type.record(), value, pressed);
+        ImGui::TreePop();
+        return changed;
+      }
+    case Kind::Reference:
+      if (Tracked* target = type.target(value);
+          target && ImGui::SmallButton(("-> " + target->Where()).c_str()))
+        pressed = target;
+      else if (!target)
+        ImGui::TextDisabled("-> none");
+      ImGui::SameLine();
+      ImGui::TextUnformatted(name);
+      return false;
+    default: ImGui::LabelText(name, "%s", type.show(value).c_str()); return false;
+  }
+}
+
+bool EditFields(const ClassInfo& info, void* object, Ref<Tracked>& pressed) {
+  bool changed = false;
+  for (const Field& field : info.fields) {
+    ImGui::PushID(&field);
+    changed |= EditValue(field.name, *field.type, field.at(object), pressed);
+    ImGui::PopID();
+  }
+  return changed;
+}
+
+}  // namespace Engine

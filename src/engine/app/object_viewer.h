@@ -1,0 +1,54 @@
+// For developers: everything that lives, with its values, to look at and to change while the program runs.
+#pragma once
+#include <deque>
+#include <string>
+
+#include "engine/base/log.h"
+#include "engine/scene/scene_object.h"
+
+union SDL_Event;
+struct SDL_Window;
+
+namespace Engine {
+
+class Animator;
+
+class ObjectViewer : public Tracked {
+ public:
+  /// The context of the window is current.
+  ObjectViewer(SDL_Window* window, void* context);
+  ~ObjectViewer() override;
+
+  void Toggle() { open = !open; }
+  /// True when the event is meant for the viewer alone.
+  bool Takes(const SDL_Event& event);
+  /// The next frame is to be played; false while everything stands still.
+  bool LetsFramePass();
+  /// Over the finished picture.
+  void Draw();
+
+ private:
+  void ShowBar();
+  void ShowTree(SceneObject& object);
+  bool IsWanted(const SceneObject& object) const;
+  void ShowChosen();
+  void ShowTransform(SceneObject& object);
+  void ShowBehaviour(Behaviour& behaviour);
+  static void ShowMachine(Animator& animator);
+  void ShowOperations(Behaviour& behaviour);
+  void ShowLog();
+  void TakeLine(const LogLine& line);
+
+  bool open = false, still = false, oneFrame = false;
+  Ref<SceneObject> chosen;
+  std::string wanted;    // part of a name
+  std::string argument;  // for the next operation
+  struct Line {
+    LogLine line;
+    std::string stack;  // as text, once somebody has asked
+  };
+  std::deque<Line> log;
+  std::uint64_t allocationsBefore = 0;
+};
+
+}  // namespace Engine
