@@ -56,16 +56,16 @@ class Singleton : public Engine::Tracked {
   static T& Instance() {
     auto& only = Engine::State::Part<Only>();
     if (!only.instance) only.made.reset(new T);
-    return *only.instance;
+    return static_cast<T&>(*only.instance);
   }
   static bool Exists() { return bool(Engine::State::Part<Only>().instance); }
 
  protected:
-  Singleton() { Engine::State::Part<Only>().instance = static_cast<T*>(this); }
+  Singleton() { Engine::State::Part<Only>().instance = this; }
 
  private:
   struct Only {
-    Engine::Ref<T> instance;
+    Engine::Ref<Singleton> instance;  // no T yet when it is set
     std::unique_ptr<T> made;
   };
 };
