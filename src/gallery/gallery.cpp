@@ -12,6 +12,7 @@
 #include "engine/render/graphics.h"
 #include "engine/scene/template.h"
 #include "engine/system/files.h"
+#include "engine/text/terms.h"
 
 namespace Gallery {
 
@@ -83,6 +84,7 @@ void Gallery::Show(std::size_t page) {
   if (shown) Destroy(shown.Get());
   Random::Looks().Seed(1);  // a page looks the same each time
   Random::Rules().Seed(1);
+  Terms::SetLanguage("English", "en", false);
   shown = &Instantiate(Load<ObjectTree>(std::string(folder) + pages[page])->Root(), {.parent = &Object()});
   frame->SetActive(shown->Tag() != "WholeScreen");
 }

@@ -27,6 +27,7 @@ constexpr char32_t firstIdeograph = 0x2e80;  // from here on letters stand in eq
 struct FontPlan {
   struct File {
     std::string file, place, package;  // place: the line that names it
+    float thinner = 0;                 // so much of the size off the outline, on every side
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
   std::string source;
@@ -93,6 +94,9 @@ void DrawField(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
   for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
   const Engine::Vec2 size = high - low;
   glyph.field = DistanceField(outline, int(size.x), int(size.y), float(plan.reach));
+  const float inwards = plan.files[glyph.file].thinner * texelsPerEm / float(2 * plan.reach);
+  const int darker = int(std::lround(inwards * 255));
+  for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - darker, 0));
   glyph.packed.width = std::uint16_t(size.x);
   glyph.packed.height = std::uint16_t(size.y);
   constexpr float em = 1.f / texelsPerEm;
@@ -209,9 +213,11 @@ FontPlan ReadPlan(const Source& source, const Engine::Tree& tree, const Engine::
     Fields own(tree, from);
     std::string_view package;
     own.Take("package", package);
+    float thinner = 0;
+    own.Take("thinner", thinner);
     own.Done();
     plan.files.push_back({fontFolder + std::string(from.head),
-                          source.file + ':' + std::to_string(from.number), std::string(package)});
+                          source.file + ':' + std::to_string(from.number), std::string(package), thinner});
   }
   if (plan.files.empty()) fields.Fail("a font needs the files that its glyphs come from");
   return plan;
@@ -225,6 +231,7 @@ std::string Key(const FontPlan& plan) {
     std::error_code missing;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, missing)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, missing).time_since_epoch().count());
+    key += ' ' + std::to_string(file.thinner);
   }
   return Digest({"font", key});
 }

@@ -63,6 +63,8 @@ bool Typesetter::TakeTag(std::string_view& text) {
     const auto read = ReadHex(tag.substr(colour.size()));
     if (!read) return false;
     colours.push_back(*read);
+  } else if (tag == "br") {
+    EndLine({count, pen, width});
   } else if (tag == "/color") {
     if (!colours.empty()) colours.pop_back();
   } else if (tag.starts_with(sprite)) {

@@ -13,7 +13,7 @@ struct TextStyle {
   float size = 42;
   float width = 0;  // lines break before they get longer; 0: only where the text says so
   float lineSpacing = 1;
-  bool rich = false;  // <color=#RRGGBB>…</color> and <sprite name="coin">, a picture of the folder icons
+  bool rich = false;        // <color=#RRGGBB>…</color>, <br>, <sprite name="coin">: a picture of icons/
   bool evenDigits = false;  // so that a counter does not tremble
 };
 
