@@ -12,18 +12,7 @@ std::string StateBehaviour::Where() const {
   return (host ? host->Where() + ' ' : std::string()) + std::string(info ? info->name : "");
 }
 
-void Animator::SetMachine(Asset<Machine> other) {
-  SwitchedOff();
-  behaviours.clear();
-  machine = std::move(other);
-  puppet = {};
-  if (!bound) return;
-  Created();
-  if (ActiveAndEnabled()) Enabled();
-}
-
 void Animator::Created() {
-  bound = true;
   if (!machine) return;
   puppet.Bind(machine->Clips(), Object());
   StateBehaviours();
@@ -265,9 +254,10 @@ double Animator::Number(const ParameterName& name) const {
 }
 
 void Animator::Fire(const ParameterName& name) {
-  if (machine && !Object().Active())
-    return Warn("is not running: the trigger \"" + std::string(name.Text()) + "\" is lost");
-  SetNumber(name, 1, Machine::Kind::Trigger);
+  if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
+  const int place = Find(name);
+  if (place >= 0 && !std::exchange(machine->Parameters()[static_cast<std::size_t>(place)].lost, true))
+    Warn("is not running: the trigger \"" + std::string(name.Text()) + "\" is lost");
 }
 
 void Animator::Unfire(const ParameterName& name) { SetNumber(name, 0, Machine::Kind::Trigger); }

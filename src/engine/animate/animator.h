@@ -45,7 +45,6 @@ class Animator : public Behaviour {
   }
 
   const Asset<Machine>& GetMachine() const { return machine; }
-  void SetMachine(Asset<Machine> other);
   using Behaviour::Get;  // beside Get<bool>("Open")
 
   void Created() override;
@@ -90,7 +89,7 @@ class Animator : public Behaviour {
   ClipPlay play, oldPlay;
   float blend = 0, blended = 0;  // seconds
   Change wanted;
-  bool bound = false, listed = false;
+  bool listed = false;
   std::uint32_t revision = 0;  // changes when it goes back to its start
 };
 

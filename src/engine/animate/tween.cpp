@@ -58,7 +58,8 @@ class Tweens {
     if (!m) return;
     m->over = true;
     const Motion last = *m;
-    if (complete || (last.wobbles && last.begun)) last.value.write(*last.value.target, last.to.data());
+    // What wobbles never stays out of shape, and before it begins it has none.
+    if (last.wobbles ? last.begun : complete) last.value.write(*last.value.target, last.to.data());
     if (complete) Tell(last, last.onDone);
   }
   void Step() {

@@ -89,6 +89,7 @@ void Graphic::Show(DrawList& list, DrawItem look, float alpha) {
   const bool plain = light == Rgba{};
   const Mat4& toWorld = GetTransform().ToWorld();
   const Vec3 right(toWorld[0]), up(toWorld[1]), middle(toWorld[3]);
+  look.own = Own().Empty() ? nullptr : &Own();
   std::size_t next = 0;
   for (const Part& part : parts) {
     look.material = part.material;

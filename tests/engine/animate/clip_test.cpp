@@ -2,6 +2,8 @@
 #include "engine/animate/check.h"
 #include "engine/animate/skeleton.h"
 #include "engine/animate/stage.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/graphics.h"
 
 namespace Engine {
 namespace {
@@ -91,6 +93,16 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
   const int rest = body.changes;
   world.Step(), world.Step();
   EXPECT_EQ(body.changes, rest) << "what stands still is left alone";
+}
+
+TEST_F(Clipped, MaterialsMoveOnCanvasesToo) {
+  const OffscreenGraphics graphics(8, 8);
+  Assets::AddText({{"glow.tree", "+Material shader=fx/glow\n"},
+                   {"fx/glow.glsl", "uniform float _Power;\nvec4 Shade() { return vec4(_Power, 0, 0, 1); }"},
+                   {"m.tree", "+Machine\n  state Lit clip=Light\n  clip Light\n    . _Power 0=0 1=1\n"}});
+  world.Place("Sheet at=fill +Canvas\n  Lamp at=fill +Image materials=[glow] +Animator machine=m\n");
+  world.Step(), world.Step(1);
+  EXPECT_EQ(Graphics::ReadScreen().At(4, 4), (Rgba{255, 0, 0}));
 }
 
 TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {

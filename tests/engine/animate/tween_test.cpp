@@ -96,6 +96,8 @@ TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {
   EXPECT_LT(least, 0.4);
   punch.Stop();
   EXPECT_EQ(place.LocalScale(), Vec3(0.5f));
+  Tween::Punch(object, {1, 1, 1}, 1).Stop(true);
+  EXPECT_EQ(place.LocalScale(), Vec3(0.5f)) << "it had not begun";
 }
 
 TEST(Eases, GoFromStartToEndAndAreKnownByName) {
