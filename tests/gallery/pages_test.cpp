@@ -7,6 +7,7 @@
 
 #include "engine/app/app.h"
 #include "engine/app/content.h"
+#include "engine/app/step_frame.h"
 #include "engine/app/test_world.h"
 #include "engine/base/memory.h"
 #include "engine/render/graphics.h"
@@ -33,8 +34,8 @@ class Show {
     LoadScene("Gallery");
   }
   ~Show() { App::End(); }
-  void Frames(int count) {
-    for (int i = 0; i < count; ++i) world.Step();
+  void Frames(int count, bool draw = true) {
+    for (int i = 0; i < count; ++i) StepFrame(1 / 60., draw);
   }
 
  private:
@@ -55,13 +56,14 @@ std::vector<std::string> AllPages() {
 
 Bitmap Picture(const std::string& page) {
   Show show(page, 1080, 1920);
-  show.Frames(90);  // by then what opens is open
+  show.Frames(89, false);  // by then what opens is open
+  show.Frames(1);
   return Graphics::ReadScreen();
 }
 
 /// How often ten seconds of it ask the heap.
 std::uint64_t Allocations(const std::string& page, void (*spoil)() = nullptr) {
-  Show show(page, 270, 480);
+  Show show(page, 108, 192);
   show.Frames(120);
   if (spoil) spoil();
   const std::uint64_t before = Memory::Allocations();
@@ -102,7 +104,7 @@ struct Wasteful : Behaviour {
 };
 
 TEST(PagesCheck, NoticesWhoAsksTheHeap) {
-  EXPECT_GE(Allocations(AllPages()[0], [] { World::Current().Make("Wasteful").Add<Wasteful>(); }), 600u);
+  EXPECT_GE(Allocations("Sprites", [] { World::Current().Make("Wasteful").Add<Wasteful>(); }), 600u);
 }
 
 }  // namespace

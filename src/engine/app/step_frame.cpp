@@ -43,7 +43,7 @@ void StepPhysics(World& world) {
 
 }  // namespace
 
-void StepFrame(double seconds) {
+void StepFrame(double seconds, bool draw) {
   World& world = World::Current();
   Log::Deliver();
   Input::Step();
@@ -59,7 +59,7 @@ void StepFrame(double seconds) {
   world.LateUpdates();
   ParticleSystem::StepAll(Frame::Delta());
   world.Bury();
-  Stage::DrawFrame();
+  if (draw) Stage::DrawFrame();
   Routines::Running().Step(true);
   Audio::Step();
   Settings::EndFrame();

@@ -3,7 +3,7 @@
 
 namespace Engine {
 
-/// Lasts that long; the window's events have been taken before. Draws when there are pictures.
-void StepFrame(double seconds);
+/// Lasts that long; the window's events have been taken before. Who looks at a later frame alone need not draw this one.
+void StepFrame(double seconds, bool draw = true);
 
 }  // namespace Engine

@@ -7,8 +7,8 @@
 
 namespace Engine {
 
-TestWorld::TestWorld(const std::map<std::string, std::string>& content) {
-  if (!content.empty()) Assets::AddText(content);
+TestWorld::TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content) {
+  if (content.size()) Assets::AddText(content);
 }
 TestWorld::~TestWorld() { App::End(); }
 

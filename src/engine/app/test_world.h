@@ -4,7 +4,7 @@
 //   auto& dialog = *world.Place("Dialog +Canvas +ConfirmUI …").Get<ConfirmUI>();
 //   world.Play(0.3);
 #pragma once
-#include <map>
+#include <initializer_list>
 #include <string>
 
 #include "engine/base/state.h"
@@ -15,7 +15,7 @@ namespace Engine {
 class TestWorld {
  public:
   /// Files by their paths in a bundle.
-  explicit TestWorld(const std::map<std::string, std::string>& content = {});
+  explicit TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content = {});
   /// Ends as a program does, with OnQuit.
   ~TestWorld();
 

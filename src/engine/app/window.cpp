@@ -40,6 +40,7 @@ Window::Window(const std::string& title, int width, int height) {
     width = height * wholeWidth / wholeHeight;
   }
   Graphics::AskForContext();
+  SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
   window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) Fail("no window");
