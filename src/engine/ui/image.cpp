@@ -34,10 +34,11 @@ float Image::Wanted(int axis) { return sprite ? sprite->Size()[axis] : 0; }
 
 namespace {
 
-/// As large as the area lets it be, in its middle.
-Box Fitted(const Box& area, Vec2 size) {
+/// In the middle of the area: as large as that lets it be, or as small as it can cover that.
+Box Fitted(const Box& area, Vec2 size, bool covering) {
   if (size.x <= 0 || size.y <= 0) return area;
-  const float scale = std::min(area.width / size.x, area.height / size.y);
+  const Vec2 scales(area.width / size.x, area.height / size.y);
+  const float scale = covering ? std::max(scales.x, scales.y) : std::min(scales.x, scales.y);
   const Vec2 middle = area.Centre(), half = size * (scale / 2);
   return {middle.x - half.x, middle.y - half.y, half.x * 2, half.y * 2};
 }
@@ -54,7 +55,8 @@ void Image::Build(const Box& given) {
   const Rgba tone = Multiplied(GetColour(), Light());
   if (tone == Rgba{0, 0, 0, 0}) return;
   const Engine::Sprite* shown = Shown();
-  const Box area = shown && keepAspect ? Fitted(given, shown->Size()) : given;
+  const bool covering = type == Type::Covering;
+  const Box area = shown && (keepAspect || covering) ? Fitted(given, shown->Size(), covering) : given;
   if (shown && type == Type::Sliced && shown->Edges()) return BuildSlices(*shown, area);
   Vec2 from(0), to(1);
   if (type == Type::Filled) {

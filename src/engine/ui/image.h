@@ -8,7 +8,8 @@ namespace Engine {
 class Image : public Graphic {
  public:
   /// Sliced: the edges of the picture keep their size, if it has any. Filled: only a part of it shows.
-  enum class Type { Sliced, Simple, Filled };
+  /// Covering: as small as it can be without leaving anything of the rectangle free; stands out at two sides.
+  enum class Type { Sliced, Simple, Filled, Covering };
   static void Describe(Description<Image>& d);
 
   const Asset<Engine::Sprite>& Sprite() const { return sprite; }
@@ -39,7 +40,7 @@ class Image : public Graphic {
   float fill = 1;
   Way fillTo = Way::Right;
 };
-Enum<Image::Type::Sliced, Image::Type::Simple, Image::Type::Filled> Names(Image::Type);
+Enum<Image::Type::Sliced, Image::Type::Simple, Image::Type::Filled, Image::Type::Covering> Names(Image::Type);
 
 /// Any texture: what a camera has drawn, a photograph.
 class RawImage : public Graphic {

@@ -38,6 +38,8 @@ const CameraSettings& CameraService::Settings() {
   return *settings;
 }
 
+void CameraService::SetOrbitCamera(SmoothOrbitCamera* orbit) { orbitCamera = orbit; }
+
 Engine::Camera* CameraService::CameraOf(CameraMode mode) const {
   switch (mode) {
     case CameraMode::Metagame: return MetagameCamera();

@@ -48,7 +48,7 @@ class CameraService : public Vexo::SceneBehaviour {
   Engine::Camera* MetagameCamera() const { return metagameCamera.Get(); }
   void SetMetagameCamera(Engine::Camera* camera) { metagameCamera = camera; }
   SmoothOrbitCamera* OrbitCamera() const { return orbitCamera.Get(); }
-  void SetOrbitCamera(SmoothOrbitCamera* orbit) { orbitCamera = orbit; }
+  void SetOrbitCamera(SmoothOrbitCamera* orbit);
   const CameraSettings& Settings();
 
   CameraMode CurrentMode() const { return currentMode; }

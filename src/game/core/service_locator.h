@@ -29,7 +29,7 @@ class RoutineService;
 }  // namespace com::kvib::lib
 namespace QIV {
 class CameraService;
-class GameService;
+class IGameService;
 namespace Backend {
 class BackendService;
 }
@@ -114,8 +114,8 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static void SetBackendService(auto* service) { Set<Backend::BackendService>(service); }
   static CameraService* GetCameraService() { return Get<CameraService>(); }
   static void SetCameraService(auto* service) { Set<CameraService>(service); }
-  static GameService* GetGameService() { return Get<GameService>(); }
-  static void SetGameService(auto* service) { Set<GameService>(service); }
+  static IGameService* GetGameService() { return Get<IGameService>(); }
+  static void SetGameService(auto* service) { Set<IGameService>(service); }
   static Metagame::MetagameService* GetMetagameService() { return Get<Metagame::MetagameService>(); }
   static void SetMetaGameService(auto* service) { Set<Metagame::MetagameService>(service); }
 

@@ -49,13 +49,13 @@ void SmoothOrbitCamera::ResetValues() {
 
 void SmoothOrbitCamera::TakeFingers() {
   const auto touches = Input::Touches();
-  if (touches.empty()) held = false;
-  for (const Touch& touch : touches)
-    if (touch.phase == Touch::Phase::Began && touches.size() == 1) {
-      std::vector<Engine::UIHit> hits;
-      Engine::UIEvents::HitsAt(touch.position, hits);
-      held = hits.empty();
-    }
+  if (touches.empty()) {
+    held = false;
+  } else if (touches[0].phase == Touch::Phase::Began) {
+    std::vector<Engine::UIHit> hits;
+    Engine::UIEvents::HitsAt(touches[0].position, hits);
+    held = hits.empty();
+  }
 
   const float seconds = Engine::Frame::UnscaledDelta();
   if (usable && held && touches.size() == 1 && seconds > 0) {

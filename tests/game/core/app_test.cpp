@@ -21,7 +21,7 @@ TEST(App, TellsOfPauseAndQuit) {
   Ear ear;
   {
     Engine::TestWorld world;
-    world.Place("Game +App");
+    world.Place("Game").Add<App>();
     App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&Ear::Pause>(&ear));
     App::OnApplicationQuitEvent().RegisterListener(Engine::Listen<&Ear::Quit>(&ear));
     world.Step();
@@ -34,7 +34,7 @@ TEST(App, TellsOfPauseAndQuit) {
 
 TEST(RoutineService, CallsLaterInGameTime) {
   Engine::TestWorld world;
-  world.Place("Game +App");
+  world.Place("Game").Add<App>();
   world.Step();
   auto& service = *ServiceLocator::GetRoutineService();
   int calls = 0;

@@ -10,6 +10,7 @@
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "engine/text/terms.h"
+#include "game/core/app.h"
 #include "game/core/build_info.h"
 #include "platform/crash_reports_for_tests.h"
 
@@ -37,7 +38,7 @@ class AssetBundles : public testing::Test {
     MakeBundle("island_zen");
     MakeBundle("commons_leveldata");
     WriteList();
-    world.Place("Game +App");
+    world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
   void MakeBundle(const std::string& name) {

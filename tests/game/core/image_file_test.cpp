@@ -4,13 +4,15 @@
 
 #include "engine/app/test_world.h"
 #include "engine/system/files.h"
+#include "game/core/app.h"
 
 namespace Vexo::IO::FileHelper {
 namespace {
 
 TEST(ImageFile, IsHandedOverAsSoonAsItIsThere) {
   Engine::TestWorld world;
-  auto& asker = world.Place("Game +App");
+  auto& asker = world.Place("Game");
+  asker.Add<Vexo::App>();
   world.Step();
   const std::string path = Engine::Files::DataFolder() + "/PetScreenshot.png";
   std::string heard;

@@ -9,6 +9,7 @@
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "engine/system/udp.h"
+#include "game/core/app.h"
 #include "game/core/time_exchange.h"
 #include "game/util/file_helper.h"
 #include "platform/time_server.h"
@@ -44,7 +45,7 @@ class ServerTime : public testing::Test {
     if (!bootNote.empty()) Engine::Settings::SetText("TimeProviderService/Boot", bootNote);
     const std::string file = Engine::Files::DataFolder() + "/tpsvc.dat";
     if (!disk.empty()) Engine::Files::Write(file, disk);
-    world.Place("Game +App");
+    world.Place("Game").Add<Vexo::App>();
     world.Step();
     auto& service = TimeProviderService::Instance();
     bool called = false;

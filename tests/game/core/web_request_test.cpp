@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
+#include "game/core/app.h"
 #include "local_server.h"
 
 namespace com::kvib::lib::webrequest {
@@ -23,7 +24,7 @@ class WebRequests : public testing::Test {
  protected:
   WebRequests() {
     Engine::Log::Quiet(true);
-    world.Place("Game +App");
+    world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
   WebRequest& Ask(const std::string& address) {

@@ -1,0 +1,44 @@
+// The game's application object: starts the services of the whole process, then loads the game behind a bar.
+#pragma once
+#include "engine/scene/scenes.h"
+#include "game/core/app.h"
+#include "game/core/asset_bundle_service.h"
+#include "game/ui/loading_screen_progress.h"
+
+namespace QIV {
+
+class App : public Vexo::App {
+ public:
+  static void Describe(Engine::Description<App>& d);
+  void Started() override;
+
+ private:
+  void RegisterServices();
+  void InitializeTime();
+  void ShowLoading();
+  void OnProgressIsDone();
+
+  Engine::Ref<com::kvib::lib::assetbundle::AssetBundleService> assetBundleService;
+  Vexo::LoadingScreenProgress::Parts loadingScreenProgress;
+};
+
+}  // namespace QIV
+
+namespace Vexo {
+
+/// Loads a scene in place of the open ones while the bar moves.
+class AsyncSceneLoader : public LoadingScreenProgressPart {
+ public:
+  static void Describe(Engine::Description<AsyncSceneLoader>& d);
+  void StartProgression() override;
+  void Update() override;
+
+ protected:
+  void ProgressionRestarted() override { StartProgression(); }
+
+ private:
+  std::string scene;
+  Engine::SceneLoad asyncOperation;
+};
+
+}  // namespace Vexo

@@ -1,0 +1,92 @@
+#include "game/app/game_service.h"
+
+#include "engine/scene/world.h"
+#include "engine/system/device.h"
+#include "engine/text/terms.h"
+#include "game/app/start_steps.h"
+#include "game/core/service_locator.h"
+#include "game/core/touch_input_handler.h"
+#include "game/ui/loading_screen.h"
+
+namespace QIV {
+
+using Vexo::LoadingScreen;
+
+static const Engine::Registered<GameService> registered;
+
+namespace {
+constexpr int framesToSettle = 3;  // behind the curtain, after everything is in place
+
+struct Finished {
+  EventList<> initialization;
+};
+}  // namespace
+
+void GameService::Describe(Engine::Description<GameService>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService>();
+}
+
+EventList<>& GameService::OnFinishedInitialization() {
+  return Engine::State::Part<Finished>().initialization;
+}
+Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::GetInputService(); }
+
+void GameService::Created() {
+  ServiceLocator::SetGameService(this);
+  Engine::World::Current().KeepForever(Object());
+  Start<GameService>(*this, {{"services", &GameService::RegisterServices},
+                             {"audio", &GameService::SwitchAudioOn},
+                             {"localization", &GameService::InitializeLocalization},
+                             {"input", &GameService::AddInputHandler},
+                             {"screens", &GameService::InitializeUI}});
+}
+
+void GameService::RegisterServices() {
+  ServiceLocator::SetAudioService(audioService.Get());
+  ServiceLocator::SetUIService(uiService.Get());
+  ServiceLocator::SetCameraService(cameraService.Get());
+}
+
+void GameService::SwitchAudioOn() {
+  audioService->EnableMusic(true);
+  audioService->EnableSFX(true);
+}
+
+// The first start settles the language: a device that is switched to another one later doesn't change the
+// game.
+void GameService::InitializeLocalization() {
+  if (Engine::Terms::HasStoredChoice()) return;
+  std::string code = Engine::Device::Locale();
+  std::replace(code.begin(), code.end(), '_', '-');
+  Engine::Terms::SetLanguage(Engine::Terms::Language(), code, true, true);
+}
+
+void GameService::AddInputHandler() {
+  Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
+}
+
+void GameService::StartGame() {
+  onMetagameStarted.CallListeners();
+  OnFinishedInitialization().CallListeners();
+  onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
+  LoadingScreen::Hide(framesToSettle);
+}
+void GameService::OnReturnToMetagame() { LoadingScreen::Hide(framesToSettle); }
+
+void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,
+                                Gameplay::GameplayMode gameplayMode) {
+  LoadingScreen::Show(
+      [=, this] {
+        if (onDoneLoading) onDoneLoading();
+        onGameplayStarted.CallListeners(gameplayMode);
+        if (onDoneStarting) onDoneStarting();
+      },
+      framesToSettle);
+}
+void GameService::StartMetagame(bool levelWon) {
+  levelFinishedEventNeedsFiring = levelWon;
+  LoadingScreen::Show([this] { onMetagameStarted.CallListeners(); }, -1);
+}
+
+}  // namespace QIV

@@ -1,0 +1,135 @@
+#include "game/app/pre_bootstrap.h"
+
+#include "engine/scene/scenes.h"
+#include "engine/system/device.h"
+#include "engine/system/settings.h"
+#include "game/core/build_info.h"
+#include "platform/attribution.h"
+
+namespace com::kvib::lib::bootstrap {
+
+using Engine::Log;
+using Engine::Settings;
+
+static const Engine::Registered<PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer> registered;
+
+namespace {
+constexpr const char* mainScene = "Main";
+
+/// Without any terms a config would shut everybody out, at every start.
+PreBootstrapConfigVO Read(std::string_view json) {
+  PreBootstrapConfigVO config;
+  Engine::FromJsonText(config, json);
+  if (config.TermsOfService.empty()) throw std::runtime_error("it has no terms of service");
+  return config;
+}
+}  // namespace
+
+void PreBootstrapAdjustInitializer::Execute() {
+  using gen::buildsystem::BuildEnvironment;
+  const BuildEnvironment environment = gen::buildsystem::BuildInfo::Environment();
+  const bool store = environment == BuildEnvironment::Store;
+  Platform::Provided<Platform::IAttribution>::Get().Start(
+      {.appToken = adjustToken,
+       .production = store,
+       .onlyErrors = store,
+       .toOurLog = environment == BuildEnvironment::Development,
+       .offline = Engine::Device::Network() == Engine::Reachability::None});
+}
+
+void TermsOfServicePopup::Describe(Engine::Description<TermsOfServicePopup>& d) {
+  using Self = TermsOfServicePopup;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::headline, &Self::text, &Self::termsOfServiceButtonText, &Self::okButtonText>();
+}
+void TermsOfServicePopup::Show(const PreBootstrapConfigTermsOfServiceVO& terms) {
+  headline->Set(terms.Headline);
+  text->Set(terms.Text);
+  termsOfServiceButtonText->Set(terms.ButtonText);
+  okButtonText->Set(terms.OkButtonText);
+  Object().SetActive(true);
+}
+
+void PreBootstrap::Describe(Engine::Description<PreBootstrap>& d) {
+  using Self = PreBootstrap;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::localConfig, &Self::termsOfServicePopup, &Self::initializers>()
+      .Operations<&Self::OpenTermsOfService, &Self::AcceptTermsOfService, &Self::StartBootstrap>();
+}
+
+void PreBootstrap::Created() {
+  for (const auto& initializer : initializers)
+    if (initializer) Engine::Guarded(initializer.Get(), [&] { initializer->Execute(); });
+  LoadConfig();
+  DownloadConfig();
+}
+
+void PreBootstrap::LoadConfig() {
+  config = localConfig->Config;
+  const std::string cached = Settings::Text(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG);
+  if (cached.empty()) return;
+  try {
+    PreBootstrapConfigVO newer = Read(cached);
+    if (newer.Version > config.Version) config = std::move(newer);
+  } catch (const std::exception& fault) {
+    Log::Error(std::string("Something went wrong while loading/deserializing the config cache: ") +
+               fault.what());
+    Settings::Delete(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG);
+  }
+}
+
+void PreBootstrap::DownloadConfig() {
+  if (localConfig->RemoteConfigUrl.empty() || Engine::Device::Network() == Engine::Reachability::None)
+    return TriggerTermsOfServicePopupIfNeeded();
+  configRequest = Engine::HttpRequest::Start({localConfig->RemoteConfigUrl},
+                                             {this, [this](const Engine::HttpReply& reply) {
+                                                TakeRemoteConfig(reply);
+                                                TriggerTermsOfServicePopupIfNeeded();
+                                              }});
+  CallLater(Engine::Listen<&PreBootstrap::TriggerTermsOfServicePopupIfNeeded>(this),
+            localConfig->PreBootstrapTimeout);
+}
+
+void PreBootstrap::TakeRemoteConfig(const Engine::HttpReply& reply) {
+  if (!reply.error.empty() || reply.body.empty())
+    return Log::Error("No remote config: " + (reply.error.empty() ? "it is empty" : reply.error));
+  try {
+    PreBootstrapConfigVO remote = Read(reply.body);
+    if (remote.Version < config.Version) return;
+    config = std::move(remote);
+    Settings::SetText(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG, Engine::ToJsonText(config));
+  } catch (const std::exception& fault) {
+    Log::Error(std::string("Something went wrong while deserializing the remote config: ") + fault.what());
+  }
+}
+
+void PreBootstrap::CleanUp() {
+  CancelCalls();
+  configRequest.GiveUp();
+}
+
+void PreBootstrap::TriggerTermsOfServicePopupIfNeeded() {
+  CleanUp();
+  if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) >= config.Version)
+    return StartBootstrap();
+  if (const auto* terms = config.TermsFor(Engine::Device::Language()))
+    return termsOfServicePopup->Show(*terms);
+  Log::Error(localConfig->Where() + " has no terms of service");
+  StartBootstrap();
+}
+
+void PreBootstrap::OpenTermsOfService() {
+  const auto* terms = config.TermsFor(Engine::Device::Language());
+  if (terms && (terms->Link.starts_with("https://") || terms->Link.starts_with("http://")))
+    Engine::Device::Open(terms->Link);
+}
+
+void PreBootstrap::AcceptTermsOfService() {
+  Settings::SetInt(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, config.Version);
+  termsOfServicePopup->Hide();
+  StartBootstrap();
+}
+
+void PreBootstrap::StartBootstrap() { Engine::LoadScene(mainScene); }
+
+}  // namespace com::kvib::lib::bootstrap

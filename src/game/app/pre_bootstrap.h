@@ -1,0 +1,73 @@
+// The first scene: starts what must see the first moment, and lets nobody in who has not accepted the terms
+// of service that hold now.
+#pragma once
+#include "engine/system/http.h"
+#include "engine/ui/control.h"
+#include "engine/ui/text.h"
+#include "game/app/pre_bootstrap_config.h"
+#include "game/core/scene_behaviour.h"
+
+namespace com::kvib::lib::bootstrap {
+
+/// Runs once at every start of the game.
+class PreBootstrapInitializer : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PreBootstrapInitializer>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  virtual void Execute() = 0;
+};
+
+/// Tells which advertisement the player came from.
+class PreBootstrapAdjustInitializer : public PreBootstrapInitializer {
+ public:
+  static void Describe(Engine::Description<PreBootstrapAdjustInitializer>& d) {
+    d.Base<PreBootstrapInitializer>().Fields<&PreBootstrapAdjustInitializer::adjustToken>();
+  }
+  void Execute() override;
+
+ private:
+  std::string adjustToken;
+};
+
+/// Its buttons call PreBootstrap.
+class TermsOfServicePopup : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<TermsOfServicePopup>& d);
+  void Show(const PreBootstrapConfigTermsOfServiceVO& terms);
+  void Hide() { Object().SetActive(false); }
+
+ private:
+  Engine::Ref<Engine::Text> headline, text, termsOfServiceButtonText, okButtonText;
+};
+
+/// The terms come with the game; a server may have newer ones, which are kept for the next start. Whatever
+/// the network does, the gate opens in time.
+class PreBootstrap : public Vexo::SceneBehaviour {
+ public:
+  static constexpr const char* PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION =
+      "accepted_terms_of_service_version";
+  static constexpr const char* PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG = "pre_bootstrap_config";
+  static void Describe(Engine::Description<PreBootstrap>& d);
+
+  void Created() override;
+  void Destroyed() override { CleanUp(); }
+
+  void OpenTermsOfService();
+  void AcceptTermsOfService();
+  /// Into the game.
+  void StartBootstrap();
+
+ private:
+  void LoadConfig();
+  void DownloadConfig();
+  void TakeRemoteConfig(const Engine::HttpReply& reply);
+  void TriggerTermsOfServicePopupIfNeeded();
+  void CleanUp();
+
+  Engine::Asset<PreBootstrapConfig> localConfig;
+  Engine::Ref<TermsOfServicePopup> termsOfServicePopup;
+  std::vector<Engine::Ref<PreBootstrapInitializer>> initializers;
+  PreBootstrapConfigVO config;  // the one that holds
+  Engine::HttpRequest configRequest;
+};
+
+}  // namespace com::kvib::lib::bootstrap

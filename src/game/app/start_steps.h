@@ -1,0 +1,27 @@
+// What starts one after the other.
+#pragma once
+#include <exception>
+#include <initializer_list>
+#include <string_view>
+
+namespace QIV {
+
+/// A new service adds its line where its turn is.
+template <class T>
+struct StartStep {
+  std::string_view name;
+  void (T::*run)();
+};
+
+/// One that fails is reported, and the next one runs.
+void ReportFailedStart(std::string_view name, const std::exception& fault);
+template <class T>
+void Start(T& owner, std::initializer_list<StartStep<T>> steps) {
+  for (const StartStep<T>& step : steps) try {
+      (owner.*step.run)();
+    } catch (const std::exception& fault) {
+      ReportFailedStart(step.name, fault);
+    }
+}
+
+}  // namespace QIV

@@ -1,0 +1,56 @@
+// From the icon to the start screen, with the packed content.
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/input/input_script.h"
+#include "engine/scene/scenes.h"
+#include "engine/system/device.h"
+#include "game/app/app.h"
+#include "game/app/start_screen_ui.h"
+#include "game/core/service_locator.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/loading_screen_progress.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV {
+namespace {
+
+TEST(Start, LeadsFromTheTermsToPlay) {
+  Engine::TestWorld world;
+  Engine::Device::SetNetwork(Engine::Reachability::None);
+  Engine::OpenContent();
+  Engine::LoadScene("PreBoot");
+  world.Play(1);
+  EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
+  const auto tap = [&](const char* name) {
+    const auto* button = Engine::World::Current().FindByName(name);
+    ASSERT_TRUE(button) << name;
+    Engine::Rect& rect = *Engine::Rect::Of(*button);
+    const Engine::Camera* camera = rect.GetCanvas()->GetCamera();
+    Engine::Vec3 at = button->GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0));
+    if (camera) at = camera->WorldToScreen(at);
+    Engine::InputScript::Start("tap", "1 tap " + std::to_string(int(at.x)) + ',' + std::to_string(int(at.y)));
+    world.Play(0.1);
+  };
+  tap("Accept");
+  for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i, usleep(1000)) world.Step();
+  ASSERT_FALSE(Vexo::LoadingScreenProgress::IsActive());
+  const auto top = [] {
+    return dynamic_cast<UI::StartScreenUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
+  };
+  ASSERT_TRUE(top());
+  EXPECT_EQ(top()->CurrentState(), Vexo::UIContainer::State::Open);
+
+  for (int round = 0; round < 2; ++round) {
+    tap("Play");
+    EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
+    world.Play(1);
+    EXPECT_FALSE(Vexo::LoadingScreen::IsActive()) << "opens again";
+    EXPECT_TRUE(top());
+  }
+}
+
+}  // namespace
+}  // namespace QIV
