@@ -2,6 +2,7 @@
 
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
+#include "game/app/level_play.h"
 #include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/core/service_locator.h"
@@ -32,7 +33,11 @@ void App::ShowLoading() {
 
 void App::OnProgressIsDone() {
   Engine::Device::KeepAwake(false);
-  ServiceLocator::GetUIService()->GetUIContainer<UI::StartScreenUI>().Show(*ServiceLocator::GetGameService());
+  IGameService& game = *ServiceLocator::GetGameService();
+  if (LevelPlay::HasLevelToBeginWith())
+    game.StartGame();
+  else
+    game.UI()->GetUIContainer<UI::StartScreenUI>().Show(game);
 }
 
 }  // namespace QIV

@@ -24,7 +24,7 @@ struct Finished {
 
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService>();
+      .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService, &GameService::levels>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -39,7 +39,8 @@ void GameService::Created() {
                              {"audio", &GameService::SwitchAudioOn},
                              {"localization", &GameService::InitializeLocalization},
                              {"input", &GameService::AddInputHandler},
-                             {"screens", &GameService::InitializeUI}});
+                             {"screens", &GameService::InitializeUI},
+                             {"levels", &GameService::InitializeLevels}});
 }
 
 void GameService::RegisterServices() {
@@ -67,9 +68,9 @@ void GameService::AddInputHandler() {
 }
 
 void GameService::StartGame() {
-  onMetagameStarted.CallListeners();
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
+  onGameplayStarted.CallListeners(Gameplay::GameplayMode::Standard);
   LoadingScreen::Hide(framesToSettle);
 }
 void GameService::OnReturnToMetagame() { LoadingScreen::Hide(framesToSettle); }

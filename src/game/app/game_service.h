@@ -1,5 +1,6 @@
 // The game root: puts the scene's services together, and leads from the start screen to island and level.
 #pragma once
+#include "game/app/level_play.h"
 #include "game/core/audio_service.h"
 #include "game/core/camera_service.h"
 #include "game/core/i_game_service.h"
@@ -35,11 +36,13 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void InitializeLocalization();
   void AddInputHandler();
   void InitializeUI() { uiService->Initialize(); }
+  void InitializeLevels() { levels->Initialize(*this, *cameraService); }
   void OnReturnToMetagame();
 
   Engine::Ref<Vexo::Audio::AudioService> audioService;
   Engine::Ref<Vexo::UIService> uiService;
   Engine::Ref<CameraService> cameraService;
+  Engine::Ref<LevelPlay> levels;
   EventList<> onMetagameStarted{5};
   EventList<Gameplay::GameplayMode> onGameplayStarted{5};
   bool levelFinishedEventNeedsFiring = false;

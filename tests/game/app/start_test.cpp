@@ -9,7 +9,9 @@
 #include "engine/system/device.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
+#include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
+#include "game/gameplay/level/gameplay_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
@@ -43,13 +45,18 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(top());
   EXPECT_EQ(top()->CurrentState(), Vexo::UIContainer::State::Open);
 
-  for (int round = 0; round < 2; ++round) {
-    tap("Play");
-    EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
-    world.Play(1);
-    EXPECT_FALSE(Vexo::LoadingScreen::IsActive()) << "opens again";
-    EXPECT_TRUE(top());
-  }
+  tap("Play");
+  EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
+  world.Play(5);
+  EXPECT_FALSE(Vexo::LoadingScreen::IsActive()) << "opens again";
+  const auto* level = Engine::World::Current().Find<Gameplay::GameplayService>();
+  ASSERT_TRUE(level);
+  EXPECT_TRUE(level->LauncherOfLevel().AllowInput()) << "the first level waits for a shot";
+
+  ServiceLocator::GetGameService()->StartMetagame(false);
+  world.Play(2);
+  EXPECT_FALSE(Vexo::LoadingScreen::IsActive());
+  EXPECT_TRUE(top()) << "back at the start screen";
 }
 
 }  // namespace

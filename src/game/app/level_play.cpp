@@ -1,0 +1,92 @@
+#include "game/app/level_play.h"
+
+#include "engine/system/settings.h"
+#include "engine/text/terms.h"
+#include "game/app/start_screen_ui.h"
+#include "game/core/audio_service.h"
+#include "game/core/service_locator.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/string_builder.h"
+
+namespace QIV {
+
+using Engine::Listen, Engine::Terms;
+static const Engine::Registered<LevelPlay> registered;
+
+static constexpr const char* lastWon = "last_level_won";
+static constexpr float secondsToCelebrate = 2.5f;
+
+namespace {
+struct Plan {
+  int first = 0;
+};
+}  // namespace
+
+void LevelPlay::BeginWith(int level) { Engine::State::Part<Plan>().first = level; }
+bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<Plan>().first > 0; }
+
+int LevelPlay::LevelToPlay() {
+  if (const int first = std::exchange(Engine::State::Part<Plan>().first, 0)) return first;
+  return static_cast<int>(Engine::Settings::Int(lastWon)) + 1;
+}
+
+void LevelPlay::Initialize(IGameService& root, CameraService& cameraService) {
+  game = &root;
+  cameras = &cameraService;
+  cameraService.SetGameplayCamera(gameplay->GameplayCamera());
+  gameplay->Initialize(*root.Input());
+  gameplay->Object().SetActive(false);
+  gameplay->OnLevelEndAnimationStart().RegisterListener(Listen<&LevelPlay::LevelEnded>(this));
+  root.OnGameplayStarted().RegisterListener(Listen<&LevelPlay::GameplayStarted>(this));
+  root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
+}
+
+void LevelPlay::GameplayStarted(Gameplay::GameplayMode mode) {
+  auto level = Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(LevelToPlay()));
+  if (!level) level = Engine::Load<Gameplay::LevelData>("Levels/1");  // all are won
+  if (auto* screen = game->UI()->GetTopUIContainer()) screen->InstantClose();
+  gameplay->Object().SetActive(true);
+  cameraOfScreens->SetActive(false);
+  cameras->SetCurrentMode(CameraService::CameraMode::Gameplay);
+  Vexo::UIService::SetCamera(gameplay->GameplayCamera());
+  game->Audio()->PlayMusic({"BubbleShooterBackgroundMusic"});
+  gameplay->StartLevel(std::move(level), mode);
+}
+
+void LevelPlay::MetagameStarted() {
+  gameplay->Clear();
+  gameplay->Object().SetActive(false);
+  cameraOfScreens->SetActive(true);
+  Vexo::UIService::SetCamera(nullptr);
+  game->UI()->GetUIContainer<UI::StartScreenUI>().Show(*game);
+}
+
+void LevelPlay::LevelEnded(bool levelWon) {
+  won = levelWon;
+  const int level = gameplay->Level()->LevelId();
+  if (won && level > Engine::Settings::Int(lastWon)) Engine::Settings::SetInt(lastWon, level);
+  CallLater(Listen<&LevelPlay::AskHowToGoOn>(this), secondsToCelebrate);
+}
+
+void LevelPlay::AskHowToGoOn() {
+  Vexo::GCFree::Strings::StringBuilder name{32}, headline{64};
+  name.OverwriteWithFormat(Terms::Get("PreGame/Level"), gameplay->Level()->LevelId());
+  headline.OverwriteWithFormat(Terms::Get(won ? "PostGame/LevelCompleted" : "PostGame/LevelFailed"),
+                               name.ToString());
+  if (!won) BeginWith(gameplay->Level()->LevelId());
+  game->UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
+      headline.ToString(), Terms::Get(won ? "StartScreen/Play" : "PostGame/Retry"), Terms::Get("Misc/Cancel"),
+      {},
+      [this](ConfirmUI& dialog) {
+        dialog.Close();
+        game->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
+      },
+      [this](ConfirmUI& dialog) {
+        dialog.Close();
+        game->StartMetagame(won);
+      });
+}
+
+}  // namespace QIV
