@@ -1,0 +1,12 @@
+#include "game/ui/currency_text.h"
+
+static const Engine::Registered<CurrencyText> registered;
+
+void CurrencyText::Describe(Engine::Description<CurrencyText>& d) {
+  d.Base<Vexo::SceneBehaviour>().Fields<&CurrencyText::currencyAmountText, &CurrencyText::currencyImage>();
+}
+
+void CurrencyText::Initialize(const Engine::Asset<Engine::Sprite>& sprite, int price) {
+  currencyImage->SetSprite(sprite);
+  currencyAmountText->Set(price >= 1 ? std::to_string(price) : "");
+}

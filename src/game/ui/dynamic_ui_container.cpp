@@ -1,0 +1,49 @@
+#include "game/ui/dynamic_ui_container.h"
+
+#include "game/ui/relative_ui_sorting_order.h"
+
+namespace QIV::UI {
+
+static const Engine::Registered<DynamicUIContainer> registered;
+
+void DynamicUIContainer::Describe(Engine::Description<DynamicUIContainer>& d) {
+  d.Base<UIContainer>().Fields<&DynamicUIContainer::contentRoot>();
+}
+
+void DynamicUIContainer::Show(std::string_view contentName) {
+  const std::string path = "DynamicUIContent/" + std::string(contentName);
+  if (const auto found = Engine::Template<DynamicUIContent>::Load(path))
+    Show(found);
+  else
+    Engine::Log::Error("There is no content for a screen at " + path);
+}
+
+void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentTemplate) {
+  if (!contentTemplate) return Engine::Log::Error(Where() + " was to open without content");
+  EndClosing();
+  if (content) Engine::Destroy(&content->Object());
+  content = &contentTemplate.Instantiate({.parent = contentRoot.Get()});
+  content->SetParentUIContainer(this);
+  Show();
+  if (!content) return;
+  std::vector<Vexo::UI::RelativeUISortingOrder*> sorted;
+  content->Object().GetAllBelow(sorted);
+  for (auto* part : sorted) part->Setup(this);
+  content->Initialize();
+}
+
+void DynamicUIContainer::Close() {
+  UIContainer::Close();
+  if (content) content->OnClose();
+}
+
+void DynamicUIContainer::Closed() {
+  UIContainer::Closed();
+  if (content) content->OnClosed();
+}
+
+void DynamicUIContainer::BackButtonPressed() {
+  if (!content || content->OnBackButtonPressed()) UIContainer::BackButtonPressed();
+}
+
+}  // namespace QIV::UI

@@ -1,0 +1,18 @@
+// Numbers that travel along with a pooled effect: an item and how many of it.
+#pragma once
+#include "game/core/pool.h"
+
+namespace QIV {
+
+class ValueHolderPoolItem : public Vexo::PoolSystem::PoolItem {
+ public:
+  ValueHolderPoolItem() { OnDespawned().RegisterListener(Engine::Listen<&ValueHolderPoolItem::Clear>(this)); }
+  int IntValue = 0, IntValue2 = 0;
+
+ private:
+  void Clear() { IntValue = 0; }  // the second one keeps its value
+};
+
+using ValueHolderPool = Vexo::PoolSystem::Pool<ValueHolderPoolItem>;
+
+}  // namespace QIV
