@@ -3,7 +3,9 @@
 #include "bench/bench.h"
 #include "engine/assets/bundle.h"
 #include "engine/scene/frame.h"
+#include "engine/scene/scenes.h"
 #include "engine/scene/template.h"
+#include "engine/system/clock.h"
 
 namespace {
 
@@ -72,5 +74,33 @@ const Bench::Figure pooling("heap calls of a dialog out of and into its pool", "
     dialog.SetActive(false);
   });
 });
+
+// From its first slice to the frame in which all of it is created. Others use the machine too: the best of
+// five.
+const Bench::Figure arriving("longest frame while a scene of 2,000 objects comes", "ms", Bench::AtMost(20),
+                             [] {
+                               std::string scene;
+                               for (int i = 0; i < 200; ++i)
+                                 scene += "Dialog" + std::to_string(i) + " on from=Confirm\n";
+                               double best = 1e30;
+                               for (int run = 0; run < 5; ++run) {
+                                 ConfirmDialog();
+                                 Assets::AddText({{"Dialogs.tree", scene}});
+                                 SceneLoad load = LoadSceneInBackground("Dialogs", SceneMode::Add);
+                                 load.Release();
+                                 double longest = 0;
+                                 while (!load.Done()) {
+                                   Require(!load.Failed(), "the scene did not come");
+                                   const double start = Clock::RealSeconds();
+                                   StepScenes();
+                                   longest = std::max(longest, Clock::RealSeconds() - start);
+                                 }
+                                 best = std::min(best, longest * 1000);
+                                 UnloadScene("Dialogs");
+                                 StepScenes();
+                                 World::Current().Bury();
+                               }
+                               return best;
+                             });
 
 }  // namespace
