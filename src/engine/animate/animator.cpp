@@ -137,18 +137,17 @@ bool Animator::GoOn(double seconds, bool stays) {
   if (old && seconds > 0) {
     const double left = std::min(seconds, static_cast<double>(blend - blended));
     blended += static_cast<float>(left);
-    if (!GoOn(old, oldPlay, left)) return false;
+    if (!GoOn(old, oldPlay, left, true)) return false;
     if (blended >= blend && !Leave(std::exchange(old, 0), oldPlay)) return false;
   }
-  if (seconds == 0 && !stays) return true;
-  return GoOn(state, play, seconds);
+  return GoOn(state, play, seconds, seconds > 0 || stays);
 }
 
-bool Animator::GoOn(std::size_t node, ClipPlay& clip, double seconds) {
+bool Animator::GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update) {
   // One that only stands calls nobody.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
   if (speed > 0 && !clip.Advance(clip.time + seconds * speed, puppet, *this, revision)) return false;
-  return Tell(node, [&](auto& b) { b.Update(*this, StateOf(node, clip.time)); });
+  return !update || Tell(node, [&](auto& b) { b.Update(*this, StateOf(node, clip.time)); });
 }
 
 bool Animator::Leave(std::size_t node, const ClipPlay& clip) {

@@ -66,7 +66,7 @@ class Animator : public Behaviour {
   void Use(const Machine::Transition& transition);
   // These call others, who may reset or destroy this machine: then they give back false.
   bool GoOn(double seconds, bool stays);
-  bool GoOn(std::size_t node, ClipPlay& clip, double seconds);
+  bool GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update);
   bool Enter(Change change);
   bool Leave(std::size_t node, const ClipPlay& clip);
   template <class F>

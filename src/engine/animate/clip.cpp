@@ -21,6 +21,12 @@ float Seconds(std::string_view text, int line, const Tree& tree) {
   return seconds;
 }
 
+/// Clips know only the object that plays them: where its tree begins depends on who uses it.
+void CheckPath(std::string_view path, int line, const Tree& tree) {
+  if (path.starts_with('/'))
+    tree.Fail(line, "a path from the object that plays it expected, not " + Quoted(path));
+}
+
 /// x, y, z and w or r, g, b and a; -1 when it is something else.
 int PartNamed(std::string_view name) {
   if (name.size() != 1) return -1;
@@ -117,6 +123,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
 }
 
 std::size_t Clips::ValueOf(std::string_view target, std::string_view field, int line, const Tree& tree) {
+  CheckPath(target, line, tree);
   Value value;
   const auto plus = std::min(target.find('+'), target.size());
   value.path = plus ? target.substr(0, plus) : ".";
@@ -170,6 +177,7 @@ void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
   event.time = Seconds(Word(line, 0, "a time", tree), line.number, tree);
   const CallText call =
       CallText::Split(Word(line, 1, "a call such as OnAnimationEnded", tree), {tree, line.number, nullptr});
+  CheckPath(call.path, line.number, tree);
   event.path = call.path;
   event.operation = call.operation;
   event.argument = call.argument;

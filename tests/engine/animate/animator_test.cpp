@@ -211,6 +211,26 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
   EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 1);
 }
 
+TEST_F(Animators, WhatWasBuiltStillStandsWhereTheMachineKeepsIt) {
+  auto& m = Machine(R"(+Machine keep
+  bool Open no
+  trigger Build
+  state Idle
+    to Building when=Build
+  state Building clip=Build
+  clip Build length=0.2
+    Body scale 0=0 0.2=1
+    Body alpha 0=0 0.2=1
+)");
+  GlassPane& body = *m.Object().Child("Body")->Get<GlassPane>();
+  body.alpha = 0;
+  m.Fire("Build"), world.Play(1);
+  EXPECT_EQ(body.alpha, 1);
+  m.Object().SetActive(false), m.Object().SetActive(true), world.Play(1);
+  EXPECT_EQ(m.State().name, "Idle");
+  EXPECT_EQ(body.alpha, 1);
+}
+
 TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
   auto& m = Machine(R"(+Machine
   bool Open no
@@ -289,6 +309,23 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
   m.Play("One", 0.25f), world.Step(0.25);
   EXPECT_EQ(m.State().name, "One");
   EXPECT_NEAR(m.State().normalisedTime, 0.5, 1e-4);
+}
+
+TEST_F(Animators, StatesThatAreLeftAtOnceHaveBegun) {
+  auto& m = Machine(R"(+Machine
+  bool Open no
+  state A
+    to B exit=0
+  state B clip=Beep
+    to C when=Open
+  state C
+  clip Beep length=1
+    event 0 Say(beep)
+    event 0.5 Say(never)
+)");
+  world.Step();
+  EXPECT_EQ(m.State().name, "C");
+  EXPECT_EQ(Said(), "beep ");
 }
 
 TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {

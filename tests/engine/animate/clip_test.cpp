@@ -181,6 +181,8 @@ TEST_F(Clipped, WrongMachinesAreRefusedWithTheirLine) {
       {"state A speed=-1", "m:2: a speed can't be below 0"},
       {"machine B\n    enter A when=X\n    state C\n  state A", "m:3: no parameter \"X\""},
       {"state A\n  clip B\n    Body place 0=0,0", "m:3: no state plays the clip B"},
+      {"state A clip=B\n  clip B\n    event 1 /:Close",
+       "m:4: a path from the object that plays it expected, not \"/\""},
       {"state A clip=B\n  clip B length=1\n    Body place 2=0,0", "m:4: this lies behind the end of B"},
       {"state A clip=B\n  clip B\n    Body place 1=0,0 0=0,0", "m:4: keys stand in order of their times"},
       {"state A clip=B\n  clip B\n    Body place 0=0,0 1=0,0 ease=[in out]",
