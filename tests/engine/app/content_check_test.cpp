@@ -25,7 +25,7 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
       {"class.tree", "A +Canvas\n  B +Imgae\n", "2: no class \"Imgae\""},
       {"field.tree", "A +Canvas\n  B +Image typ=Sliced\n", "2: Image has no field \"typ\""},
       {"value.tree", "A +Canvas\n  B +Image type=Slized\n",
-       "2: one of Sliced, Simple, Filled expected, not \"Slized\""},
+       "2: one of Sliced, Simple, Filled, Covering expected, not \"Slized\""},
       {"number.tree", "A +Canvas\n  B size=10,wide\n", "2: "},
       {"twice.tree", "A +Canvas\n  B +Text size=30\n    size=40\n", "3: \"size\" stands there twice"},
       {"sprite.tree", "A +Canvas\n  B +Image sprite=ui/nothing\n", "2: nothing at \"ui/nothing\""},
