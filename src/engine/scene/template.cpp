@@ -56,18 +56,14 @@ std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
 
 SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
   auto copy = Copy(original);
-  if (placing.asleep) copy->SetActive(false);
-  SceneObject* o = copy.get();
-  // In its place before anything of it runs.
-  if (placing.position) {
-    const Vec3 at = *placing.position;
-    o->GetTransform().SetLocalPosition(placing.parent ? placing.parent->GetTransform().PointToLocal(at) : at);
-  }
-  if (placing.rotation) {
-    const Quat above = placing.parent ? placing.parent->GetTransform().Rotation() : Quat(1, 0, 0, 0);
-    o->GetTransform().SetLocalRotation(glm::inverse(above) * *placing.rotation);
-  }
-  return World::Current().Place(std::move(copy), placing.parent);
+  const bool on = copy->ActiveSelf() && !placing.asleep;
+  copy->SetActive(false);
+  // In its place before anything of it runs: below its parent, since a layout may count from there.
+  SceneObject& object = World::Current().Place(std::move(copy), placing.parent);
+  if (placing.position) object.GetTransform().SetPosition(*placing.position);
+  if (placing.rotation) object.GetTransform().SetRotation(*placing.rotation);
+  object.SetActive(on);
+  return object;
 }
 
 std::unique_ptr<Resource> ObjectTree::FromBundle(Bundle& bundle, std::string_view path) {

@@ -33,6 +33,12 @@ void Dropdown::PointerClick(const Pointer&) {
 
 void Dropdown::Open() {
   if (!list || !item || options.empty()) return;
+  FillList();
+  PlaceList();
+  list->SetActive(true);
+}
+
+void Dropdown::FillList() {
   SceneObject& parent = *item->Parent();
   while (parent.Children().size() < options.size()) Instantiate(*item, {.parent = &parent});
   for (std::size_t i = 0; i < parent.Children().size(); ++i) {
@@ -46,16 +52,28 @@ void Dropdown::Open() {
       toggle->OnChange.Add(Listen<&Dropdown::OnItem>(this, static_cast<int>(i)));
     }
   }
-  // No longer than its options need.
-  Rect &all = *Rect::Of(*list), &items = *Rect::Of(parent);
-  if (const Rect* window = items.Above()) {
-    if (most == 0) most = all.Height();
-    const float around = all.Height() - const_cast<Rect*>(window)->Height();
-    all.SetSize({all.Width(), std::min(items.Height() + around, most)});
+}
+
+/// No longer than its options need, where there is room, and over all else of its screen.
+void Dropdown::PlaceList() {
+  Rect &own = *Rect::Of(Object()), &all = *Rect::Of(*list), &items = *Rect::Of(*item->Parent());
+  Canvas* screen = own.GetCanvas();
+  if (most == 0) most = all.Height();
+  if (Rect* window = items.Above())
+    all.SetSize({all.Width(), std::min(items.Height() + all.Height() - window->Height(), most)});
+  if (!screen) return;
+  const float gap = std::fabs(all.AnchoredPosition().y);
+  const Vec3 foot =
+      screen->GetTransform().PointToLocal(GetTransform().PointToWorld({0, own.Area().bottom, 0}));
+  const float room = foot.y - Rect::Of(screen->Object())->Area().bottom;
+  const float end = room < all.Height() + gap ? 1 : 0;  // of this that the list begins at
+  all.SetAnchors({all.LeastAnchor().x, end}, {all.GreatestAnchor().x, end});
+  all.SetPivot({all.Pivot().x, 1 - end});
+  all.SetAnchoredPosition({all.AnchoredPosition().x, end > 0 ? gap : -gap});
+  if (auto* canvas = list->Get<Canvas>()) {
+    canvas->SetSortingLayer(screen->SortingLayer());
+    canvas->SetOrder(screen->Order() + 9);
   }
-  // Over all else of its screen.
-  if (auto* canvas = list->Get<Canvas>()) canvas->SetOrder(Rect::Of(Object())->GetCanvas()->Order() + 9);
-  list->SetActive(true);
 }
 
 void Dropdown::Close() {

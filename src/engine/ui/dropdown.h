@@ -29,6 +29,8 @@ class Dropdown : public ValueControl<int> {
 
  private:
   void OnItem(int option, bool);
+  void FillList();
+  void PlaceList();
   std::vector<std::string> options;
   Ref<Text> caption;
   Ref<SceneObject> list, item;

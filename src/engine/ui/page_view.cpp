@@ -90,7 +90,7 @@ void PageView::LateUpdate() {
 }
 
 bool PageView::WantsDrag(Vec2 direction) const {
-  return std::fabs(direction.x) > std::fabs(direction.y) && Pages() > 1;
+  return !held && std::fabs(direction.x) > std::fabs(direction.y) && Pages() > 1;
 }
 
 void PageView::DragBegan(const Pointer&) {

@@ -52,6 +52,7 @@ void Rect::Attached() {
   const Vec3 at = GetTransform().LocalPosition();
   place.position = at;
   place.z = at.z;
+  graphic = Get<Graphic>();  // a label may have stood in the world before
   GetTransform().SetLayout(this);
   if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
   ILayout::Change();
@@ -157,9 +158,10 @@ bool Rect::IsRoot() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 void Rect::FindCanvas() {
   if (known != ILayout::Changes()) {
     known = ILayout::Changes();
-    Rect* above = Above();
-    if (above) above->FindCanvas();
-    canvas = above && above->canvas ? above->canvas : ownCanvas;
+    Rect* around = nullptr;
+    for (auto* o = Object().Parent(); o && !around; o = o->Parent()) around = Of(*o);
+    if (around) around->FindCanvas();
+    canvas = around && around->canvas ? around->canvas : ownCanvas;
   }
   if (Canvas* shown = canvas.Get()) shown->Follow();
 }

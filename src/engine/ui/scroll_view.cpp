@@ -129,7 +129,7 @@ void ScrollView::PointerDown(const Pointer&) { speed = {0, 0}; }
 
 bool ScrollView::WantsDrag(Vec2 direction) const {
   const int axis = std::fabs(direction.x) > std::fabs(direction.y) ? 0 : 1;
-  return content && Moves(axis) && RoomAlong(axis).hidden > 0;
+  return !held && content && Moves(axis) && RoomAlong(axis).hidden > 0;
 }
 
 void ScrollView::DragBegan(const Pointer&) { held = true; }

@@ -176,7 +176,7 @@ TEST_F(Fingers, ValuesTellOfChangesOnce) {
     Fill at=fill
   Language at=bottom size=400,100 +Dropdown list=List item=List/Items/Item caption=Caption OnChange=..:Whole
     Caption +Text
-    List off at=bottom pos=0,100 size=400,600 +Canvas sortsItself=yes
+    List off at=bottom size=400,600 +Canvas sortsItself=yes
       Items at=bottom size=400,0 +Column
         Item size=400,100 +Toggle
           Name +Text

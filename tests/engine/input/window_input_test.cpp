@@ -1,0 +1,50 @@
+// What a real window reports, in the game's own terms.
+#include <SDL2/SDL.h>
+#include <gtest/gtest.h>
+
+#include "engine/app/window.h"
+#include "engine/input/input.h"
+
+namespace Engine {
+namespace {
+
+TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  Window window("test", 270, 480);
+  Uint32 id = 0;
+  while (!SDL_GetWindowFromID(id)) ++id;
+  auto send = [id](Uint32 type, auto&& fill) {
+    SDL_Event event{};
+    event.type = type;
+    event.common.timestamp = SDL_GetTicks();
+    event.window.windowID = id;
+    fill(event);
+    SDL_PushEvent(&event);
+  };
+  auto frame = [&window] {
+    window.TakeEvents();
+    Input::Step();
+  };
+  auto button = [](SDL_Event& e) { e.button.button = SDL_BUTTON_LEFT, e.button.x = 135, e.button.y = 48; };
+  send(SDL_MOUSEBUTTONDOWN, button);
+  send(SDL_KEYDOWN, [](SDL_Event& e) { e.key.keysym.sym = SDLK_ESCAPE; });
+  frame();
+  ASSERT_EQ(Input::Touches().size(), 1u);
+  EXPECT_EQ(Input::Touches()[0].position, Vec2(135, 432));
+  EXPECT_TRUE(Input::WentDown(Key::Escape));
+  send(SDL_MOUSEMOTION, [](SDL_Event& e) { e.motion.x = 0, e.motion.y = 480; });
+  frame();
+  EXPECT_EQ(Input::Touches()[0].movement, Vec2(-135, -432));
+  send(SDL_MOUSEBUTTONUP, button);
+  frame();
+  EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Ended);
+  // A touch screen counts in parts; the mouse that SDL makes of it is no second finger.
+  send(SDL_FINGERDOWN, [](SDL_Event& e) { e.tfinger.x = 0.5f, e.tfinger.y = 0.25f, e.tfinger.fingerId = 7; });
+  send(SDL_MOUSEBUTTONDOWN, [&](SDL_Event& e) { button(e), e.button.which = SDL_TOUCH_MOUSEID; });
+  frame();
+  ASSERT_EQ(Input::Touches().size(), 1u);
+  EXPECT_EQ(Input::Touches()[0].position, Vec2(135, 360));
+}
+
+}  // namespace
+}  // namespace Engine
