@@ -4,12 +4,13 @@
 
 #include "engine/app/window.h"
 #include "engine/input/input.h"
+#include "engine/render/graphics.h"
 
 namespace Engine {
 namespace {
 
 TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
-  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  { const OffscreenGraphics driver(8, 8); }  // loaded for good: one that goes leaves memory behind
   Window window("test", 270, 480);
   Uint32 id = 0;
   while (!SDL_GetWindowFromID(id)) ++id;

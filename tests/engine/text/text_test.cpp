@@ -106,7 +106,7 @@ TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
 TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
   SceneObject& page = Put("Page at=fill +Canvas\n  Score size=400,100 +Text evenDigits=yes edge=#4a2340");
   Text& score = *page.Find("Score")->Get<Text>();
-  char digits[16];
+  char digits[32];
   auto frame = [&](int i) {
     std::snprintf(digits, sizeof digits, "%d / 1200", 1000 + i);
     score.Set(digits);

@@ -124,7 +124,8 @@ TEST(Rect, CopiesAndTemplatesKeepWhatContentAndCodeSaid) {
   SceneObject& shop = Instantiate(original);
   EXPECT_BOX("Headline", -340, -140, 680, 80);
   EXPECT_BOX("Bar/Close/Cross", 985, 65, 50, 50);
-  SceneObject& star = Instantiate(*shop.Find("Bar/Close"), {.parent = shop.Find("List"), .position = Vec3(300, 400, 0)});
+  SceneObject& star =
+      Instantiate(*shop.Find("Bar/Close"), {.parent = shop.Find("List"), .position = Vec3(300, 400, 0)});
   EXPECT_EQ(star.GetTransform().Position(), Vec3(300, 400, 0));
   SceneObject& plain = World::Current().Make("Plain", shop.Find("List"));
   EXPECT_EQ(Rect::Of(Instantiate(star, {.parent = &plain}))->GetCanvas(), shop.Get<Canvas>());
