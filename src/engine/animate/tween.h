@@ -23,8 +23,8 @@ class Tween {
   static Tween Scale(SceneObject& object, Vec3 to, float seconds);
   /// Has the scale `from` at once and comes back to its own.
   static Tween ScaleFrom(SceneObject& object, Vec3 from, float seconds);
-  /// Swells and shrinks `vibrato` times a second, less and less, by up to so much. With no elasticity it
-  /// never gets smaller than it was.
+  /// Swells and shrinks in turns, `vibrato` of them a second, by up to so much and less and less. With no
+  /// elasticity it never gets smaller than it was.
   static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10, float elasticity = 1);
   /// Any value of up to four floats: Tween::Change<&Rect::Size, &Rect::SetSize>(bar, Vec2(300, 40), 0.5f).
   template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
