@@ -212,7 +212,8 @@ void ParticleSystem::Emit(int count, float age, float part) {
         break;
       }
       case ParticleLook::Shape::Box:
-        p.from = Vec3(chance() - 0.5f, chance() - 0.5f, chance() - 0.5f) * look.box;
+        // Braces: arguments in brackets are drawn in another order by each compiler.
+        p.from = Vec3{chance() - 0.5f, chance() - 0.5f, chance() - 0.5f} * look.box;
         break;
     }
     p.velocity = way * speed;
