@@ -9,7 +9,7 @@
 #include "engine/assets/bundle.h"
 
 int main(int count, char** words) {
-  std::string levels = "all", log, angles, check;
+  std::string levels = "all", log, angles;
   int runs = 1, seed = -1, shots = 200;
   double frame = 1 / 60.;
   const std::vector<Engine::Option> options{
@@ -20,13 +20,11 @@ int main(int count, char** words) {
       Engine::Takes("--shots", "N", "at most, a game", shots),
       Engine::Takes("--dt", "SECONDS", "how long a frame lasts", frame),
       Engine::Takes("--log", "FILE", "writes a line for each turn", log),
-      Engine::Takes("--angles", "FILE", "plays these shots, in degrees from straight up", angles),
-      Engine::Takes("--check", "FOLDER", "only judges the packed content in there", check)};
+      Engine::Takes("--angles", "FILE", "plays these shots, in degrees from straight up", angles)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
 
   try {
     Engine::TestWorld world;
-    if (!check.empty()) return Engine::CheckContent(check, {}) ? 0 : 1;
     Engine::OpenContent();
     Bot::Game game(frame);
     if (!log.empty()) game.WriteTo(log);
