@@ -29,6 +29,8 @@ void DebugLines::Show(bool show) {
   if (!show) lines.all.clear();
 }
 
+bool DebugLines::Shown() { return State::Part<Lines>().shown; }
+
 void DebugLines::Draw(DrawList& list) {
   auto& lines = State::Part<Lines>().all;
   if (lines.empty()) return;

@@ -11,6 +11,7 @@ class DebugLines {
  public:
   /// The application shows them in debug builds.
   static void Show(bool show);
+  static bool Shown();
   static void Draw(DrawList& list);
 };
 

@@ -1,5 +1,9 @@
 #include "engine/render/draw_list.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
 #include "engine/base/stack.h"
 #include "engine/render/mesh.h"
 
@@ -139,6 +143,17 @@ void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4&
   item.call.tint = Multiplied(tint, light);
 }
 
+float DrawList::NearestSolid(std::size_t since) const {
+  float nearest = std::numeric_limits<float>::infinity();
+  for (std::size_t i = since; i < items.size(); ++i) {
+    const Call& call = items[i].call;
+    if (call.mesh && call.look.material && call.look.material->Solid())
+      for (int corner = 0; corner < 8; ++corner)
+        nearest = std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->Corner(corner), 1))));
+  }
+  return nearest;
+}
+
 /// Leaves of the item what its crop shows.
 void DrawList::Cut(Item& item) {
   const Cropping& crop = *item.call.look.crop;
@@ -173,9 +188,10 @@ bool DrawList::CoverOf(const Item& item, Cover& cover) {
   bool behind = false;
   auto cell = [&](Vec3 at) {
     const Vec4 p = view.matrix * Vec4(at, 1);
-    behind = behind || p.w <= 0;
+    behind = behind || !(p.w > 0);
     auto place = [&p](float c) {
-      return static_cast<int>(std::floor(std::clamp((c / p.w + 1) / 2, -1.f, 2.f) * Cover::cells));
+      const float part = (c / p.w + 1) / 2;
+      return part > -1 ? static_cast<int>(std::floor(std::min(part, 2.f) * Cover::cells)) : -Cover::cells;
     };
     return Cell{place(p.x), place(p.y)};
   };
@@ -191,10 +207,7 @@ bool DrawList::CoverOf(const Item& item, Cover& cover) {
   if (const Mesh* mesh = item.call.mesh) {
     Cell least{most + 1, most + 1}, greatest{-1, -1};
     for (int i = 0; i < 8; ++i) {
-      const Vec3 corner(i & 1 ? mesh->Greatest().x : mesh->Least().x,
-                        i & 2 ? mesh->Greatest().y : mesh->Least().y,
-                        i & 4 ? mesh->Greatest().z : mesh->Least().z);
-      const Cell c = cell(Vec3(item.call.toWorld * Vec4(corner, 1)));
+      const Cell c = cell(Vec3(item.call.toWorld * Vec4(mesh->Corner(i), 1)));
       least = {std::min(least.x, c.x), std::min(least.y, c.y)};
       greatest = {std::max(greatest.x, c.x), std::max(greatest.y, c.y)};
     }

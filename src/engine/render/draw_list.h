@@ -4,8 +4,7 @@
 //
 //   void Label::Draw(DrawList& list) {
 //     Vertex* corner = list.Quads({.material = material, .page = font->Page(), .sorting = sorting}, glyphs);
-//     for (auto& glyph : …) *corner++ = {lowerLeft, …}, *corner++ = {lowerRight, …}, … upper left, upper
-//     right;
+//     for (auto& glyph : …) *corner++ = …;     // four for each
 //   }
 //
 // Smaller numbers are drawn first: sorting layer, then order, then distance (the farthest first), then place
@@ -29,7 +28,7 @@ class Camera;
 class Mesh;
 
 struct Sorting {
-  int layer = 0;            // place of the sorting layer in their list
+  int layer = 0;            // id of the sorting layer
   int order = 0;            // within ± 500,000
   float distance = 0;       // list.View().Distance(point); differences below 0.001 don't count
   std::uint32_t place = 0;  // in the hierarchy
@@ -72,6 +71,10 @@ class DrawList {
 
   /// 1 to 255, anew for every picture.
   std::uint8_t NewHole();
+
+  std::size_t Count() const { return items.size(); }
+  /// How near the solid things come that were added since the count was this; infinite when there are none.
+  float NearestSolid(std::size_t since) const;
 
   // For who draws the list:
   struct Call {

@@ -16,10 +16,13 @@ class Drawable : public Behaviour {
   /// The camera is none for what lies over the finished picture.
   virtual bool SeenBy(const Camera* camera) const;
   virtual void Draw(DrawList& list) = 0;
+  /// Hangs in front of the camera, before all that belongs to the world.
+  virtual bool IsScreen() const { return false; }
 
  private:
   friend class Stage;
   std::size_t number = 0;  // on the stage
+  bool reported = false;
 };
 
 }  // namespace Engine

@@ -25,6 +25,11 @@ void Mesh::SetCorners(std::span<const Vec3> corners) {
   stale = true;
 }
 
+Vec3 Mesh::Corner(int number) const {
+  return {number & 1 ? greatest.x : least.x, number & 2 ? greatest.y : least.y,
+          number & 4 ? greatest.z : least.z};
+}
+
 void Mesh::SetUv(int channel, std::span<const Vec2> uv) {
   Require(uv.size() == vertices.size(), "a mesh needs a value for every corner");
   for (std::size_t i = 0; i < uv.size(); ++i) (channel ? vertices[i].uv2 : vertices[i].uv) = uv[i];
@@ -76,14 +81,16 @@ void Mesh::Upload() const {
   stale = false;
 }
 
-void Mesh::Draw(int part) const {
-  if (part >= Parts()) return;
+int Mesh::Draw(int part) const {
+  if (part >= Parts()) return 0;
   if (stale || !array) Upload();
   glBindVertexArray(array.Name());
   std::size_t first = 0;
   for (int i = 0; i < part; ++i) first += parts[static_cast<std::size_t>(i)].size();
-  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(parts[static_cast<std::size_t>(part)].size()),
-                 GL_UNSIGNED_INT, reinterpret_cast<const void*>(first * sizeof(std::uint32_t)));
+  const std::size_t count = parts[static_cast<std::size_t>(part)].size();
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
+                 reinterpret_cast<const void*>(first * sizeof(std::uint32_t)));
+  return static_cast<int>(count / 3);
 }
 
 }  // namespace Engine

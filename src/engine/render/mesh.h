@@ -27,12 +27,11 @@ class Mesh : public Resource {
 
   int Corners() const { return static_cast<int>(vertices.size()); }
   int Parts() const { return static_cast<int>(parts.size()); }
-  /// Two corners of the box around it.
-  Vec3 Least() const { return least; }
-  Vec3 Greatest() const { return greatest; }
+  /// One of the eight of the box around it.
+  Vec3 Corner(int number) const;
 
-  /// Draws a part with what is set up; for the painter.
-  void Draw(int part) const;
+  /// Draws a part with what is set up, and says how many triangles; for the painter.
+  int Draw(int part) const;
 
  private:
   void Upload() const;

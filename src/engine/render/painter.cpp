@@ -120,7 +120,7 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   auto& work = Graphics::Done();
   ++work.calls;
   if (call.mesh) {
-    call.mesh->Draw(call.part);
+    work.triangles += call.mesh->Draw(call.part);
     return;
   }
   work.triangles += static_cast<int>(call.count / 3);

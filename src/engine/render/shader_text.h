@@ -8,6 +8,7 @@ namespace Engine::ShaderText {
 inline constexpr std::string_view common = R"(#version 300 es
 precision highp float;
 precision highp int;
+precision mediump sampler2D;
 uniform mat4 view, place;
 uniform vec4 tint;
 uniform vec2 screen;

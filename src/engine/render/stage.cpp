@@ -31,14 +31,42 @@ void Stage::Remove(Drawable& drawable) {
   drawables.pop_back();
 }
 
+static bool BelongsToScreen(const SceneObject& object) {
+  for (const SceneObject* above = object.Parent(); above; above = above->Parent())
+    if (const auto* drawable = above->Get<Drawable>(); drawable && drawable->IsScreen()) return true;
+  return false;
+}
+
+void Stage::Watch::Look(Drawable& drawable, const DrawList& list, std::size_t since) {
+  if (drawable.IsScreen())
+    farthestScreen = std::max(farthestScreen, list.View().Distance(drawable.GetTransform().Position()));
+  const float distance = list.NearestSolid(since);
+  if (drawable.reported || !std::isfinite(distance) || (solid && nearest <= distance)) return;
+  if (BelongsToScreen(drawable.Object())) return;
+  solid = &drawable;
+  nearest = distance;
+}
+
+void Stage::Watch::Report() const {
+  if (!solid || nearest >= farthestScreen) return;
+  solid->reported = true;
+  Log::Warning(solid->Where() + " stands before a screen and hides it: it comes as near as " +
+               std::to_string(nearest) + ", the screen hangs at " + std::to_string(farthestScreen));
+}
+
 void Stage::Draw(const View& view, const Camera* camera) {
   Require(!drawing, "a camera can't draw while another one does");
   drawing = true;
   list.Begin(view, camera);
+  Watch watch;
   for (std::size_t i = 0; i < drawables.size(); ++i) {
     Drawable& drawable = *drawables[i];
-    if (drawable.HasStarted() && drawable.SeenBy(camera)) Guarded(&drawable, [&] { drawable.Draw(list); });
+    if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
+    const std::size_t before = list.Count();
+    Guarded(&drawable, [&] { drawable.Draw(list); });
+    if (DebugLines::Shown()) watch.Look(drawable, list, before);
   }
+  watch.Report();
   if (camera && camera == Camera::Main()) DebugLines::Draw(list);
   list.Finish();
   Paint(list);

@@ -24,6 +24,15 @@ class Stage {
   std::vector<Camera*> cameras, ordered;
   DrawList list;
   bool drawing = false;
+
+  /// Solid things of the world hide what lies behind them, so none may stand before a screen. Debug builds
+  /// tell.
+  struct Watch {
+    float farthestScreen = 0, nearest = 0;
+    Drawable* solid = nullptr;  // the nearest one that was not reported yet
+    void Look(Drawable& drawable, const DrawList& list, std::size_t since);
+    void Report() const;
+  };
 };
 
 }  // namespace Engine

@@ -46,6 +46,7 @@ class Canvas : public Drawable {
   void Disabled() override;
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
+  bool IsScreen() const override { return true; }
 
  protected:
   void Attached() override;

@@ -1,0 +1,104 @@
+// What lies over what when screens, models, effects and popups share one picture.
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/render/blur.h"
+#include "engine/render/camera.h"
+#include "engine/render/debug_lines.h"
+#include "engine/render/mesh_renderer.h"
+
+namespace Engine {
+namespace {
+
+constexpr Rgba red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255}, black{0, 0, 0}, white{},
+    yellow{255, 255, 0};
+
+/// A red column of 4 by 20.
+void MakeModel(SceneObject& object) {
+  const Vec3 corners[] = {{-2, -10, 0}, {2, -10, 0}, {-2, 10, 0}, {2, 10, 0}};
+  const int triangles[] = {0, 2, 1, 2, 3, 1};
+  auto mesh = MakeAsset<Mesh>();
+  mesh->SetCorners(corners);
+  mesh->SetTriangles(triangles);
+  auto material = MakeAsset<Material>(Shader::Find("mesh"));
+  material->SetSolid(true);
+  auto& renderer = object.Add<MeshRenderer>();
+  renderer.SetMesh(mesh);
+  renderer.SetMaterial(material);
+  renderer.SetColour({1, 0, 0});
+}
+
+// A tenth of the usual size: ten units of a canvas are a pixel, and so is a tenth of the world.
+class Screens : public testing::Test {
+ protected:
+  TestWorld world;
+  OffscreenGraphics graphics{108, 192};
+  SceneObject& game = world.Place(
+      "Game\n"
+      "  Eye +Camera halfHeight=9.6 farthest=200 +Blur enabled=no\n"
+      "  Main at=fill +Canvas camera=../Eye distance=100\n"
+      "    Ground at=fill +Image colour=#00ff00\n"
+      "  Model pos=0,0,80\n"
+      "  First off at=fill +Canvas camera=../Eye distance=60 order=20\n"
+      "    Dark at=bottom size=fill,1280 +Image colour=#000000 mark=Backdrop\n"
+      "    Hole at=left size=200,200 +Image mark=CutOut\n"
+      "  Effect off pos=3,-5,50\n"
+      "    +ParticleSystem speed=0 size=4 life=100 order=25\n"
+      "      bursts\n"
+      "        - least=1\n"
+      "  Second off at=fill +Canvas camera=../Eye distance=40 order=30\n"
+      "    Sheet at=bottom size=fill,400 +Image colour=#0000ff\n"
+      "  Over at=fill +Canvas\n"
+      "    Corner at=topleft size=100,100 +Image colour=#ffff00\n");
+};
+
+TEST_F(Screens, LieOverEachOtherAsTheyHang) {
+  MakeModel(*game.Child("Model"));
+  for (const char* name : {"First", "Effect", "Second"}) game.Child(name)->SetActive(true);
+  world.Step();
+  const Bitmap seen = Graphics::ReadScreen();
+  EXPECT_EQ(seen.At(90, 170), green);
+  EXPECT_EQ(seen.At(54, 170), red) << "the model stands before its own screen";
+  EXPECT_EQ(seen.At(54, 100), black) << "the next screen lies over the model";
+  EXPECT_EQ(seen.At(10, 96), green) << "a hole shows what is live below";
+  EXPECT_EQ(seen.At(84, 55), white) << "an effect lies between two popups";
+  EXPECT_EQ(seen.At(84, 35), blue);
+  EXPECT_EQ(seen.At(4, 187), yellow) << "a canvas without a camera lies over all";
+}
+
+TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
+  MakeModel(*game.Child("Model"));
+  world.Step();
+  auto& camera = *game.Child("Eye")->Get<Camera>();
+  camera.Get<Blur>()->SetEnabled(true);
+  RenderTarget target(108, 192);
+  camera.SetTarget(&target);
+  camera.Render();
+  camera.SetTarget(nullptr);
+  camera.Get<Blur>()->SetEnabled(false);
+  const Bitmap soft = target.Read(0, 0, 108, 192);
+  EXPECT_EQ(soft.At(4, 96), green);
+  EXPECT_NEAR(soft.At(74, 96).r, 127, 30) << "the border of the model runs";
+  EXPECT_NEAR(soft.At(74, 96).g, 127, 30);
+  EXPECT_EQ(soft.At(4, 187), green) << "without what has no camera";
+  world.Step();
+  EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself stays sharp";
+}
+
+TEST_F(Screens, ReportWhatStandsBeforeThem) {
+  DebugLines::Show(true);
+  Log::Quiet(true);
+  int reports = 0;
+  struct Reader : Tracked {
+    int& count;
+    explicit Reader(int& count) : count(count) {}
+    void Read(const LogLine& line) { count += line.text.find("Model") != std::string::npos; }
+  } reader(reports);
+  Log::OnLine().Add(Listen<&Reader::Read>(&reader));
+  MakeModel(*game.Child("Model"));
+  world.Step(), world.Step(), world.Step();
+  EXPECT_EQ(reports, 1) << "once";
+}
+
+}  // namespace
+}  // namespace Engine
