@@ -132,7 +132,8 @@ bool Game::HangsAsItShould() const {
 
 void Game::WatchShot() {
   ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
-  happened = {.colour = level->ColorTypeConverter().Convert(bubble->Type())};
+  happened = {};
+  happened.colour = level->ColorTypeConverter().Convert(bubble->Type());
   bubble->AsBubble().OnLerpedToParentHexField().RegisterListener(Engine::Listen<&Game::ShotLanded>(this));
 }
 

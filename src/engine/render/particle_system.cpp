@@ -212,7 +212,7 @@ void ParticleSystem::Emit(int count, float age, float part) {
         break;
       }
       case ParticleLook::Shape::Box:
-        // Braces: arguments in brackets are drawn in another order by each compiler.
+        // Braces: only they draw in the same order with every compiler.
         p.from = Vec3{chance() - 0.5f, chance() - 0.5f, chance() - 0.5f} * look.box;
         break;
     }
