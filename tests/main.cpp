@@ -11,6 +11,11 @@ class FreshState : public testing::EmptyTestEventListener {
   std::optional<Engine::State> state;
 };
 
+/// What the graphics driver never frees. Leaks of our own still fail the run.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libglapi\nleak:libEGL_mesa\nleak:libLLVM\n";
+}
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
