@@ -153,9 +153,8 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
     Log::Quiet(true);
     ASSERT_TRUE(Files::OpenProfile("game", "a"));
     path = Files::DataFolder() + "/log.txt";
-    // volatile: two copies of the call would be two places
-    for (volatile int i = 0; i < 2; i = i + 1)
-      Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
+    const volatile int times = 2;  // an unrolled loop would throw in two places
+    for (int i = 0; i < times; ++i) Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
     Log::Warning("and so is the launcher");
   }
   const std::string log = Files::Read(path).value_or("");

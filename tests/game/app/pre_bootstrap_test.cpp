@@ -110,7 +110,10 @@ TEST(PreBootstrap, AsksOnceForEachVersion) {
 }
 
 TEST(PreBootstrap, SpeaksThePlayersLanguageOrAtLeastOne) {
-  PreBootstrapConfigVO config{1, {{.Language = "German"}, {.Language = "English"}}};
+  PreBootstrapConfigVO config;
+  config.TermsOfService.resize(2);
+  config.TermsOfService[0].Language = "German";
+  config.TermsOfService[1].Language = "English";
   EXPECT_EQ(config.TermsFor("German")->Language, "German");
   EXPECT_EQ(config.TermsFor("French")->Language, "English");
   config.TermsOfService.pop_back();

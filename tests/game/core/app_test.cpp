@@ -54,7 +54,9 @@ TEST(Bootstrap, CopiesItsTemplatesOnceInARun) {
   for (const int copies : {1, 0}) {
     auto& bootstrap = world.Place("Start +Bootstrap templatesToInitialize=[Clock]");
     EXPECT_EQ(int(bootstrap.Children().size()), copies);
-    if (copies) EXPECT_EQ(bootstrap.Children()[0]->Name(), "Clock");
+    if (copies) {
+      EXPECT_EQ(bootstrap.Children()[0]->Name(), "Clock");
+    }
   }
 }
 
