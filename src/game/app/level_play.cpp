@@ -56,6 +56,7 @@ void LevelPlay::GameplayStarted(Gameplay::GameplayMode mode) {
 }
 
 void LevelPlay::MetagameStarted() {
+  CancelCalls();
   gameplay->Clear();
   gameplay->Object().SetActive(false);
   cameraOfScreens->SetActive(true);
@@ -76,17 +77,24 @@ void LevelPlay::AskHowToGoOn() {
   headline.OverwriteWithFormat(Terms::Get(won ? "PostGame/LevelCompleted" : "PostGame/LevelFailed"),
                                name.ToString());
   if (!won) BeginWith(gameplay->Level()->LevelId());
-  game->UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
+  answered = false;
+  auto& question = game->UI()->GetUIContainer<ConfirmUI2Buttons>();
+  question.OnClosed.RegisterListener(Listen<&LevelPlay::QuestionClosed>(this));
+  question.Show(
       headline.ToString(), Terms::Get(won ? "StartScreen/Play" : "PostGame/Retry"), Terms::Get("Misc/Cancel"),
       {},
       [this](ConfirmUI& dialog) {
+        answered = true;
         dialog.Close();
         game->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
       },
-      [this](ConfirmUI& dialog) {
-        dialog.Close();
-        game->StartMetagame(won);
-      });
+      ConfirmUI::Callback([](ConfirmUI& dialog) { dialog.Close(); }));
+}
+
+/// By the second button or the back key: to the start screen.
+void LevelPlay::QuestionClosed(Vexo::UIContainer* question) {
+  question->OnClosed.DeregisterListener(Listen<&LevelPlay::QuestionClosed>(this));
+  if (!answered) game->StartMetagame(won);
 }
 
 }  // namespace QIV

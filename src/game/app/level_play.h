@@ -3,10 +3,9 @@
 #include "game/core/camera_service.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/ui/ui_container.h"
 
 namespace QIV {
-
-class ConfirmUI;
 
 /// Play starts the first level that is not yet won. A won level leads to the next, a lost one to itself.
 class LevelPlay : public Vexo::SceneBehaviour {
@@ -26,12 +25,13 @@ class LevelPlay : public Vexo::SceneBehaviour {
   void MetagameStarted();
   void LevelEnded(bool won);
   void AskHowToGoOn();
+  void QuestionClosed(Vexo::UIContainer* question);
 
   Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<Engine::SceneObject> cameraOfScreens;  // rests while the level has its own
   Engine::Ref<IGameService> game;
   Engine::Ref<CameraService> cameras;
-  bool won = false;
+  bool won = false, answered = false;
 };
 
 }  // namespace QIV

@@ -12,6 +12,7 @@
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
@@ -53,8 +54,24 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(level);
   EXPECT_TRUE(level->LauncherOfLevel().AllowInput()) << "the first level waits for a shot";
 
-  ServiceLocator::GetGameService()->StartMetagame(false);
-  world.Play(2);
+  // Won: on to the next one. Lost, and the back key: to the start screen.
+  const auto question = [] {
+    return dynamic_cast<ConfirmUI2Buttons*>(ServiceLocator::GetUIService()->GetTopUIContainer());
+  };
+  auto& service = const_cast<Gameplay::GameplayService&>(*level);
+  const int first = service.Level()->LevelId();
+  service.OnLevelEnded().CallListeners(true);
+  world.Play(5);
+  ASSERT_TRUE(question());
+  question()->Object().Find("Panel/Front/Buttons/Confirm")->Get<Engine::Button>()->Click();
+  world.Play(6);
+  EXPECT_EQ(service.Level()->LevelId(), first + 1);
+  EXPECT_TRUE(service.LauncherOfLevel().AllowInput());
+  service.OnLevelEnded().CallListeners(false);
+  world.Play(5);
+  ASSERT_TRUE(question());
+  question()->BackButtonPressed();
+  world.Play(4);
   EXPECT_FALSE(Vexo::LoadingScreen::IsActive());
   EXPECT_TRUE(top()) << "back at the start screen";
 }
