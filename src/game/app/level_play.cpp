@@ -3,7 +3,7 @@
 #include "engine/system/settings.h"
 #include "engine/text/terms.h"
 #include "game/app/start_screen_ui.h"
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -51,7 +51,7 @@ void LevelPlay::GameplayStarted(Gameplay::GameplayMode mode) {
   cameraOfScreens->SetActive(false);
   cameras->SetCurrentMode(CameraService::CameraMode::Gameplay);
   Vexo::UIService::SetCamera(gameplay->GameplayCamera());
-  game->Audio()->PlayMusic({"BubbleShooterBackgroundMusic"});
+  game->Audio()->PlayMusic(Audio::AudioActionNames::PlayBubbleShooterBackgroundMusic);
   gameplay->StartLevel(std::move(level), mode);
 }
 

@@ -1,6 +1,6 @@
 #include "game/app/start_screen_ui.h"
 
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
 #include "game/ui/confirm_ui.h"
@@ -17,7 +17,7 @@ void StartScreenUI::Show(IGameService& game) {
 }
 
 void StartScreenUI::StartGame() {
-  Vexo::Audio::PlaySound("UISelect");
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
 }
 

@@ -25,8 +25,8 @@ void AudioService::EnableSFX(bool enabled) {
   Engine::Audio::SetMuted(ActionBus, !enabled);
 }
 
-void PlaySound(std::string_view name) {
-  if (IAudioService* service = ServiceLocator::GetAudioService()) service->PlaySound({name});
+void PlaySound(PlayAudioAction action) {
+  if (IAudioService* service = ServiceLocator::GetAudioService()) service->PlaySound(action);
 }
 
 }  // namespace Vexo::Audio

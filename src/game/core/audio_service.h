@@ -4,11 +4,17 @@
 
 namespace Vexo::Audio {
 
-/// Names of sound events; content says how each sounds.
+/// Names of sound events; content says how each sounds. AudioActionNames lists them all.
 struct PlayAudioAction {
+  constexpr PlayAudioAction(std::string_view name) : name(name) {}
+  constexpr PlayAudioAction(const char* name) : name(name) {}
+  constexpr operator std::string_view() const { return name; }
   std::string_view name;
 };
 struct StopAudioAction {
+  constexpr StopAudioAction(std::string_view name) : name(name) {}
+  constexpr StopAudioAction(const char* name) : name(name) {}
+  constexpr operator std::string_view() const { return name; }
   std::string_view name;
 };
 
@@ -40,6 +46,6 @@ class AudioService : public SceneBehaviour, public IAudioService {
 };
 
 /// Through the service of the process; nothing before there is one.
-void PlaySound(std::string_view name);
+void PlaySound(PlayAudioAction action);
 
 }  // namespace Vexo::Audio

@@ -4,7 +4,7 @@
 
 #include "engine/app/app.h"
 #include "engine/text/terms.h"
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/core/time.h"
 #include "game/ui/sprite_configuration.h"
 
@@ -15,7 +15,7 @@ namespace QIV {
 static const Engine::Registered<ConfirmUI, ConfirmUI2Buttons, OfflineNoticeUI, ConfirmUIPool> registered;
 
 namespace {
-void PlayButtonSound() { Vexo::Audio::PlaySound("UISelect"); }
+void PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
 }  // namespace
 
 void ConfirmUI::Describe(Engine::Description<ConfirmUI>& d) {
@@ -177,7 +177,8 @@ void ConfirmUI::Update() {
   if (time <= 0) return;
   time -= Vexo::Time::GamePlay::DeltaTime();
   const int number = std::max(static_cast<int>(std::floor(time)), 0);
-  if (number < oldDisplayedTimerNumber) Vexo::Audio::PlaySound("DesperateBuyCounter");
+  if (number < oldDisplayedTimerNumber)
+    Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuyCounterSound);
   timeStringBuilder.Overwrite(number).Draw(*timer);
   oldDisplayedTimerNumber = number;
 }

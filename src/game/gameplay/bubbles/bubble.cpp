@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/bubble.h"
 
 #include "engine/base/random.h"
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
@@ -146,7 +146,9 @@ void Bubble::StopDropping() {
   Despawn();
 }
 
-void Bubble::PlayEnergySound() { Vexo::Audio::PlaySound("BubbleGotConvertedToEnergy"); }
+void Bubble::PlayEnergySound() {
+  Audio::PlaySound(Audio::AudioActionNames::PlayBubbleGotConvertedToEnergySound);
+}
 
 void Bubble::Despawn() {
   if (CurrentState() == BubbleState::Despawned) return;

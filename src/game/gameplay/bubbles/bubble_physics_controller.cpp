@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
 
 #include "engine/base/random.h"
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"
@@ -78,7 +78,7 @@ void BubblePhysicsController::PhysicsStep() {
 void BubblePhysicsController::Contact(Engine::Collider& other) {
   if (other.Object().Layer() != data->layerToCollideWith.number || currentState != State::Launched) return;
   ++numberOfCollisions;
-  Vexo::Audio::PlaySound("BubbleBouncedOffWall");
+  Audio::PlaySound(Audio::AudioActionNames::PlayBubbleBouncedOffWallSound);
 }
 
 void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {

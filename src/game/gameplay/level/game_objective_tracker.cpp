@@ -1,6 +1,6 @@
 #include "game/gameplay/level/game_objective_tracker.h"
 
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 
 namespace QIV::Gameplay {
 
@@ -35,13 +35,13 @@ void GameObjectiveTracker::ValueChanged(QIV::Gameplay::GameMode which, int value
 }
 
 void GameObjectiveTracker::IncreaseRescuedAnimalAmount() {
-  Vexo::Audio::PlaySound("PetRescued");
+  Audio::PlaySound(Audio::AudioActionNames::PlayPetRescuedSound);
   ValueChanged(QIV::Gameplay::GameMode::RescueAnimals,
                Of(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
 }
 
 void GameObjectiveTracker::ClearedBossStage() {
-  Vexo::Audio::PlaySound("BossStageCleared");
+  Audio::PlaySound(Audio::AudioActionNames::BossStageClearedSound);
   ValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, Of(QIV::Gameplay::GameMode::BeatTheBoss).current + 1);
 }
 

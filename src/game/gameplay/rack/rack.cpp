@@ -1,7 +1,7 @@
 // Levels, and the road of a turn.
 #include "game/gameplay/rack/rack.h"
 
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/running_animations.h"
@@ -314,9 +314,9 @@ void Rack::BubbleComponentsCompletelyResoloved() {
     OnTurnEndedWithoutMatch.CallListeners();
   }
   if (*comboChainLength == 0 && typeHitLast == BubbleType::BlockerBubble)
-    Vexo::Audio::PlaySound("BubbleHitStaticBlocker");
+    Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitStaticBlockerSound);
   else if (turnVariables.bubblesMatched == 0 && turnVariables.bubblesDestroyed == 0)
-    Vexo::Audio::PlaySound("BubbleHitRackNegative");
+    Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitRackNegativeSound);
   currentState = State::Idle;
   lerpingBubbles.clear();
   const int turn = CurrentTurn();
