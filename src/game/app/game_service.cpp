@@ -24,7 +24,8 @@ struct Finished {
 
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService, &GameService::levels>();
+      .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
+              &GameService::gameplay, &GameService::levels>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {

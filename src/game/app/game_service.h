@@ -18,6 +18,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Vexo::Input::IEventInput* Input() const override;
   Vexo::Audio::IAudioService* Audio() const override { return audioService.Get(); }
   Vexo::UIService* UI() const override { return uiService.Get(); }
+  Gameplay::IGameplayService* Gameplay() const override { return gameplay.Get(); }
   EventList<Gameplay::GameplayMode>& OnGameplayStarted() override { return onGameplayStarted; }
   EventList<>& OnMetagameStarted() override { return onMetagameStarted; }
 
@@ -42,6 +43,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Vexo::Audio::AudioService> audioService;
   Engine::Ref<Vexo::UIService> uiService;
   Engine::Ref<CameraService> cameraService;
+  Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<LevelPlay> levels;
   EventList<> onMetagameStarted{5};
   EventList<Gameplay::GameplayMode> onGameplayStarted{5};

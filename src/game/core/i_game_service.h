@@ -19,7 +19,8 @@ namespace QIV {
 
 namespace Gameplay {
 enum class GameplayMode : std::int32_t;
-}
+class IGameplayService;
+}  // namespace Gameplay
 
 class IGameService {
  public:
@@ -29,6 +30,7 @@ class IGameService {
   virtual Vexo::Input::IEventInput* Input() const = 0;
   virtual Vexo::Audio::IAudioService* Audio() const = 0;
   virtual Vexo::UIService* UI() const = 0;
+  virtual Gameplay::IGameplayService* Gameplay() const = 0;
 
   /// The island and the level switch themselves on and off when they hear of it.
   virtual EventList<Gameplay::GameplayMode>& OnGameplayStarted() = 0;

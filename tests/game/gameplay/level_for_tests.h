@@ -7,11 +7,12 @@
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/level/level_events.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
 
-class LevelForTests : public IGameplayService,
+class LevelForTests : public LevelEvents,
                       public IGameplayServiceForBubbles,
                       public IGameObjectiveTracker,
                       public IHopperInfoForRack {
@@ -95,12 +96,12 @@ class LevelForTests : public IGameplayService,
   }
 
   // IGameplayService and IGameplayServiceForBubbles
-  EventList<bool>& OnLevelEnded() override { return ended; }
-  EventList<bool>& OnLevelEndAnimationStart() override { return endAnimation; }
-  EventList<>& OnLevelStarted() override { return started; }
-  EventList<>& OnLevelRestarted() override { return started; }
+  States State() const override { return States::Playing; }
+  bool RackIsMoving() const override { return rack->RackIsMoving(); }
+  void RestartLevel() override {}
   BubbleTemplatesPool& BubblePool() override { return *pool; }
   Vexo::Fresh<int>& CurrentTurn() override { return turn; }
+  IScore* Score() const override { return nullptr; }
   IGameplayUI* UI() const override { return nullptr; }
   QIV::Gameplay::GameplayMode GameplayMode() const override { return QIV::Gameplay::GameplayMode::Standard; }
   IGameObjectiveTrackerReadOnly& ObjectiveTracker() override { return *this; }
@@ -109,7 +110,6 @@ class LevelForTests : public IGameplayService,
   void CheckLevelEndConditions(bool) override {}
   Engine::Camera* GameplayCamera() const override { return nullptr; }
   ITutorialsInLevel* Tutorials() const override { return nullptr; }
-  EventList<>& OnObjectiveUIClosed() override { return objectiveClosed; }
   BubbleColorTypeConverter& ColorTypeConverter() override { return converter; }
   QIV::Gameplay::BubbleManager& BubbleManager() override { return *manager; }
   float MinHeightForDroppingBubbles() const override { return -13; }
@@ -138,8 +138,6 @@ class LevelForTests : public IGameplayService,
   Vexo::Fresh<QIV::Gameplay::GameMode> mode{QIV::Gameplay::GameMode::ClearTopRow};
   std::vector<BubbleType> hopper;
   std::vector<BubbleData> shots;  // by type: bubbles on the rack keep theirs
-  EventList<bool> ended, endAnimation;
-  EventList<> started, objectiveClosed;
   QIV::Gameplay::BubbleManager* manager = nullptr;
   BubbleTemplatesPool* pool = nullptr;
   Rack* rack = nullptr;

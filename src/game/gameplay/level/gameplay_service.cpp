@@ -1,12 +1,12 @@
 #include "game/gameplay/level/gameplay_service.h"
 
-#include "game/core/audio_service.h"
+#include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 
+using Audio::AudioActionNames, Audio::PlaySound;
 using Engine::Listen;
-using Vexo::Audio::PlaySound;
 static const Engine::Registered<GameplayService> registered;
 
 void GameplayService::Describe(Engine::Description<GameplayService>& d) {
@@ -38,7 +38,7 @@ void GameplayService::StartLevel(Engine::Asset<LevelData> level, QIV::Gameplay::
   gameplayMode = mode;
   objectiveTracker.SetGameMode(levelData->GameMode());
   colorTypeConverter.SetColors(levelData->AvailableBubbleColors());
-  PlaySound("GameStart");
+  PlaySound(AudioActionNames::PlayGameStartSound);
   launcher->Show(false);
   onLevelStarted.CallListeners();
 
@@ -129,21 +129,21 @@ void GameplayService::HopperIsEmpty(bool) { onLevelEnded.CallListeners(false); }
 
 void GameplayService::EndLevel(bool won) {
   state = won ? States::Won : States::Lost;
-  PlaySound(won ? "GameWon" : "GameLost");
+  PlaySound(won ? AudioActionNames::PlayGameWonSound : AudioActionNames::PlayGameLostSound);
   onLevelEndAnimationStart.CallListeners(won);
 }
 
 // ---- sounds
 
 void GameplayService::RegisterSounds() {
-  auto sound = [this](EventList<>& event, const char* name) {
-    event.RegisterListener(Listen<&GameplayService::Play>(this, name));
+  auto sound = [this](EventList<>& event, const AudioActionNames::Play& name) {
+    event.RegisterListener(Listen<&GameplayService::Play>(this, &name));
   };
-  sound(launcher->OnBubbleExchanged(), "SwapBubbles");
-  sound(launcher->OnSacrifice(), "BubbleGotConvertedToEnergy");
-  sound(rack->OnTurnEndedWithoutMatch, "BubbleHitRackNegative");
-  sound(rack->OnRackMoves, "RackMoves");
-  sound(rack->OnBubblesDroppedAfterWinGame, "DropAllRemainingBubblesAfterWin");
+  sound(launcher->OnBubbleExchanged(), AudioActionNames::PlaySwapBubblesSound);
+  sound(launcher->OnSacrifice(), AudioActionNames::PlayBubbleGotConvertedToEnergySound);
+  sound(rack->OnTurnEndedWithoutMatch, AudioActionNames::PlayBubbleHitRackNegativeSound);
+  sound(rack->OnRackMoves, AudioActionNames::PlayRackMovesSound);
+  sound(rack->OnBubblesDroppedAfterWinGame, AudioActionNames::PlayDropAllRemainingBubblesAfterWinSound);
   launcher->OnLaunchedWithInfo().RegisterListener(Listen<&GameplayService::BubbleLaunched>(this));
   rack->OnBubbleHitRack().RegisterListener(Listen<&GameplayService::BubbleHitRack>(this));
   rack->OnBubblesMatchedSound.RegisterListener(Listen<&GameplayService::PlayPoppingSound>(this));
@@ -151,21 +151,24 @@ void GameplayService::RegisterSounds() {
       Listen<&GameplayService::PlayPostponedPoppingSound>(this));
 }
 
-void GameplayService::Play(const char* name) { PlaySound(name); }
+void GameplayService::Play(const AudioActionNames::Play* name) { PlaySound(*name); }
 
 void GameplayService::BubbleLaunched(BubbleInformation bubble) {
   const bool power = bubble.Type == BubbleType::FireBall || bubble.Type == BubbleType::ThreeFireBalls ||
                      BubbleTypeExtension::IsSpecialOrPowerUp(bubble.Type);
-  PlaySound(power ? "SpecialPowerPowerUpLaunched" : "BubbleLaunched");
+  PlaySound(power ? AudioActionNames::PlaySpecialPowerPowerUpLaunchedSound
+                  : AudioActionNames::PlayBubbleLaunchedSound);
 }
 
-void GameplayService::BubbleHitRack(BubbleInformation) { PlaySound("BubbleHitRack"); }
+void GameplayService::BubbleHitRack(BubbleInformation) {
+  PlaySound(AudioActionNames::PlayBubbleHitRackSound);
+}
 
 void GameplayService::PlayPoppingSound(int count) {
-  PlaySound(count <= 3   ? "BubblePop3"
-            : count == 4 ? "BubblePop4"
-            : count == 5 ? "BubblePop5"
-                         : "BubblePop6OrMore");
+  PlaySound(count <= 3   ? AudioActionNames::PlayBubblePop3Sound
+            : count == 4 ? AudioActionNames::PlayBubblePop4Sound
+            : count == 5 ? AudioActionNames::PlayBubblePop5Sound
+                         : AudioActionNames::PlayBubblePop6OrMoreSound);
 }
 
 void GameplayService::PlayPostponedPoppingSound(const std::vector<BubbleInformation>& matched, int, int,

@@ -1,46 +1,44 @@
 // Runs a level from its start to its result.
 #pragma once
 #include "engine/render/camera.h"
+#include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/launcher/launcher.h"
 #include "game/gameplay/level/game_objective_tracker.h"
 #include "game/gameplay/level/level_data.h"
+#include "game/gameplay/level/level_events.h"
 
 namespace QIV::Gameplay {
 
 /// One for the whole process. What a level start registers, its end removes.
 class GameplayService : public Vexo::SceneBehaviour,
-                        public IGameplayService,
+                        public LevelEvents,
                         public IGameplayServiceForBubbles,
                         public IDesperateBuyCallback,
                         public IHopperInformationCallback,
                         public ITriggerPreGameBoostAction {
  public:
-  enum class States { Unitialized, Playing, Won, Lost };
   static void Describe(Engine::Description<GameplayService>& d);
 
   /// Joins the parts of the level; once.
   void Initialize(Vexo::Input::IEventInput& input);
   void StartLevel(Engine::Asset<LevelData> level, QIV::Gameplay::GameplayMode mode);
-  void RestartLevel();
   void Clear();
 
-  States State() const { return state; }
   const Engine::Asset<LevelData>& Level() const { return levelData; }
   QIV::Gameplay::Rack& Rack() const { return *rack; }
   QIV::Gameplay::Hopper& Hopper() const { return *hopper; }
   QIV::Gameplay::Launcher& LauncherOfLevel() const { return *launcher; }
-  EventList<>& FirstBubbleShot() { return firstBubbleShot; }
 
   // ---- IGameplayService
-  EventList<bool>& OnLevelEnded() override { return onLevelEnded; }
-  EventList<bool>& OnLevelEndAnimationStart() override { return onLevelEndAnimationStart; }
-  EventList<>& OnLevelStarted() override { return onLevelStarted; }
-  EventList<>& OnLevelRestarted() override { return onLevelRestarted; }
+  States State() const override { return state; }
+  bool RackIsMoving() const override { return rack->RackIsMoving(); }
+  void RestartLevel() override;
   BubbleTemplatesPool& BubblePool() override { return *bubblePool; }
   Vexo::Fresh<int>& CurrentTurn() override { return currentTurn; }
+  IScore* Score() const override { return nullptr; }
   IGameplayUI* UI() const override { return nullptr; }
   QIV::Gameplay::GameplayMode GameplayMode() const override { return gameplayMode; }
   IGameObjectiveTrackerReadOnly& ObjectiveTracker() override { return objectiveTracker; }
@@ -49,7 +47,6 @@ class GameplayService : public Vexo::SceneBehaviour,
   void CheckLevelEndConditions(bool afterSacrifice) override;
   Engine::Camera* GameplayCamera() const override { return gameplayCamera.Get(); }
   ITutorialsInLevel* Tutorials() const override { return nullptr; }
-  EventList<>& OnObjectiveUIClosed() override { return onObjectiveUIClosed; }
 
   // ---- IGameplayServiceForBubbles
   BubbleColorTypeConverter& ColorTypeConverter() override { return colorTypeConverter; }
@@ -75,7 +72,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void EndLevel(bool won);
   void FirstLaunch();
   void RegisterSounds();
-  void Play(const char* name);
+  void Play(const Audio::AudioActionNames::Play* name);
   void BubbleLaunched(BubbleInformation bubble);
   void BubbleHitRack(BubbleInformation bubble);
   void PlayPoppingSound(int count);
@@ -100,9 +97,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   Vexo::Fresh<int> currentTurn{0}, comboChainLength{0};
   bool initialized = false;
 
-  EventList<bool> onLevelEnded{5}, onLevelEndAnimationStart{5}, onHopperIsEmpty{1};
-  EventList<> onLevelStarted{1}, onLevelRestarted{5}, onObjectiveUIClosed{2}, onCanceledDesperateBuy{2},
-      firstBubbleShot{3};
+  EventList<bool> onHopperIsEmpty{1};
+  EventList<> onCanceledDesperateBuy{2};
   EventList<int, Engine::Listener<>, std::optional<ItemType>, bool> onSuccessfulDesperateBuy{2};
   EventList<ItemType, int> onPurchasedPreGameBoost{2};
 };

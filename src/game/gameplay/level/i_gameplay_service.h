@@ -21,9 +21,9 @@ namespace QIV::Gameplay {
 class BubbleColorTypeConverter;
 class BubbleManager;
 class BubbleTemplatesPool;
+class Charger;
 class ILauncher;
 class IRackEvents;
-class IScore;
 
 class IGameObjectiveTrackerReadOnly {
  public:
@@ -85,24 +85,55 @@ class IGameplayServiceForBubbles {
   virtual void DrainCharger(float percent) = 0;
 };
 
+class IScore {
+ public:
+  virtual ~IScore() = default;
+  virtual EventList<int>& OnScoreUpdated() = 0;
+  virtual int CurrentScore() const = 0;
+};
+
+/// A level in play, and the lists by which its parts tell each other what happens.
 class IGameplayService {
  public:
+  enum class States { Unitialized, Playing, Won, Lost };
   virtual ~IGameplayService() = default;
-  virtual EventList<bool>& OnLevelEnded() = 0;              // won
-  virtual EventList<bool>& OnLevelEndAnimationStart() = 0;  // won
-  virtual EventList<>& OnLevelStarted() = 0;
-  virtual EventList<>& OnLevelRestarted() = 0;
-  virtual BubbleTemplatesPool& BubblePool() = 0;
-  virtual Vexo::Fresh<int>& CurrentTurn() = 0;
-  virtual IGameplayUI* UI() const = 0;
+
+  virtual States State() const = 0;
   virtual QIV::Gameplay::GameplayMode GameplayMode() const = 0;
-  virtual IGameObjectiveTrackerReadOnly& ObjectiveTracker() = 0;
+  virtual Vexo::Fresh<int>& CurrentTurn() = 0;
+  virtual bool RackIsMoving() const = 0;
+  virtual void RestartLevel() = 0;
+  /// After a turn: won, lost, or play goes on.
+  virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
+
+  virtual BubbleTemplatesPool& BubblePool() = 0;
   virtual ILauncher* Launcher() = 0;
   virtual IRackEvents* RackEvents() = 0;
-  virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
+  virtual IGameObjectiveTrackerReadOnly& ObjectiveTracker() = 0;
+  virtual IScore* Score() const = 0;
+  virtual IGameplayUI* UI() const = 0;
   virtual Engine::Camera* GameplayCamera() const = 0;
   virtual ITutorialsInLevel* Tutorials() const = 0;
+
+  // ---- in the order of a level
+  virtual EventList<>& OnLevelStarted() = 0;  // before its rack is built
+  virtual EventList<>& OnLevelRestarted() = 0;
   virtual EventList<>& OnObjectiveUIClosed() = 0;  // the banner with the goal, at level start
+  virtual EventList<>& FirstBubbleShot() = 0;
+  virtual EventList<>& OnLevelEndConditionFailed() = 0;       // a turn is over, and play goes on
+  virtual EventList<bool>& OnLevelEnded() = 0;                // won
+  virtual EventList<bool>& OnLevelEndAnimationStart() = 0;    // won
+  virtual EventList<bool>& OnLevelEndCelebrationEnded() = 0;  // won
+
+  // ---- the special bubble of a full charge bar, and power-ups
+  virtual EventList<QIV::Gameplay::Charger*>& OnSpecialBubbleIsRequired() = 0;
+  virtual EventList<>& OnSpecialBubbleGotUsed() = 0;
+  virtual EventList<BubbleInformation>& OnSpecialBubbleGotUsedWithInfo() = 0;  // every shot meanwhile
+  virtual EventList<>& OnSpecialBubblePutBack() = 0;
+  virtual EventList<ItemType, bool>& OnPowerUpIsRequired() = 0;  // and whether it may be put back
+  virtual EventList<ItemType>& OnPetPowerUpIsRequired() = 0;
+  virtual EventList<ItemType>& OnPowerUpGotRemoved() = 0;  // used up
+  virtual EventList<ItemType>& OnPowerUpPutBack() = 0;
 };
 
 /// Bubbles bought when the supply has run out: how many, what then, a power-up on top, and whether at once.
