@@ -1,0 +1,83 @@
+#include "game/ui/animation/anim_parameter_setter.h"
+
+#include "engine/base/random.h"
+#include "game/ui/animation/animator_extensions.h"
+
+namespace Vexo::Animation {
+
+static const Engine::Registered<AnimParameterSetter, RandomizeInitialAnimationTime, AnimationEventHelper>
+    registered;
+
+void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
+  using A = AnimParameterSetter;
+  d.Base<SceneBehaviour>()
+      .Own<&A::animator>()
+      .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::onAnimEnded, &A::onAnimEndedDetailed>()
+      .Operations<&A::SetTrigger, &A::ClearValue, &A::AnimationEnded, &A::AnimationEndedForFadeIn>();
+}
+
+void AnimParameterSetter::Enabled() {
+  written = false;  // the machine has gone back to its start
+  if (hasRestartFeature)
+    StartRoutine(RestartAnimator());
+  else if (animator)
+    AnimationEnded();
+}
+
+void AnimParameterSetter::Update() {
+  running = true;
+  if (!std::exchange(written, true) || previousValue != value) {
+    using AnimatorExtensions::HasParameterOfType;
+    if (!HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger))
+      animator->Set(parameterName, value);
+    previousValue = value;
+  }
+  for (auto& trigger : triggerQueue) animator->Fire(trigger);
+  triggerQueue.clear();
+}
+
+void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
+  if (triggerName.empty()) triggerName = parameterName;
+  if (running)
+    animator->Fire(triggerName);
+  else
+    triggerQueue.emplace_back(triggerName);
+}
+
+void AnimParameterSetter::AnimationEnded() {
+  onAnimEnded();
+  onAnimEndedDetailed(value);
+}
+
+Engine::Routine AnimParameterSetter::RestartAnimator() {
+  static const auto isRestarted = Engine::Animator::Id("IsRestarted");
+  co_await Engine::Until([this] { return animator->Ready(); });
+  if (!AnimatorExtensions::HasParameter(*animator, "IsRestarted")) {
+    Engine::Log::Warning(Where() + ": IsRestarted does not exist on this animatror");
+    co_return;
+  }
+  animator->Set(isRestarted, true);
+  co_await Engine::NextFrame();
+  co_await Engine::NextFrame();
+  co_await Engine::Until([this] { return animator->Ready(); });
+  animator->Set(isRestarted, false);
+}
+
+void RandomizeInitialAnimationTime::Describe(Engine::Description<RandomizeInitialAnimationTime>& d) {
+  d.Base<SceneBehaviour>()
+      .Own<&RandomizeInitialAnimationTime::animator>()
+      .Fields<&RandomizeInitialAnimationTime::nameOfInitialState>()
+      .Operations<&RandomizeInitialAnimationTime::RandomizeInitialAnimation>();
+}
+
+void RandomizeInitialAnimationTime::RandomizeInitialAnimation() {
+  animator->Play(nameOfInitialState, Engine::Random::Looks().Float());
+}
+
+void AnimationEventHelper::Describe(Engine::Description<AnimationEventHelper>& d) {
+  d.Base<SceneBehaviour>()
+      .Fields<&AnimationEventHelper::eventsToBeTriggered>()
+      .Operations<&AnimationEventHelper::TriggerEvents>();
+}
+
+}  // namespace Vexo::Animation

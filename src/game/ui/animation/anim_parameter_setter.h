@@ -1,0 +1,66 @@
+// Lets clips, buttons and other content drive a state machine.
+#pragma once
+#include "engine/animate/animator.h"
+#include "engine/describe/event.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo::Animation {
+
+/// Keeps a switch of the machine on its object as `value` says. Triggers that come before the machine runs
+/// wait for it.
+class AnimParameterSetter : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<AnimParameterSetter>& d);
+
+  /// Without a name it is the parameter's.
+  void SetTrigger(std::string_view triggerName = {});
+  /// The switch is set once more, whatever it is now.
+  void ClearValue() { written = false; }
+
+  /// For clips: tells whoever content has bound.
+  void AnimationEnded();
+  void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
+
+  void Enabled() override;
+  void Update() override;
+  void Disabled() override { running = false; }
+
+ private:
+  /// Switches "IsRestarted" on for two frames.
+  Engine::Routine RestartAnimator();
+
+  Engine::Ref<Engine::Animator> animator;
+  std::string parameterName;  // a switch, or a trigger that SetTrigger fires
+  bool value = false;
+  bool hasRestartFeature = true;  // without, the animation has ended as soon as the object becomes active
+  Engine::Event<> onAnimEnded;
+  Engine::Event<bool> onAnimEndedDetailed;
+
+  bool previousValue = false, written = false;  // the machine's, if it has been written
+  bool running = false;
+  std::vector<std::string> triggerQueue;
+};
+
+/// Starts a state somewhere within its clip each time the object becomes active.
+class RandomizeInitialAnimationTime : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<RandomizeInitialAnimationTime>& d);
+  void RandomizeInitialAnimation();
+  void Enabled() override { RandomizeInitialAnimation(); }
+
+ private:
+  Engine::Ref<Engine::Animator> animator;
+  std::string nameOfInitialState;
+};
+
+/// For clips that want something done elsewhere.
+class AnimationEventHelper : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<AnimationEventHelper>& d);
+  void TriggerEvents() { eventsToBeTriggered(); }
+
+ private:
+  Engine::Event<> eventsToBeTriggered;
+};
+
+}  // namespace Vexo::Animation

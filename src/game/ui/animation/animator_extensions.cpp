@@ -1,0 +1,76 @@
+#include "game/ui/animation/animator_extensions.h"
+
+#include "engine/animate/skeleton.h"
+#include "engine/scene/frame.h"
+
+using Engine::Animator;
+
+namespace {
+constexpr float byTime = -1;
+
+const Engine::Machine::Parameter* Find(const Animator& animator, std::string_view name) {
+  for (auto& parameter : animator.Parameters())
+    if (parameter.name == name) return &parameter;
+  return nullptr;
+}
+
+struct Later {
+  static Engine::Routine Fire(Engine::Ref<Animator> animator, std::string name) {
+    co_await Engine::Until([&] { return !animator || animator->Ready(); });
+    if (animator) animator->Fire(name);
+  }
+  static Engine::Routine Set(Engine::Ref<Animator> animator, std::string name, float value) {
+    co_await Engine::Until([&] { return !animator || animator->Ready(); });
+    if (animator) animator->Set(name, value);
+  }
+};
+}  // namespace
+
+WaitForAnimation::WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time, float weight)
+    : figure(figure),
+      name(std::move(clip)),
+      time(std::clamp(time, 0.f, 1.f)),
+      weight(weight),
+      startFrame(Engine::Frame::Number()) {}
+
+bool WaitForAnimation::operator()() const {
+  if (Engine::Frame::Number() <= startFrame + 1) return false;
+  const auto* player = figure ? figure->Get<Engine::Skeleton>() : nullptr;
+  if (!player) return true;
+  const auto clip = player->State(name);
+  if (weight == byTime)
+    return !clip.enabled || clip.normalisedTime >= time || clip.weight == 0 || clip.speed == 0;
+  const float wanted = std::clamp(weight, 0.f, 1.f);
+  return weight < 0.5f ? clip.weight <= wanted : clip.weight >= wanted;
+}
+
+namespace AnimatorExtensions {
+
+bool HasParameter(const Animator& animator, std::string_view name) { return Find(animator, name); }
+bool HasParameterOfType(const Animator& animator, std::string_view name, Engine::Machine::Kind type) {
+  const auto* parameter = Find(animator, name);
+  return parameter && parameter->kind == type;
+}
+
+void SetAnimationTriggerCachedIfNeeded(Engine::Behaviour& host, Animator& animator, std::string name) {
+  if (animator.Ready())
+    animator.Fire(name);
+  else
+    host.StartRoutine(Later::Fire(&animator, std::move(name)));
+}
+void SetAnimationFloatCachedIfNeeded(Engine::Behaviour& host, Animator& animator, std::string name,
+                                     float value) {
+  if (animator.Ready())
+    animator.Set(name, value);
+  else
+    host.StartRoutine(Later::Set(&animator, std::move(name), value));
+}
+
+::WaitForAnimation WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time) {
+  return {figure, std::move(clip), time, byTime};
+}
+::WaitForAnimation WaitForAnimationWeight(Engine::SceneObject* figure, std::string clip, float weight) {
+  return {figure, std::move(clip), 0, weight};
+}
+
+}  // namespace AnimatorExtensions

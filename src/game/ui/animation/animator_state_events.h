@@ -1,0 +1,42 @@
+// Tells code what a state machine is doing.
+#pragma once
+#include "engine/animate/animator.h"
+
+/// Stands at a state; whoever wants to know finds it with Animator::Behaviours<AnimatorStateEvents>().
+class AnimatorStateEvents : public Engine::StateBehaviour {
+ public:
+  using StateEvent = Engine::Signal<Engine::Animator&, const Engine::AnimatorState&>;
+  static void Describe(Engine::Description<AnimatorStateEvents>& d) { d.Base<StateBehaviour>(); }
+
+  StateEvent OnEnterState, OnUpdateState, OnExitState;
+  /// Once for each time the state is entered, when it has played through. Who starts to listen later is told
+  /// in the next frame.
+  StateEvent OnStateAnimationComplete;
+  /// After OnEnterState.
+  Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;
+
+  /// Plays of the state so far, and how much of the present one.
+  float NormalizedTime() const { return normalizedTime; }
+
+  void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;
+  void Update(Engine::Animator& animator, const Engine::AnimatorState& state) override;
+  void Exit(Engine::Animator& animator, const Engine::AnimatorState& state) override;
+
+ private:
+  float normalizedTime = 0;
+  bool animationCompleteFired = false;
+};
+
+namespace com::kvib::lib::animator {
+
+/// How long a state counts as playing, for screens that don't want to wait for its clip.
+struct AnimationStateDuration {
+  std::string stateName;
+  float duration = 0;  // seconds
+
+  static void Describe(Engine::Description<AnimationStateDuration>& d) {
+    d.Fields<&AnimationStateDuration::stateName, &AnimationStateDuration::duration>();
+  }
+};
+
+}  // namespace com::kvib::lib::animator

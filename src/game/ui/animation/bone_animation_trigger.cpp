@@ -1,0 +1,58 @@
+#include "game/ui/animation/bone_animation_trigger.h"
+
+#include "engine/base/random.h"
+
+static const Engine::Registered<BoneAnimationTrigger, PoolItemAnimationTrigger> registered;
+
+Engine::Routine BoneAnimationTrigger::PlayOffsetAnimation(std::string name, float offset, float speed,
+                                                          std::function<void()> onDone, bool playIdleAfter) {
+  if (offset > 0) co_await Engine::Seconds(offset);
+  co_await Engine::NextFrame();
+  animator->SetTimeScale(speed);
+  co_await Engine::Seconds(animator->Play(name));
+  if (onDone) onDone();
+  if (playIdleAfter) TriggerIdle();
+}
+
+Engine::Routine BoneAnimationTrigger::ScheduleRepeatingAnimation(std::string name, float speed,
+                                                                 float shortestPause, float longestPause) {
+  co_await Engine::Seconds(Engine::Random::Looks().Float(shortestPause, longestPause));
+  co_await Engine::NextFrame();
+  animator->SetTimeScale(speed);
+  animator->Play(name);
+  Repeat(std::move(name), speed, shortestPause, longestPause);
+}
+
+void BoneAnimationTrigger::Repeat(std::string name, float speed, float shortestPause, float longestPause) {
+  currentlyScheduledIdle =
+      StartRoutine(ScheduleRepeatingAnimation(std::move(name), speed, shortestPause, longestPause));
+}
+
+void PoolItemAnimationTrigger::SetupEvents() {
+  referencedPoolItem->OnSpawn().RegisterListener(Engine::Listen<&PoolItemAnimationTrigger::Spawned>(this));
+  referencedPoolItem->OnDespawned().RegisterListener(
+      Engine::Listen<&PoolItemAnimationTrigger::Despawned>(this));
+  Spawned();  // the spawn that woke this up has passed
+}
+
+void PoolItemAnimationTrigger::Despawned() {
+  animator->SetupPose();
+  animator->Clear();
+  StopRoutine(currentlyScheduledIdle);
+}
+
+Engine::Routine PoolItemAnimationTrigger::ProcessAnimationQueue() {
+  StopRoutine(currentlyScheduledIdle);
+  const AnimationSettings* repeated = nullptr;
+  for (auto& settings : animationsPlayedOnSpawn) {
+    if (settings.loop) {
+      repeated = &settings;
+      continue;
+    }
+    currentlyScheduledIdle =
+        StartRoutine(PlayOffsetAnimation(settings.name, settings.offset, settings.speed));
+    co_await Engine::Ended(currentlyScheduledIdle);
+  }
+  if (repeated)
+    Repeat(repeated->name, repeated->speed, repeated->minTimeInBetweenLoops, repeated->maxTimeInBetweenLoops);
+}

@@ -1,0 +1,68 @@
+// Plays a figure's clips with pauses of chance between them.
+#pragma once
+#include <functional>
+
+#include "engine/animate/skeleton.h"
+#include "game/core/pool_item.h"
+
+struct AnimationSettings {
+  std::string name;
+  bool loop = false;  // again and again after pauses; else once
+  float minTimeInBetweenLoops = 0, maxTimeInBetweenLoops = 0;
+  int weighting = 0;
+  float offset = 0;  // seconds before a clip that plays once
+  float speed = 1;   // of the whole figure, until the next clip starts
+
+  static void Describe(Engine::Description<AnimationSettings>& d) {
+    d.Fields<&AnimationSettings::name, &AnimationSettings::loop, &AnimationSettings::minTimeInBetweenLoops,
+             &AnimationSettings::maxTimeInBetweenLoops, &AnimationSettings::weighting,
+             &AnimationSettings::offset, &AnimationSettings::speed>();
+  }
+};
+
+/// What such triggers share. The routines are for StartRoutine.
+class BoneAnimationTrigger : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BoneAnimationTrigger>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&BoneAnimationTrigger::animator>();
+  }
+
+  /// Ends after the clip's length at normal speed, whatever its speed is.
+  Engine::Routine PlayOffsetAnimation(std::string name, float offset, float speed,
+                                      std::function<void()> onDone = nullptr, bool playIdleAfter = false);
+  /// Once after a pause between the two, then again and again: each pause begins with the clip before it.
+  Engine::Routine ScheduleRepeatingAnimation(std::string name, float speed, float shortestPause,
+                                             float longestPause);
+
+ protected:
+  virtual void SetupEvents() {}
+  virtual void TriggerIdle() {}
+  /// Starts the second one, as the latest.
+  void Repeat(std::string name, float speed, float shortestPause, float longestPause);
+
+  Engine::Ref<Engine::Skeleton> animator;
+  Engine::RoutineHandle currentlyScheduledIdle;  // the latest
+};
+
+/// Each time its object comes out of the pool, plays the clips in their order, then repeats the last one that
+/// loops.
+class PoolItemAnimationTrigger : public BoneAnimationTrigger {
+ public:
+  static void Describe(Engine::Description<PoolItemAnimationTrigger>& d) {
+    d.Base<BoneAnimationTrigger>()
+        .Fields<&PoolItemAnimationTrigger::referencedPoolItem,
+                &PoolItemAnimationTrigger::animationsPlayedOnSpawn>();
+  }
+  void Started() override { SetupEvents(); }
+
+ protected:
+  void SetupEvents() override;
+
+ private:
+  void Spawned() { StartRoutine(ProcessAnimationQueue()); }
+  void Despawned();
+  Engine::Routine ProcessAnimationQueue();
+
+  Engine::Ref<Vexo::PoolSystem::IPoolItem> referencedPoolItem;
+  std::vector<AnimationSettings> animationsPlayedOnSpawn;
+};

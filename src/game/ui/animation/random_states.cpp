@@ -1,0 +1,45 @@
+#include "game/ui/animation/random_states.h"
+
+#include "engine/base/random.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+
+using Engine::Animator;
+using Engine::AnimatorState;
+using Engine::Random;
+
+static const Engine::Registered<AutomatedStateTransition, RandomAnimationStartingPoint, RandomIdleBehaviour,
+                                Vexo::Animation::RandomAnimationStartTime>
+    registered;
+
+void AutomatedStateTransition::Enter(Animator& animator, const AnimatorState&) {
+  int sum = 0;
+  for (auto& t : transitions) sum += std::max(t.weighting, 0);
+  if (sum == 0) return;
+  int drawn = Random::Looks().Int(0, sum);
+  for (auto& t : transitions)
+    if ((drawn -= std::max(t.weighting, 0)) < 0) return animator.Fire(t.nameOfTriggerToTransitionTo);
+}
+
+void RandomAnimationStartingPoint::Enter(Animator& animator, const AnimatorState& state) {
+  if (std::exchange(randomStartPositionPicked, true)) return;
+  animator.Play(state.name, Random::Looks().Float(0, maxPosition));
+}
+
+void RandomIdleBehaviour::EnterMachine(Animator& animator) {
+  static const auto idleIndex = Animator::Id("IdleIndex");
+  animator.Set(idleIndex, Random::Looks().Int(0, numberOfStates));
+}
+
+namespace Vexo::Animation {
+
+void RandomAnimationStartTime::Enter(Animator& animator, const AnimatorState&) {
+  ServiceLocator::GetRoutineService()->StartRoutine(StartLater(&animator));
+}
+
+Engine::Routine RandomAnimationStartTime::StartLater(Engine::Ref<Animator> animator) {
+  co_await Engine::Seconds(Random::Looks().Float(minimumWait, maximumWait));
+  animator->Fire("canStart");
+}
+
+}  // namespace Vexo::Animation

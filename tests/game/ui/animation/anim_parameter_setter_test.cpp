@@ -1,0 +1,64 @@
+#include "game/ui/animation/anim_parameter_setter.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+
+namespace Vexo::Animation {
+namespace {
+
+struct Listening : Engine::Behaviour {
+  static void Describe(Engine::Description<Listening>& d) {
+    d.Base<Behaviour>().Operations<&Listening::Ended, &Listening::EndedWith>();
+  }
+  std::string said;
+  void Ended() { said += "ended "; }
+  void EndedWith(bool value) { said += value ? "yes " : "no "; }
+  std::string Said() { return std::exchange(said, {}); }
+};
+const Engine::Registered<Listening> registered;
+
+TEST(AnimParameterSetter, DrivesItsMachine) {
+  Engine::TestWorld world({{"m.tree", R"(+Machine
+  bool Happy yes
+  bool IsRestarted no
+  trigger Jump
+  trigger Wave
+  state Idle
+    to Jumping when=Jump
+  state Jumping
+    to Waving when=Wave
+  state Waving
+)"}});
+  auto& object = world.Place(
+      "Pet off +Listening +Animator machine=m\n"
+      "  +AnimParameterSetter parameterName=Happy onAnimEnded=:Ended"
+      " onAnimEndedDetailed=:EndedWith\n");
+  auto& machine = *object.Get<Engine::Animator>();
+  auto& setter = *object.Get<AnimParameterSetter>();
+  for (int round = 0; round < 2; ++round) {
+    SCOPED_TRACE(round);
+    object.SetActive(true);
+    setter.SetTrigger("Jump");
+    setter.SetTrigger("Wave");
+    EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
+    EXPECT_TRUE(machine.Get<bool>("Happy"));
+    world.Step();
+    EXPECT_FALSE(machine.Get<bool>("Happy")) << "as the field says, also after the machine has gone back";
+    EXPECT_EQ(machine.State().name, "Waving");
+    EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
+    world.Play(0.1);
+    EXPECT_FALSE(machine.Get<bool>("IsRestarted"));
+    object.SetActive(false);
+  }
+  auto* listening = object.Get<Listening>();
+  EXPECT_EQ(listening->Said(), "");
+  setter.AnimationEnded();
+  EXPECT_EQ(listening->Said(), "ended no ");
+  setter.AnimationEndedForFadeIn();
+  EXPECT_EQ(listening->Said(), "yes ");
+}
+
+}  // namespace
+}  // namespace Vexo::Animation

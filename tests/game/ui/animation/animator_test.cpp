@@ -1,0 +1,209 @@
+// Helpers around state machines: events, chance, and waiting for them.
+#include <gtest/gtest.h>
+
+#include "engine/animate/skeleton.h"
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/base/random.h"
+#include "engine/scene/frame.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/ui/animation/animator_extensions.h"
+#include "game/ui/animation/animator_state_events.h"
+#include "game/ui/animation/random_states.h"
+
+namespace {
+
+using Engine::Animator;
+using Engine::AnimatorState;
+
+struct StateWatcher : Engine::Behaviour {
+  static void Describe(Engine::Description<StateWatcher>& d) { d.Base<Behaviour>(); }
+  std::string said;
+  void Entered(Animator&, const AnimatorState& state) { said += "in:" + std::string(state.name) + ' '; }
+  void EnteredRef(AnimatorStateEvents& by, Animator&, const AnimatorState&) {
+    said += by.NormalizedTime() == 0 ? "ref " : "late ";
+  }
+  void Left(Animator&, const AnimatorState&) { said += "out "; }
+  void Done(Animator&, const AnimatorState&) { said += "done "; }
+  std::string Said() { return std::exchange(said, {}); }
+  Engine::Routine Wait(WaitForAnimation condition) {
+    co_await Engine::Until(condition);
+    said += "over ";
+  }
+};
+const Engine::Registered<StateWatcher> registered;
+
+class AnimationHelpers : public testing::Test {
+ protected:
+  Engine::TestWorld world;
+  com::kvib::lib::routine::RoutineService routines;
+  StateWatcher* watcher = nullptr;
+
+  void SetUp() override {
+    Vexo::ServiceLocator::SetRoutineService(&routines);
+    Engine::Random::Looks().Seed(7);
+  }
+  Animator& Machine(const std::string& text) {
+    Engine::Assets::AddText({{"m.tree", "+Machine\n" + text}});
+    Engine::SceneObject& object = world.Place("Chest +StateWatcher +Animator machine=m\n");
+    watcher = object.Get<StateWatcher>();
+    return *object.Get<Animator>();
+  }
+};
+
+TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
+  Animator& machine = Machine(R"(  bool Open no
+  state Shut
+    to Shaking when=Open
+  state Shaking clip=Shake
+    +AnimatorStateEvents
+    to Shut when=!Open
+  clip Shake length=0.1 loop=yes
+)");
+  auto& events = *machine.Behaviours<AnimatorStateEvents>().at(0);
+  events.OnEnterStateRef.Add(Engine::Listen<&StateWatcher::EnteredRef>(watcher));
+  events.OnEnterState.Add(Engine::Listen<&StateWatcher::Entered>(watcher));
+  events.OnExitState.Add(Engine::Listen<&StateWatcher::Left>(watcher));
+  machine.Set("Open", true);
+  world.Play(0.35);
+  EXPECT_EQ(watcher->Said(), "in:Shaking ref ");
+  EXPECT_NEAR(events.NormalizedTime(), 3.3f, 0.3f);
+  events.OnStateAnimationComplete.Add(Engine::Listen<&StateWatcher::Done>(watcher));
+  world.Play(0.35);
+  EXPECT_EQ(watcher->Said(), "done ") << "who comes late is told, but not of each round";
+  machine.Set("Open", false);
+  world.Play(0.05);
+  machine.Set("Open", true);
+  world.Play(0.35);
+  EXPECT_EQ(watcher->Said(), "out in:Shaking ref done ");
+}
+
+TEST_F(AnimationHelpers, ChanceFollowsItsWeights) {
+  Animator& machine = Machine(R"(  trigger Often
+  trigger Seldom
+  trigger Never
+  int IdleIndex 9
+  state Choosing
+    +AutomatedStateTransition
+      transitions
+        - nameOfTriggerToTransitionTo=Never weighting=0
+        - nameOfTriggerToTransitionTo=Often weighting=3
+        - nameOfTriggerToTransitionTo=Never weighting=-2
+        - nameOfTriggerToTransitionTo=Seldom weighting=1
+    to Idles when=Often
+    to Rare when=Seldom
+    to Wrong when=Never
+  state Rare
+    to Choosing exit=0.01
+  state Wrong
+  machine Idles
+    +RandomIdleBehaviour numberOfStates=3
+    enter Two when=IdleIndex=1
+    enter Three when=IdleIndex=2
+    state One clip=Still
+      +AnimatorStateEvents
+      to Choosing exit=0.01
+    state Two clip=Still
+      +AnimatorStateEvents
+      to Choosing exit=0.01
+    state Three clip=Still
+      +AnimatorStateEvents
+      to Choosing exit=0.01
+  clip Still length=1
+)");
+  for (auto* events : machine.Behaviours<AnimatorStateEvents>())
+    events->OnEnterState.Add(Engine::Listen<&StateWatcher::Entered>(watcher));
+  std::map<std::string, int> entered;
+  constexpr int rounds = 800;
+  for (int i = 0; i < rounds; ++i) {
+    world.Step(0.011);
+    EXPECT_NE(machine.State().name, "Wrong");
+    ++entered[watcher->Said()];
+  }
+  const int idles = entered["in:One "] + entered["in:Two "] + entered["in:Three "];
+  EXPECT_NEAR(idles, rounds * 3 / 4, rounds / 10);
+  for (const char* idle : {"in:One ", "in:Two ", "in:Three "})
+    EXPECT_NEAR(entered[idle], idles / 3, rounds / 10);
+}
+
+TEST_F(AnimationHelpers, FiguresStartApart) {
+  Animator& machine = Machine(R"(  trigger canStart
+  trigger again
+  state Waiting
+    +RandomAnimationStartTime minimumWait=0.5 maximumWait=1
+    to Breathing when=canStart
+  state Breathing clip=Breathe
+    +RandomAnimationStartingPoint maxPosition=0.5
+    to Breathing when=again
+  clip Breathe length=100 loop=yes
+)");
+  world.Play(0.45);
+  EXPECT_EQ(machine.State().name, "Waiting");
+  world.Play(0.6);
+  ASSERT_EQ(machine.State().name, "Breathing");
+  const float first = machine.State().normalisedTime;
+  EXPECT_GT(first, 0.01f);
+  EXPECT_LE(first, 0.51f);
+  machine.Fire("again");
+  world.Play(0.05);
+  EXPECT_LT(machine.State().normalisedTime, 0.01f) << "chance has its say once";
+
+  Animator& gone = Machine(
+      "  trigger canStart\n  state Waiting\n"
+      "    +RandomAnimationStartTime minimumWait=0.1 maximumWait=0.1\n");
+  world.Step();
+  Engine::Destroy(&gone.Object());
+  const auto running = Engine::Routines::Running().Count();
+  world.Play(0.2);
+  EXPECT_LE(Engine::Routines::Running().Count(), running) << "it no longer waits for a machine that is gone";
+}
+
+TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
+  Animator& machine =
+      Machine("  trigger Go\n  float Pace 1\n  state Standing\n    to Going when=Go\n  state Going\n");
+  EXPECT_TRUE(AnimatorExtensions::HasParameter(machine, "Pace"));
+  EXPECT_FALSE(AnimatorExtensions::HasParameter(machine, "pace"));
+  EXPECT_TRUE(AnimatorExtensions::HasParameterOfType(machine, "Go", Engine::Machine::Kind::Trigger));
+  EXPECT_FALSE(AnimatorExtensions::HasParameterOfType(machine, "Go", Engine::Machine::Kind::Bool));
+
+  auto& host = *world.Place("Host +StateWatcher\n").Get<StateWatcher>();
+  machine.Object().SetActive(false);
+  AnimatorExtensions::SetAnimationTriggerCachedIfNeeded(host, machine, "Go");
+  AnimatorExtensions::SetAnimationFloatCachedIfNeeded(host, machine, "Pace", 3);
+  world.Play(0.1);
+  machine.Object().SetActive(true);
+  EXPECT_EQ(machine.Get<float>("Pace"), 1);
+  world.Step(), world.Step();
+  EXPECT_EQ(machine.State().name, "Going");
+  EXPECT_EQ(machine.Get<float>("Pace"), 3);
+  AnimatorExtensions::SetAnimationFloatCachedIfNeeded(host, machine, "Pace", 4);
+  EXPECT_EQ(machine.Get<float>("Pace"), 4) << "at once when it runs";
+}
+
+TEST_F(AnimationHelpers, RoutinesWaitForClips) {
+  Engine::Assets::AddText({{"bee.tree", "+SkeletonClips\n  clip wave length=0.5\n  clip nod length=0.5\n"}});
+  auto& bee = world.Place("Bee +StateWatcher +Skeleton clips=bee\n");
+  watcher = bee.Get<StateWatcher>();
+  auto& skeleton = *bee.Get<Engine::Skeleton>();
+  const std::pair<WaitForAnimation, int> cases[] = {
+      {AnimatorExtensions::WaitForAnimation(&bee, "wave", 0.5f), 15},
+      {AnimatorExtensions::WaitForAnimation(&bee, "wave", 7), 30},  // its end at the latest
+      {AnimatorExtensions::WaitForAnimation(&bee, "nod", 1), 2},    // doesn't play
+      {AnimatorExtensions::WaitForAnimationWeight(&bee, "wave", 0.8f), 2},
+      {AnimatorExtensions::WaitForAnimationWeight(&bee, "wave", 0.2f), 30},
+      {AnimatorExtensions::WaitForAnimationWeight(nullptr, "wave", 0.2f), 2}};
+  for (auto& [condition, frames] : cases) {
+    SCOPED_TRACE(frames);
+    skeleton.Play("wave");
+    // Made anew: it counts from its own first frame.
+    WaitForAnimation fresh = condition;
+    const auto before = Engine::Frame::Number();
+    watcher->StartRoutine(watcher->Wait(fresh));
+    while (watcher->said.empty() && Engine::Frame::Number() < before + 100) world.Step();
+    EXPECT_NEAR(static_cast<double>(Engine::Frame::Number() - before), frames, 2);
+    EXPECT_EQ(watcher->Said(), "over ");
+  }
+}
+
+}  // namespace
