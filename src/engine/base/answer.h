@@ -17,8 +17,8 @@ class Answer {
   Answer(Tracked* asker, F call) : asker(asker), call(std::move(call)) {}
 
   explicit operator bool() const { return call && asker; }
-  /// For the log.
-  const Tracked* Asker() const { return asker.Get(); }
+  /// None when it is gone.
+  Tracked* Asker() const { return asker.Get(); }
   void operator()(A... a) {
     const auto once = std::exchange(call, nullptr);
     if (once && asker) once(std::forward<A>(a)...);

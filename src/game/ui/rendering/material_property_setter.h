@@ -1,0 +1,46 @@
+// Values of one renderer's material, by what they mean here and not by their names in the shader.
+#pragma once
+#include "engine/render/renderer.h"
+#include "game/collections/dictionary.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+/// Gives its renderer a copy of its material, which then is its own. Before that nothing can be applied.
+class MaterialPropertySetter : public SceneBehaviour {
+ public:
+  enum class PropertyType { Int, Float, Color };
+  static void Describe(Engine::Description<MaterialPropertySetter>& d) {
+    d.Base<SceneBehaviour>()
+        .Fields<&MaterialPropertySetter::renderer, &MaterialPropertySetter::propertiesByName>();
+  }
+
+  void ApplyInt(int value) { Apply(PropertyType::Int, value); }
+  void ApplyFloat(float value) { Apply(PropertyType::Float, value); }
+  virtual void ApplyColor(Engine::Colour value) { Apply(PropertyType::Color, value); }
+
+  void Created() override;
+
+ protected:
+  Engine::Asset<Engine::Material> material;  // may be replaced
+
+ private:
+  template <class T>
+  void Apply(PropertyType type, T value) {
+    if (!material) return;
+    if (int id; propertyHashes.TryGetValue(type, id))
+      material->Set(id, value);
+    else
+      LogBadProperty(type);
+  }
+  void LogBadProperty(PropertyType type) const;
+
+  Engine::Ref<Engine::Renderer> renderer;
+  GCFree::Dictionary<PropertyType, std::string> propertiesByName;
+  GCFree::Dictionary<PropertyType, int> propertyHashes;
+};
+Engine::Enum<MaterialPropertySetter::PropertyType::Int, MaterialPropertySetter::PropertyType::Float,
+             MaterialPropertySetter::PropertyType::Color>
+    Names(MaterialPropertySetter::PropertyType);
+
+}  // namespace Vexo

@@ -1,0 +1,98 @@
+#include "game/ui/rendering/screenshot_helper.h"
+
+#include "engine/system/files.h"
+#include "game/core/image_file.h"
+
+using Engine::Bitmap;
+
+namespace ScreenshotHelper {
+
+namespace Files = Vexo::IO::FileHelper;
+
+Bitmap GetCurrentlyRenderedScreenCropped(int x, int y, int width, int height, Engine::Camera& camera,
+                                         int depthBits) {
+  const auto target = Engine::RenderTarget::Lend(camera.Width(), camera.Height(), depthBits);
+  Engine::RenderTarget* const before = camera.Target();
+  camera.SetTarget(target.get());
+  camera.Render();
+  camera.SetTarget(before);
+  return target->Read(x, y, width, height);
+}
+
+Bitmap GetCurrentlyRenderedScreenCroppedAndCentered(int width, int height, Engine::Camera& camera,
+                                                    int yPixleOffsetFromCenter) {
+  return GetCurrentlyRenderedScreenCropped((camera.Width() - width) / 2,
+                                           yPixleOffsetFromCenter + (camera.Height() - height) / 2, width,
+                                           height, camera);
+}
+
+Bitmap GetCurrentlyRenderedScreen(Engine::Camera& camera) {
+  return GetCurrentlyRenderedScreenCropped(0, 0, camera.Width(), camera.Height(), camera);
+}
+
+bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& camera,
+                                   int yPixleOffsetFromCenter) {
+  const int side = std::min(camera.Width(), camera.Height());
+  const int above = (camera.Height() - side) / 2, below = camera.Height() - side - above;
+  const int offset = std::clamp(yPixleOffsetFromCenter, -above, below);
+  return Files::WriteTextureToDiskAsPNG(
+      Engine::Texture(GetCurrentlyRenderedScreenCroppedAndCentered(side, side, camera, offset)), path);
+}
+
+void TakeScreenshot(const std::string& path, Engine::Camera& camera,
+                    Engine::Answer<Engine::Asset<Engine::Sprite>> onDone, Engine::Answer<> onFailed,
+                    int yPixleOffsetFromCenter) {
+  constexpr int framesTillTimeout = 200;
+  constexpr float pixelsPerUnit = 100;
+  Engine::Files::Delete(path);
+  TakeSquaredCenteredScreenshot(path, camera, yPixleOffsetFromCenter);
+  Engine::Tracked* const asker = onDone.Asker();
+  Files::TryLoadFileAsynchronously(path,
+                                   {asker,
+                                    [onDone](const Engine::Asset<Engine::Texture>& picture) mutable {
+                                      onDone(Files::ConvertToSprite(picture, pixelsPerUnit));
+                                    }},
+                                   std::move(onFailed), framesTillTimeout);
+}
+
+}  // namespace ScreenshotHelper
+
+namespace EditorTextureExtension {
+
+namespace {
+/// Each pixel goes where `to` says.
+template <class F>
+Bitmap Moved(const Bitmap& from, int width, int height, F&& to) {
+  Bitmap moved(width, height);
+  for (int y = 0; y < from.height; ++y)
+    for (int x = 0; x < from.width; ++x) {
+      const auto [newX, newY] = to(x, y);
+      moved.At(newX, newY) = from.At(x, y);
+    }
+  return moved;
+}
+}  // namespace
+
+Bitmap Rotate(const Bitmap& texture, TextureRotation rotation) {
+  const int width = texture.width, height = texture.height;
+  switch (rotation) {
+    case TextureRotation::cw90Deg:
+      return Moved(texture, height, width, [=](int x, int y) { return std::pair(y, width - 1 - x); });
+    case TextureRotation::ccw90Deg:
+      return Moved(texture, height, width, [=](int x, int y) { return std::pair(height - 1 - y, x); });
+    default: return Mirror(texture, true, true);
+  }
+}
+
+Bitmap Mirror(const Bitmap& texture, bool xAxis, bool yAxis) {
+  const int width = texture.width, height = texture.height;
+  return Moved(texture, width, height, [=](int x, int y) {
+    return std::pair(xAxis ? width - 1 - x : x, yAxis ? height - 1 - y : y);
+  });
+}
+
+Engine::Vec2 RotateBy90Degrees(Engine::Vec2 v, bool clockwise) {
+  return clockwise ? Engine::Vec2(-v.y, v.x) : Engine::Vec2(v.y, -v.x);
+}
+
+}  // namespace EditorTextureExtension

@@ -1,0 +1,33 @@
+// Moves things in front of others, or lets what lies behind them show through.
+#pragma once
+#include "engine/render/mesh_renderer.h"
+#include "engine/render/sprite_renderer.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+class SwitchSortingLayer : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<SwitchSortingLayer>& d) {
+    d.Base<SceneBehaviour>()
+        .Fields<&SwitchSortingLayer::spritesToSwitch, &SwitchSortingLayer::meshesToSwitch,
+                &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>();
+  }
+
+  void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
+  void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }
+  void SwitchSortingLayerOnAllSprites(Engine::SortingLayer layer);
+
+  /// Of the sprites alone.
+  void SetTransparency(float alpha);
+  void ToggleSemiTransparency(bool enabled, float fadedOutValue, float opaqueValue) {
+    SetTransparency(enabled ? fadedOutValue : opaqueValue);
+  }
+
+ private:
+  std::vector<Engine::Ref<Engine::SpriteRenderer>> spritesToSwitch;
+  std::vector<Engine::Ref<Engine::MeshRenderer>> meshesToSwitch;
+  Engine::SortingLayer mainSortingLayer, secondaraySortingLayer;
+};
+
+}  // namespace Vexo

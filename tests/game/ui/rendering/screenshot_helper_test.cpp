@@ -1,0 +1,74 @@
+#include "game/ui/rendering/screenshot_helper.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/render/graphics.h"
+#include "engine/system/files.h"
+#include "game/core/app.h"
+
+namespace ScreenshotHelper {
+namespace {
+
+TEST(Screenshots, AreSquareAndInsideThePictureInEveryWindow) {
+  const struct {
+    int width, height, offset;
+  } windows[] = {{60, 21, 0}, {60, 21, 15}, {21, 60, 0}, {21, 60, 500}, {21, 60, -500}};
+  for (auto& window : windows) {
+    SCOPED_TRACE(std::to_string(window.width) + ' ' + std::to_string(window.offset));
+    Engine::TestWorld world;
+    Engine::OffscreenGraphics graphics(window.width, window.height);
+    auto& eye = world.Place("Eye tag=MainCamera +Camera background=#ffffff");
+    eye.Add<Vexo::App>();
+    world.Step();
+    auto& camera = *eye.Get<Engine::Camera>();
+    const std::string path = Engine::Files::DataFolder() + "/pet.png";
+    Engine::Files::Write(path, "an older one");
+    std::string heard;
+    TakeScreenshot(
+        path, camera,
+        {&eye,
+         [&](const Engine::Asset<Engine::Sprite>& pet) { heard += std::to_string(int(pet->Size().x)); }},
+        {&eye, [&] { heard += "failed"; }}, window.offset);
+    EXPECT_EQ(heard, "21");
+    const auto picture = Engine::Bitmap::Decode(*Engine::Files::Read(path));
+    EXPECT_EQ(picture->height, 21);
+    for (const Engine::Rgba pixel : picture->pixels) ASSERT_GT(pixel.g, 250) << "nothing from beside it";
+    EXPECT_EQ(camera.Target(), nullptr);
+  }
+}
+
+}  // namespace
+}  // namespace ScreenshotHelper
+
+namespace EditorTextureExtension {
+namespace {
+
+using Engine::Bitmap;
+
+/// Row by row from the top.
+std::string Show(const Bitmap& picture) {
+  std::string text;
+  for (int y = picture.height; y-- > 0;) {
+    for (int x = 0; x < picture.width; ++x) text += static_cast<char>(picture.At(x, y).r);
+    text += y ? "/" : "";
+  }
+  return text;
+}
+
+TEST(Textures, TurnAndMirrorInAnyShape) {
+  Bitmap letters(3, 2);
+  for (int i = 0; i < 6; ++i) letters.At(i % 3, 1 - i / 3).r = static_cast<std::uint8_t>('a' + i);
+  ASSERT_EQ(Show(letters), "abc/def");
+  EXPECT_EQ(Show(Rotate(letters, TextureRotation::cw90Deg)), "da/eb/fc");
+  EXPECT_EQ(Show(Rotate(letters, TextureRotation::ccw90Deg)), "cf/be/ad");
+  EXPECT_EQ(Show(Rotate(letters, TextureRotation::cw180Deg)), "fed/cba");
+  EXPECT_EQ(Show(Mirror(letters, true, false)), "cba/fed");
+  EXPECT_EQ(Show(Mirror(letters, false, true)), "def/abc");
+  EXPECT_EQ(Show(Mirror(letters, false, false)), "abc/def");
+  EXPECT_EQ(RotateBy90Degrees({1, 0}, true), Engine::Vec2(0, 1));
+  EXPECT_EQ(RotateBy90Degrees({1, 0}, false), Engine::Vec2(0, -1));
+}
+
+}  // namespace
+}  // namespace EditorTextureExtension
