@@ -1,0 +1,27 @@
+#include "game/ui/widgets/grid_layout_group_adjuster.h"
+
+namespace Vexo::UI {
+
+static const Engine::Registered<GridLayoutGroupAdjuster> registered;
+
+void GridLayoutGroupAdjuster::Describe(Engine::Description<GridLayoutGroupAdjuster>& d) {
+  using G = GridLayoutGroupAdjuster;
+  d.Base<SceneBehaviour>()
+      .Own<&G::reference>()
+      .Fields<&G::elementAmountX, &G::targetRectTransform, &G::useFullWidthBySpacing, &G::useFullWidthBySize,
+              &G::keepSizeRatio>();
+}
+
+void GridLayoutGroupAdjuster::Started() {
+  const Engine::Vec2 cell = reference->Cell(), spacing = reference->Spacing();
+  const auto count = static_cast<float>(elementAmountX), gaps = count - 1;
+  const float free = targetRectTransform->Width() - count * cell.x - gaps * spacing.x;
+  if (useFullWidthBySpacing) {
+    if (gaps > 0) reference->SetSpacing({spacing.x + free / gaps, spacing.y});
+  } else if (useFullWidthBySize) {
+    const float width = cell.x + free / count;
+    reference->SetCell({width, keepSizeRatio ? cell.y * width / cell.x : cell.y});
+  }
+}
+
+}  // namespace Vexo::UI

@@ -1,0 +1,28 @@
+#include "game/ui/widgets/images.h"
+
+static const Engine::Registered<Images> registered;
+
+void Images::Describe(Engine::Description<Images>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Images::images, &Images::sprites>()
+      .Own<&Images::horizontalLayoutGroup>();
+}
+
+void Images::Add(std::string_view name, int amount) {
+  const auto named =
+      std::find_if(sprites.begin(), sprites.end(), [name](auto& s) { return s.first == name; });
+  if (named == sprites.end()) return;
+  for (; amount > 0; --amount) GetFreeImage()->SetSprite(named->second);
+}
+
+void Images::Clear() {
+  for (auto& image : images) image->SetSprite(nullptr);
+}
+
+Engine::Image* Images::GetFreeImage() {
+  const auto free =
+      std::find_if(images.begin(), images.end(), [](auto& image) { return !image->HasSprite(); });
+  // A single picture stands in the middle.
+  horizontalLayoutGroup->SetSpacing(free == images.begin() ? 0 : originalHorizontalLayoutGroupSpacing);
+  return free == images.end() ? images.front().Get() : free->Get();
+}

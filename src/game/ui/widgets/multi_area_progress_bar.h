@@ -1,0 +1,63 @@
+// A bar that leads from reward to reward: each area has its own end, its share of the bar and its own pace.
+#pragma once
+#include "engine/base/curve.h"
+#include "engine/render/particle_system.h"
+#include "engine/ui/value_controls.h"
+#include "game/core/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo::UI {
+
+struct MultiAreaProgressBarStep {
+  float step = 0;                   // the points at which the area ends
+  Engine::Curve areaCurvature;      // how full it looks, from 0 to 1; without: even
+  float targetPercentageInBar = 0;  // its part of the slider's value
+
+  static void Describe(Engine::Description<MultiAreaProgressBarStep>& d) {
+    d.Fields<&MultiAreaProgressBarStep::step, &MultiAreaProgressBarStep::areaCurvature,
+             &MultiAreaProgressBarStep::targetPercentageInBar>();
+  }
+};
+
+/// On the way it rests at the start of each new area. Sparks that fly meanwhile hang beside it.
+class MultiAreaProgressBar : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<MultiAreaProgressBar>& d);
+
+  /// With the number of areas that are full, when that has grown. The first value of all is only where the
+  /// bar begins; reaching its very end is always told.
+  EventList<int> OnReachedNewArea;
+
+  /// Where the areas end. An error, and no change, when there are more or fewer.
+  void Init(const std::vector<float>& costs);
+  /// Goes there, or jumps. Gives back the points that it goes to.
+  int UpdateBar(int value, bool showAnimation, bool add);
+  float CurrentDisplayedPointValue() const { return currentPointValue; }
+
+  void Started() override;
+  void Update() override;
+
+ private:
+  int Count() const { return static_cast<int>(progressBarSteps.size()); }
+  /// How many areas are full at so many points.
+  int FullAreas(float points) const;
+  float StartOf(int area) const;
+  /// 0 to 1.
+  float PartOf(int area, float points) const;
+  void CheckForProgressBarUpdate();
+  /// False when that has been told.
+  bool Reach(int areas);
+  void Show(int area, float part);
+
+  std::vector<MultiAreaProgressBarStep> progressBarSteps;
+  Engine::Ref<Engine::Slider> slider;
+  Engine::Ref<Engine::ParticleSystem> particles;
+  float timeInBetweenNewSteps = 1;  // seconds of rest
+  float speedMultiplier = 1;        // areas a second
+
+  float targetPointValue = 0, currentPointValue = 0, rest = 0;
+  int lastStep = -1, lastEventStep = -1;  // full areas: seen last, and told last; -1: none yet
+  bool needsUpdate = false;
+};
+
+}  // namespace Vexo::UI

@@ -1,0 +1,37 @@
+// Takes parts of screens out of pictures and films that advertise the game.
+#pragma once
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/scene_behaviour.h"
+#include "game/util/fresh.h"
+
+namespace Vexo::UI {
+
+/// Its picture and its text become clear from a level of hiding on. They stay where they are, and buttons go
+/// on working.
+class UIMarketingHider : public SceneBehaviour {
+ public:
+  enum class HidingLevel { NoHiding, HideCheatButtons, HideClutter };
+  static void Describe(Engine::Description<UIMarketingHider>& d);
+
+  static Fresh<HidingLevel>& CurrentHidingLevel();
+  static void HideUIForMarketing(HidingLevel level) { CurrentHidingLevel().Set(level); }
+  /// The next level; after the last one nothing is hidden.
+  static void ToggleUIForMarketing();
+
+  void Created() override;
+  void Enabled() override { SwitchHiding(CurrentHidingLevel()); }
+
+ private:
+  void SwitchHiding(HidingLevel level);
+
+  Engine::Ref<Engine::Image> imageToHide;
+  Engine::Ref<Engine::Text> textToHide;
+  HidingLevel levelAtWhichToHide = HidingLevel::HideClutter;
+  Engine::Colour imageColor, textColor, textEdge;  // as they are when nothing is hidden
+};
+Engine::Enum<UIMarketingHider::HidingLevel::NoHiding, UIMarketingHider::HidingLevel::HideCheatButtons,
+             UIMarketingHider::HidingLevel::HideClutter>
+    Names(UIMarketingHider::HidingLevel);
+
+}  // namespace Vexo::UI

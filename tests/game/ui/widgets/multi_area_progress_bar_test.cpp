@@ -1,0 +1,119 @@
+#include "game/ui/widgets/multi_area_progress_bar.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "game/core/time.h"
+
+namespace Vexo::UI {
+namespace {
+
+class ProgressBar : public testing::Test {
+ protected:
+  Engine::TestWorld world;
+  MultiAreaProgressBar* bar = nullptr;
+  Engine::Slider* slider = nullptr;
+  std::vector<int> reached;
+
+  struct Ear : Engine::Tracked {
+    std::vector<int>* heard = nullptr;
+    void Hear(int area) { heard->push_back(area); }
+  } ear;
+
+  void Make(const std::string& areas) {
+    auto& track =
+        world.Place("Track at=fill\n  Bar size=100,10 +Slider\n    +MultiAreaProgressBar slider=." +
+                    std::string(" timeInBetweenNewSteps=0.5 speedMultiplier=2\n") +
+                    "      progressBarSteps\n" + areas + "  Sparks +ParticleSystem rate=1 looping=yes\n");
+    bar = track.Child("Bar")->Get<MultiAreaProgressBar>();
+    slider = track.Child("Bar")->Get<Engine::Slider>();
+    sparks = track.Child("Sparks")->Get<Engine::ParticleSystem>();
+    ear.heard = &reached;
+    bar->OnReachedNewArea.RegisterListener(Engine::Listen<&Ear::Hear>(&ear));
+    world.Step();
+  }
+  Engine::ParticleSystem* sparks = nullptr;
+};
+
+constexpr const char* three =
+    "        - step=10 targetPercentageInBar=0.5\n"
+    "        - step=20 targetPercentageInBar=0.25\n"
+    "        - step=30 targetPercentageInBar=0.25\n";
+
+TEST_F(ProgressBar, TellsOfEachRewardOnItsWay) {
+  Make(three);
+  EXPECT_FALSE(sparks->Playing());
+  bar->UpdateBar(0, false, false);
+  EXPECT_EQ(bar->UpdateBar(25, true, false), 25);
+  world.Play(0.25);
+  EXPECT_NEAR(slider->Value(), 0.25f, 0.05f) << "half of the first area";
+  EXPECT_TRUE(sparks->Playing());
+  world.Play(0.35);
+  EXPECT_EQ(reached, std::vector{1});
+  const float resting = slider->Value();
+  world.Play(0.3);
+  EXPECT_EQ(slider->Value(), resting);
+  world.Play(3);
+  EXPECT_EQ(reached, (std::vector{1, 2}));
+  EXPECT_EQ(bar->CurrentDisplayedPointValue(), 25);
+  EXPECT_NEAR(slider->Value(), 0.875f, 0.001f);
+  EXPECT_FALSE(sparks->Playing());
+
+  EXPECT_EQ(bar->UpdateBar(10, true, true), 35);
+  world.Play(3);
+  EXPECT_EQ(reached, (std::vector{1, 2, 3}));
+  EXPECT_EQ(slider->Value(), 1);
+  EXPECT_EQ(bar->CurrentDisplayedPointValue(), 35);
+}
+
+TEST_F(ProgressBar, StopsWhereItShould) {
+  const struct {
+    const char* name;
+    const char* areas;
+    int from, to;
+    float shown;
+    std::vector<int> reached;
+  } cases[] = {{"exactly on a reward", three, 0, 10, 0.5f, {1}},
+               {"exactly at the end", three, 25, 30, 1, {3}},
+               {"back into an earlier area", three, 25, 5, 0.25f, {}},
+               {"nowhere", three, 15, 15, 0.625f, {}},
+               {"over an empty area",
+                "        - step=10 targetPercentageInBar=0.5\n        - step=10 targetPercentageInBar=0.25\n"
+                "        - step=20 targetPercentageInBar=0.25\n",
+                5,
+                15,
+                0.875f,
+                {2}},
+               {"from a first area without length",
+                "        - step=0 targetPercentageInBar=0.5\n        - step=20 targetPercentageInBar=0.5\n",
+                0,
+                10,
+                0.75f,
+                {}}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    reached.clear();
+    Make(c.areas);
+    bar->UpdateBar(c.from, false, false);
+    reached.clear();
+    bar->UpdateBar(c.to, true, false);
+    world.Play(5);
+    EXPECT_NEAR(slider->Value(), c.shown, 0.001f);
+    EXPECT_EQ(reached, c.reached);
+    EXPECT_FALSE(sparks->Playing());
+  }
+}
+
+TEST_F(ProgressBar, KeepsItsAreasWhenTheBackendHasOthers) {
+  Engine::Log::Quiet(true);
+  Make(three);
+  bar->Init({1, 2, 3, 4});
+  bar->UpdateBar(5, false, false);
+  EXPECT_NEAR(slider->Value(), 0.25f, 0.001f);
+  bar->Init({5, 10, 20});
+  bar->UpdateBar(5, false, true);
+  EXPECT_NEAR(slider->Value(), 0.75f, 0.001f) << "ten points now";
+}
+
+}  // namespace
+}  // namespace Vexo::UI

@@ -1,0 +1,125 @@
+// The small widgets: grids, rows of pictures, and what hides parts of a screen.
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/ui/control.h"
+#include "game/ui/widgets/grid_creators.h"
+#include "game/ui/widgets/images.h"
+#include "game/ui/widgets/scalable_sprite.h"
+#include "game/ui/widgets/ui_marketing_hider.h"
+
+namespace Vexo {
+namespace {
+
+using Engine::Colour, Engine::Rect, Engine::Scrollbar, Engine::Vec2;
+
+std::string Children(int count, const std::string& words) {
+  std::string text;
+  for (int i = 0; i < count; ++i) text += "    E" + std::to_string(i) + ' ' + words + '\n';
+  return text;
+}
+
+TEST(GridCreators, LaysOutLinesAndTurnsTheirPages) {
+  const struct {
+    const char* name;
+    bool vertical;
+    int count;
+    Vec2 fourth;  // the first of the second line
+    float barSize;
+    Vec2 atTheEnd;
+  } cases[] = {{"fits", true, 5, {0, -100}, 1, {0, 0}},
+               {"rows", true, 8, {0, -100}, 2 / 3.f, {0, 100}},
+               {"columns", false, 8, {100, -100}, 0.75f, {-100, 0}}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Engine::TestWorld world;
+    auto& page = world.Place("Page size=1000,1000\n  Content size=300,200\n" +
+                             Children(c.count, "size=100,100") + "  Down +Scrollbar\n  Right +Scrollbar\n");
+    Rect& content = *Rect::Of(*page.Child("Content"));
+    auto* down = page.Child("Down")->Get<Scrollbar>();
+    auto* right = page.Child("Right")->Get<Scrollbar>();
+    std::vector<Rect*> elements;
+    for (auto& child : content.Object().Children()) elements.push_back(Rect::Of(*child));
+    Scrollbar* const bar = c.vertical ? down : right;
+    for (int round = 0; round < 2; ++round) {  // from a scrolled list too
+      CanvasUI::GridCreators::RepositionGrid(content, elements, down, right, c.vertical);
+      EXPECT_EQ(elements[0]->AnchoredPosition(), Vec2(0));
+      EXPECT_EQ(elements[3]->AnchoredPosition(), c.fourth);
+      EXPECT_EQ(content.AnchoredPosition(), Vec2(0));
+      EXPECT_NEAR(bar->Size(), c.barSize, 0.001f);
+      bar->Set(1);
+      EXPECT_NEAR(content.AnchoredPosition().x, c.atTheEnd.x, 0.01f);
+      EXPECT_NEAR(content.AnchoredPosition().y, c.atTheEnd.y, 0.01f);
+    }
+    CanvasUI::GridCreators::RepositionGrid(content, elements, nullptr, nullptr, c.vertical);
+  }
+}
+
+TEST(GridLayoutGroupAdjuster, FillsTheWidth) {
+  const struct {
+    const char* how;
+    Vec2 cell, spacing;
+  } cases[] = {{"elementAmountX=3", {80, 40}, {10, 5}},
+               {"elementAmountX=3 useFullWidthBySpacing=yes", {80, 40}, {30, 5}},
+               {"useFullWidthBySpacing=yes", {80, 40}, {10, 5}},
+               {"elementAmountX=2 useFullWidthBySize=yes", {145, 40}, {10, 5}},
+               {"elementAmountX=2 useFullWidthBySize=yes keepSizeRatio=yes", {145, 72.5f}, {10, 5}}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.how);
+    Engine::TestWorld world;
+    auto& page = world.Place(
+        "Page size=300,300\n  Shelf at=fill +Grid cell=80,40 spacing=10,5 "
+        "+GridLayoutGroupAdjuster targetRectTransform=.. " +
+        std::string(c.how) + '\n');
+    world.Step();
+    const auto& grid = *page.Child("Shelf")->Get<Engine::Grid>();
+    EXPECT_EQ(grid.Cell(), c.cell);
+    EXPECT_EQ(grid.Spacing(), c.spacing);
+  }
+}
+
+TEST(Images, FillTheirRowFromTheLeft) {
+  Engine::TestWorld world;
+  auto picture = [] {
+    return Engine::MakeAsset<Engine::Sprite>(Engine::MakeAsset<Engine::Texture>(Engine::Bitmap(4, 4)));
+  };
+  auto& object =
+      world.Place("Row +Row spacing=12 +Images images=[A B]\n  A size=10,10 +Image\n  B size=10,10 +Image\n");
+  auto& images = *object.Get<Images>();
+  auto* a = object.Child("A")->Get<Engine::Image>();
+  auto* b = object.Child("B")->Get<Engine::Image>();
+  EXPECT_EQ(images.GetFreeImage(), a);
+  EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 0);
+  a->SetSprite(picture());
+  EXPECT_EQ(images.GetFreeImage(), b);
+  EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 12);
+  b->SetSprite(picture());
+  EXPECT_EQ(images.GetFreeImage(), a) << "the first one changes when all are taken";
+  images.Add("nobody knows it", 2);
+  EXPECT_TRUE(a->HasSprite());
+  images.Clear();
+  EXPECT_FALSE(a->HasSprite() || b->HasSprite());
+}
+
+TEST(UIMarketingHider, HidesFromItsLevelOnAndComesBack) {
+  using Hider = UI::UIMarketingHider;
+  using Level = Hider::HidingLevel;
+  Engine::TestWorld world;
+  auto& object = world.Place("Coins size=10,10 off +Image colour=#ff0000 +UIMarketingHider\n");
+  auto& image = *object.Get<Engine::Image>();
+  constexpr Colour red{1, 0, 0, 1}, clear{0, 0, 0, 0};
+  Hider::HideUIForMarketing(Level::HideClutter);
+  object.SetActive(true);
+  EXPECT_EQ(image.GetColour(), clear) << "hidden before it was seen";
+  Hider::ToggleUIForMarketing();
+  EXPECT_EQ(image.GetColour(), red);
+  Hider::ToggleUIForMarketing();
+  EXPECT_EQ(Hider::CurrentHidingLevel().Value(), Level::HideCheatButtons);
+  EXPECT_EQ(image.GetColour(), red) << "it stays until clutter goes";
+  object.SetActive(false), object.SetActive(true);
+  Hider::ToggleUIForMarketing();
+  EXPECT_EQ(image.GetColour(), clear);
+}
+
+}  // namespace
+}  // namespace Vexo
