@@ -1,0 +1,52 @@
+// Which clothes the figure of a bubble wears.
+#pragma once
+#include "engine/animate/skeleton.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+/// Chosen anew each time the bubble above comes out of its pool.
+class BubbleAnimationSkinSetter : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleAnimationSkinSetter>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&BubbleAnimationSkinSetter::currentName, &BubbleAnimationSkinSetter::random>()
+        .Own<&BubbleAnimationSkinSetter::skeleton>();
+  }
+  Engine::Skeleton& SkeletonAnimation() const { return *skeleton; }
+
+  void Setup();
+  /// Any but the first, which is the default.
+  void SetRandomSkin();
+  void SetSkin(std::string_view name);
+  void SetDefaultSkin() { SetSkin("default"); }
+  void ResetAnimation() { skeleton->Clear(); }
+
+  void Created() override;
+
+ private:
+  std::string currentName = "default";
+  bool random = false;
+  Engine::Ref<Engine::Skeleton> skeleton;
+};
+
+/// The skin has the name of the bubble's colour: "red", "blue", "green", "yellow", "purple" or "orange".
+class ColoredBubbleSkinSetter : public BubbleAnimationSkinSetter {
+ public:
+  static void Describe(Engine::Description<ColoredBubbleSkinSetter>& d) {
+    d.Base<BubbleAnimationSkinSetter>();
+  }
+  void Created() override;
+
+ private:
+  void ColorSwitched(BubbleColor color);
+};
+
+/// Marks where a collectible bubble gets the picture of its event.
+class CollectibleBubbleSkin : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CollectibleBubbleSkin>& d) { d.Base<Vexo::SceneBehaviour>(); }
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,52 @@
+#include "game/gameplay/bubbles/visuals/bubble_impact_animator.h"
+
+#include "game/core/time.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Listen;
+static const Engine::Registered<BubbleImpactAnimator> registered;
+
+void BubbleImpactAnimator::Created() {
+  bubble = Object().GetAbove<IBubble>();
+  Engine::Require(bubble, "no bubble above");
+  bubble->OnBubbleNeedsImpactAnimation().RegisterListener(
+      Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));
+}
+
+void BubbleImpactAnimator::PlayHitAnimation(float wait, RackHexField*, Engine::Vec2 direction) {
+  if (isAnimating) return;
+  isAnimating = true;
+  targetOffset = direction;
+  delay = wait;
+  bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
+  bubble->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
+      Listen<&BubbleImpactAnimator::ResetAnimation>(this));
+}
+
+void BubbleImpactAnimator::Update() {
+  if (!isAnimating) return;
+  const float step = Vexo::Time::DeltaTime() * animationSpeed;
+  if (delay >= 0) {
+    delay -= step;
+    return;
+  }
+  animationTimer += step;
+  // From where the bubble is: a shot still glides into its field.
+  const float part = impactCurve.At(animationTimer) * std::min(animationTimer, 1.f);
+  GetTransform().SetLocalPosition(Engine::Vec3(targetOffset * part, 0));
+  if (animationTimer >= animationTime) ResetAnimation();
+}
+
+void BubbleImpactAnimator::ResetAnimation() {
+  GetTransform().SetLocalPosition(Engine::Vec3(0));
+  animationTimer = 0;
+  isAnimating = false;
+  bubble->OnDropped().DeregisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
+  bubble->OnBubbleNeedsToAbortImpactAnimation().DeregisterListener(
+      Listen<&BubbleImpactAnimator::ResetAnimation>(this));
+}
+
+void BubbleImpactAnimator::Disabled() { ResetAnimation(); }
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,51 @@
+#include "game/gameplay/bubbles/visuals/bubble_trail_effect.h"
+
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/rack/i_rack.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Listen;
+static const Engine::Registered<BubbleTrailEffect> registered;
+
+void BubbleTrailEffect::Describe(Engine::Description<BubbleTrailEffect>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&BubbleTrailEffect::trailEffectPool, &BubbleTrailEffect::launcher, &BubbleTrailEffect::rack>();
+}
+
+void BubbleTrailEffect::Created() { trailEffectPool->Initialize(); }
+
+void BubbleTrailEffect::Started() {
+  launcher->OnLaunchedWithInfo().RegisterListener(Listen<&BubbleTrailEffect::BubbleLaunched>(this));
+  rack->OnBubbleHitRack().RegisterListener(Listen<&BubbleTrailEffect::BubbleHitRack>(this));
+}
+
+void BubbleTrailEffect::BubbleLaunched(BubbleInformation bubble) {
+  Engine::SceneObject* object = bubble.BubbleTransform.Get();
+  // One that was lost in flight has left its trail.
+  std::erase_if(spawnedTrails, [&](auto& pair) { return pair.bubble == object && (End(pair), true); });
+  auto& trail = trailEffectPool->Spawn(object, object->GetTransform().Position());
+  trail.ParticleSystem().SetStartColour(bubble.Color);
+  spawnedTrails.push_back({object, &trail});
+}
+
+void BubbleTrailEffect::BubbleHitRack(BubbleInformation bubble) {
+  const auto found = std::find_if(spawnedTrails.begin(), spawnedTrails.end(),
+                                  [&](auto& pair) { return pair.bubble == bubble.BubbleTransform.Get(); });
+  if (found == spawnedTrails.end()) {
+    trailEffectPool->DespawnAll();
+    spawnedTrails.clear();
+    return;
+  }
+  End(*found);
+  spawnedTrails.erase(found);
+}
+
+/// It fades where it is, and goes back to its pool with its last spark.
+void BubbleTrailEffect::End(const BubbleAndTrailEffect& pair) {
+  if (!pair.trail) return;
+  pair.trail->Object().SetParent(nullptr);
+  pair.trail->ParticleSystem().Stop();
+}
+
+}  // namespace QIV::Gameplay

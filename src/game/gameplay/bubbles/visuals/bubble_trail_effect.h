@@ -1,0 +1,35 @@
+// A trail in the colour of the shot follows it to the rack.
+#pragma once
+#include "game/gameplay/bubbles/bubble_information.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+
+namespace QIV::Gameplay {
+
+class ILauncher;
+class IRackEvents;
+
+class BubbleTrailEffect : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleTrailEffect>& d);
+  BubbleTrailEffect() { spawnedTrails.reserve(3); }
+
+  void Created() override;
+  void Started() override;
+  int Count() const { return static_cast<int>(spawnedTrails.size()); }
+
+ private:
+  struct BubbleAndTrailEffect {
+    Engine::SceneObject* bubble;
+    Engine::Ref<Vexo::PoolSystem::PFX::ParticlePoolItem> trail;
+  };
+  void BubbleLaunched(BubbleInformation bubble);
+  void BubbleHitRack(BubbleInformation bubble);
+  static void End(const BubbleAndTrailEffect& pair);
+
+  Engine::Ref<ParticlePool> trailEffectPool;
+  Engine::Ref<ILauncher> launcher;
+  Engine::Ref<IRackEvents> rack;
+  std::vector<BubbleAndTrailEffect> spawnedTrails;
+};
+
+}  // namespace QIV::Gameplay

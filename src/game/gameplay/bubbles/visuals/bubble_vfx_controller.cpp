@@ -1,0 +1,100 @@
+#include "game/gameplay/bubbles/visuals/bubble_vfx_controller.h"
+
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Listen;
+using enum BubbleVFXController::BubbleVFXState;
+static const Engine::Registered<BubbleVFXController> registered;
+
+void BubbleVFXController::Describe(Engine::Description<BubbleVFXController>& d) {
+  using B = BubbleVFXController;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&B::bubbleVisuals, &B::introductionParticles, &B::idleParticle, &B::trailParticle,
+              &B::explosionParticle, &B::timeTillBubbleAppears, &B::vfxParent>();
+}
+
+void BubbleVFXController::Created() {
+  bubble = Object().GetAbove<IBubble>();
+  Engine::Require(bubble, "no bubble above");
+  bubble->OnInitialized().RegisterListener(Listen<&BubbleVFXController::Initialize>(this));
+}
+
+void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplayServiceForBubbles* service,
+                                     IRackForBubbles*) {
+  if (std::exchange(gameplayService, service)) return;
+  currentState = Initialized;
+  bubble->OnPlacedOnLauncher().RegisterListener(Listen<&BubbleVFXController::OnPlacedOnLauncher>(this));
+  bubble->OnLaunched().RegisterListener(Listen<&BubbleVFXController::OnLaunched>(this));
+  bubble->OnBubbleWasPlacedInRackAfterCollision().RegisterListener(
+      Listen<&BubbleVFXController::OnImpact>(this));
+  bubble->OnClear().RegisterListener(Listen<&BubbleVFXController::Clear>(this));
+}
+
+/// Effects that have ended may serve somebody else by now: only those that still hang here go.
+void BubbleVFXController::Begin(BubbleVFXState state) {
+  for (const Running& running : currentActiveItems)
+    if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();
+  currentActiveItems.clear();
+  currentTimer.Restart();
+  currentState = state;
+}
+
+Engine::SceneObject& BubbleVFXController::EffectParent() const {
+  return vfxParent ? *vfxParent : bubble->BubbleObject();
+}
+
+void BubbleVFXController::OnPlacedOnLauncher() {
+  Begin(PlacedOnLauncher);
+  ShowVisuals(false);
+}
+
+void BubbleVFXController::OnLaunched(Engine::Vec2, float) {
+  Begin(Launched);
+  ShowVisuals(true);
+  Start(trailParticle, true);
+}
+
+void BubbleVFXController::OnImpact() {
+  Begin(Impact);
+  Start(explosionParticle, false);
+}
+
+void BubbleVFXController::Update() {
+  if (currentState != PlacedOnLauncher) return;
+  for (const ParticleCycle& cycle : introductionParticles) StartWhenDue(cycle);
+  StartWhenDue(idleParticle);
+  if (currentTimer.TimeElapsed() >= timeTillBubbleAppears) ShowVisuals(true);
+}
+
+void BubbleVFXController::StartWhenDue(const ParticleCycle& cycle) {
+  if (currentTimer.TimeElapsed() >= cycle.timeOffset && !ParticeOfKindIsRunning(cycle.particle))
+    Start(cycle, true);
+}
+
+void BubbleVFXController::Start(const ParticleCycle& cycle, bool goesAlong) {
+  if (cycle.particle == SpecialPFX::None) return;
+  auto* effect = gameplayService->BubblePool().GetSpecialPFX(
+      cycle.particle, bubble->BubbleObject().GetTransform().Position());
+  if (effect && goesAlong) effect->Object().SetParent(&EffectParent());
+  currentActiveItems.push_back({effect, cycle.particle});  // also one without a picture: it counts as shown
+}
+
+bool BubbleVFXController::ParticeOfKindIsRunning(SpecialPFX kind) const {
+  return std::any_of(currentActiveItems.begin(), currentActiveItems.end(),
+                     [kind](const Running& running) { return running.kind == kind; });
+}
+
+void BubbleVFXController::ShowVisuals(bool show) {
+  if (bubbleVisuals) bubbleVisuals->SetActive(show);
+}
+
+void BubbleVFXController::Clear() {
+  Begin(Initialized);
+  currentTimer.Reset(false);
+  ShowVisuals(true);
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,58 @@
+// The lights of a special bubble: as it comes onto the launcher, waits there, flies and lands.
+#pragma once
+#include "game/core/duration.h"
+#include "game/core/pool_item.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/bubbles/special_pfx.h"
+
+namespace QIV::Gameplay {
+
+class BubbleVFXController : public Vexo::SceneBehaviour {
+ public:
+  enum class BubbleVFXState { Uninitialized, Initialized, PlacedOnLauncher, Launched, Impact };
+  struct ParticleCycle {
+    static void Describe(Engine::Description<ParticleCycle>& d) {
+      d.Fields<&ParticleCycle::particle, &ParticleCycle::timeOffset>();
+    }
+    SpecialPFX particle = SpecialPFX::None;
+    float timeOffset = 0;  // seconds on the launcher
+  };
+  static void Describe(Engine::Description<BubbleVFXController>& d);
+  BubbleVFXController() { currentActiveItems.reserve(5); }
+
+  BubbleVFXState CurrentState() const { return currentState; }
+  bool ParticeOfKindIsRunning(SpecialPFX kind) const;
+
+  void Created() override;
+  void Update() override;
+
+ private:
+  struct Running {
+    Engine::Ref<Vexo::PoolSystem::ScenePoolItem> item;
+    SpecialPFX kind;
+  };
+  void Initialize(const BubbleComponentDataList&, IGameplayServiceForBubbles* service, IRackForBubbles*);
+  void OnPlacedOnLauncher();
+  void OnLaunched(Engine::Vec2 direction, float power);
+  void OnImpact();
+  void Clear();
+  void Begin(BubbleVFXState state);
+  void Start(const ParticleCycle& cycle, bool goesAlong);
+  Engine::SceneObject& EffectParent() const;
+  void StartWhenDue(const ParticleCycle& cycle);
+  void ShowVisuals(bool show);
+
+  Engine::Ref<Engine::SceneObject> bubbleVisuals;  // hidden until timeTillBubbleAppears
+  std::vector<ParticleCycle> introductionParticles;
+  ParticleCycle idleParticle, trailParticle, explosionParticle;
+  float timeTillBubbleAppears = 0;             // seconds
+  Engine::Ref<Engine::SceneObject> vfxParent;  // of what goes along; none: the bubble
+
+  IBubble* bubble = nullptr;  // above
+  IGameplayServiceForBubbles* gameplayService = nullptr;
+  BubbleVFXState currentState = BubbleVFXState::Uninitialized;
+  Vexo::Duration currentTimer{3};
+  std::vector<Running> currentActiveItems;
+};
+
+}  // namespace QIV::Gameplay
