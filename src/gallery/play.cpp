@@ -1,7 +1,6 @@
 // A level that a robot plays for the picture.
 #include "game/core/time.h"
 #include "game/debug/robot_player.h"
-#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 
 namespace Gallery {
 
@@ -10,7 +9,7 @@ using namespace QIV::Gameplay;
 class PlayPage : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<PlayPage>& d) {
-    d.Base<Behaviour>().Fields<&PlayPage::service, &PlayPage::level, &PlayPage::settings>();
+    d.Base<Behaviour>().Fields<&PlayPage::service, &PlayPage::level>();
   }
   void Started() override {
     Vexo::TimeManager::Instance();
@@ -38,7 +37,6 @@ class PlayPage : public Engine::Behaviour {
  private:
   Engine::Ref<GameplayService> service;
   Engine::Asset<LevelData> level;
-  Engine::Asset<GlobalBubbleComponentSettings> settings;
   QIV::Debug::RobotHand hand;
   std::optional<QIV::Debug::RobotPlayer> player;
   float aimed = 0, degrees = 0;

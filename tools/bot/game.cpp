@@ -2,7 +2,6 @@
 
 #include <nlohmann/json.hpp>
 #include <set>
-#include <sstream>
 
 #include "engine/app/step_frame.h"
 #include "engine/assets/bundle.h"
@@ -10,8 +9,7 @@
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "game/core/time.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
-#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+#include "game/debug/rack_drawing.h"
 
 namespace Bot {
 
@@ -31,7 +29,6 @@ Result& Result::operator+=(const Result& other) {
 }
 
 Game::Game(double frame) : frame(frame) {
-  Engine::Load<GlobalBubbleComponentSettings>("gameplay/BubbleSettings");
   Vexo::TimeManager::Instance();
   level = &Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
   level->Initialize(hand);
@@ -151,24 +148,6 @@ void Game::BubbleGone(RackHexField* field, IBubble* bubble) {
   list.push_back({field->Column(), field->Row()});
 }
 
-std::string Game::Row(int row) const {
-  std::ostringstream text;
-  for (int column = 0; const RackHexField* field = level->Rack().Item(column, row); ++column) {
-    const IBubble* bubble = field->CurrentBubble();
-    const BubbleColor color = level->ColorTypeConverter().Convert(field->CurrentBubbleType());
-    text << (column ? " " : "");
-    if (!bubble)
-      text << '.';
-    else if (bubble->IsProxy())
-      text << '+';
-    else if (BubbleTypeExtension::IsBasicColoredType(bubble->Type()))
-      text << static_cast<int>(color);
-    else
-      text << 't' << static_cast<int>(bubble->Type());
-  }
-  return text.str();
-}
-
 void Game::LogTurn(float degrees) {
   using Engine::Json;
   Json line{{"turn", turn}};
@@ -187,7 +166,7 @@ void Game::LogTurn(float degrees) {
     line["dropped"] = fields(happened.dropped);
   }
   Json rows = Json::array();
-  for (int row = 0; level->Rack().Item(0, row); ++row) rows.push_back(Row(row));
+  for (int row = 0; level->Rack().Item(0, row); ++row) rows.push_back(QIV::Debug::DrawRow(*level, row));
   line["rack"] = std::move(rows);
   log << line.dump() << '\n';
 }

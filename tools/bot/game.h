@@ -32,7 +32,6 @@ class Game : public Engine::Tracked {
   void WatchShot();
   void ShotLanded(QIV::Gameplay::IBubble* bubble);
   void LogTurn(float degrees);
-  std::string Row(int row) const;
   void BubbleGone(Field* field, QIV::Gameplay::IBubble* bubble);
   bool HangsAsItShould() const;
 

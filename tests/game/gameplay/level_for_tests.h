@@ -19,20 +19,17 @@ class LevelForTests : public LevelEvents,
  public:
   explicit LevelForTests(std::vector<BubbleColor> colors = {BubbleColor::Red, BubbleColor::Blue,
                                                             BubbleColor::Green, BubbleColor::Yellow})
-      : converter(colors) {
+      : world({{"gameplay/bubbles/RandomColor.tree", R"(Bubble off +ColoredBubble graphics=Graphics
+  Graphics
+    +BubbleGraphics
+      graphicsPerColor Random=A Red=A Blue=A Green=A Yellow=A Purple=A Orange=A
+    A
+)"},
+               {"gameplay/bubbles/BlockerBubble.tree", "Bubble off +Bubble"}}),
+        converter(colors) {
     Vexo::TimeManager::Instance();
     auto& scene = world.Place(R"(Level +DelayedEventCaller +BubbleManager
-  Factory
-    +BubbleTemplatesPool
-      bubbleTemplatePools RandomColor=Plain BlockerBubble=Blocker
-    Plain +BubblePool template=Bubble initialCapacity=200
-      Bubble off +ColoredBubble graphics=Graphics
-        Graphics
-          +BubbleGraphics
-            graphicsPerColor Random=A Red=A Blue=A Green=A Yellow=A Purple=A Orange=A
-          A
-    Blocker +BubblePool template=Bubble initialCapacity=20
-      Bubble off +Bubble
+  Factory +BubbleTemplatesPool
   Rack +Rack hexFieldTemplatePool=Fields
     Fields +HexFieldTemplatePool template=Field initialCapacity=300
       Field off +RackHexField width=1.22672

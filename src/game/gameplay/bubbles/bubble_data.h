@@ -7,7 +7,8 @@
 
 namespace QIV::Gameplay {
 
-/// Settings of one kind of component; shared by all bubbles that use them, never changed by play.
+/// Settings of one kind of component; shared by all bubbles that use them, never changed by play. A level
+/// names BubbleComponentWheelData as "Wheel". What AfterRead throws refuses a value that can't be played.
 class BubbleComponentData : public Engine::Resource {
  public:
   static void Describe(Engine::Description<BubbleComponentData>& d) { d.Base<Resource>(); }

@@ -20,9 +20,8 @@ void SwarmLerperAnimationPool::DeactivateAll(bool fireReachedTargetEventForStill
 void BubbleTemplatesPool::Describe(Engine::Description<BubbleTemplatesPool>& d) {
   using Self = BubbleTemplatesPool;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&Self::bubbleTemplatePools, &Self::bubbleParticleTemplatePools,
-              &Self::bubbleParticleTemplatePoolsR2, &Self::bubbleParticleTemplatePoolsR3,
-              &Self::bubbleSpecialPFXTemplatePools, &Self::swarmLerperPool>();
+      .Fields<&Self::bubbleParticleTemplatePools, &Self::bubbleParticleTemplatePoolsR2,
+              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool>();
 }
 
 void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBubbles& newRack) {
@@ -30,23 +29,33 @@ void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBu
   rack = &newRack;
 }
 
+/// They start small, and grow with what the levels need.
+template <class Pool, class Kind>
+void BubbleTemplatesPool::MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools) {
+  using Item = std::remove_pointer_t<decltype(std::declval<Pool>().Template())>;
+  for (const Kind kind : Engine::NamesOf<Kind>::Values()) {
+    const std::string name(Engine::NamesOf<Kind>::Name(kind));
+    const auto found = Engine::Template<Item>::Load(folder + name);
+    if (!found) continue;
+    templates.push_back(found.Tree());
+    pools.Add(kind, &Engine::World::Current().Make(name, &Object()).template Add<Pool>());
+    if constexpr (std::is_same_v<Pool, BubblePool>)
+      pools[kind]->OnPoolExpanded().RegisterListener(Listen<&BubbleTemplatesPool::PoolGrew>(this));
+    pools[kind]->Initialize(*found, 1);
+  }
+}
+
 void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConverter) {
   if (initialized) {
-    for (auto& [family, pool] : bubbleTemplatePools) {
-      pool->DespawnAll();
+    DespawnAllBubbles();
+    for (BubblePool* pool : bubbleTemplatePools.Values())
       pool->ExcecuteActionOnAllInactiveItems([](Bubble& bubble) { bubble.Clear(); });
-    }
   } else {
-    for (auto& [family, pool] : bubbleTemplatePools) {
-      poolByFamily.Add(family, pool.Get());
-      pool->OnPoolExpanded().RegisterListener(Listen<&BubbleTemplatesPool::PoolGrew>(this));
-      pool->Initialize();
-    }
+    MakePools("gameplay/bubbles/", bubbleTemplatePools);
     for (auto& pool :
          {bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2, bubbleParticleTemplatePoolsR3})
       if (pool) pool->Initialize();
-    for (auto& [kind, pool] : bubbleSpecialPFXTemplatePools)
-      if (pool) pool->Initialize();
+    MakePools("gameplay/effects/", bubbleSpecialPFXTemplatePools);
     if (swarmLerperPool) swarmLerperPool->Initialize();
     initialized = true;
   }
@@ -54,13 +63,7 @@ void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConver
 }
 
 void BubbleTemplatesPool::DespawnAllBubbles() {
-  for (auto& [family, pool] : bubbleTemplatePools) pool->DespawnAll();
-}
-
-BubblePool* BubbleTemplatesPool::PoolOf(BubbleType family) const {
-  BubblePool* pool = nullptr;
-  poolByFamily.TryGetValue(family, pool);
-  return pool;
+  for (BubblePool* pool : bubbleTemplatePools.Values()) pool->DespawnAll();
 }
 
 BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,
@@ -69,9 +72,8 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engin
   if (type == BubbleType::None) return {};
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   const bool coloured = BubbleTypeExtension::IsColoredOrRandom(type);
-  BubblePool* pool =
-      coloured ? poolByFamily[family] : PoolOf(family);  // content must have all coloured families
-  if (!pool) return {};
+  if (!coloured && !bubbleTemplatePools.ContainsKey(family)) return {};
+  BubblePool* pool = bubbleTemplatePools[family];  // content must have all coloured families
   Bubble& bubble = pool->Spawn(position);
   if (coloured)
     dynamic_cast<IColoredBubble&>(bubble).Initialize(data, gameplayService, rack, converter->Convert(type),
@@ -115,9 +117,8 @@ Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetMatchingPFX(const IBubb
 }
 
 Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position) {
-  for (auto& [own, pool] : bubbleSpecialPFXTemplatePools)
-    if (own == kind && pool) return &pool->Spawn(position);
-  return nullptr;
+  ParticlePool* pool = nullptr;
+  return bubbleSpecialPFXTemplatePools.TryGetValue(kind, pool) ? &pool->Spawn(position) : nullptr;
 }
 
 }  // namespace QIV::Gameplay

@@ -23,7 +23,9 @@ class SwarmLerperAnimationPool : public Vexo::PoolSystem::ScenePool<Vexo::SwarmL
   void DeactivateAll(bool fireReachedTargetEventForStillActiveSwarmElements);
 };
 
-/// One pool for each family of bubbles. One for the whole process; each level starts it anew.
+/// One pool for each family of bubbles, and one for each effect. They are found by name: what lies at
+/// gameplay/bubbles/Wheel is the wheel, and gameplay/effects/OilBubbleSplash that effect. One for the whole
+/// process; each level starts it anew.
 class BubbleTemplatesPool : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleTemplatesPool>& d);
@@ -48,23 +50,22 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   const BubbleColorTypeConverter& Converter() const { return *converter; }
 
  private:
-  template <class K, class P>
-  using Pools = std::vector<std::pair<K, Engine::Ref<P>>>;
   struct Facts {
     bool isBiggerThan1, isAnchor;
   };
-  BubblePool* PoolOf(BubbleType family) const;
+  template <class Pool, class Kind>
+  void MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools);
   Facts FactsOf(BubbleType family, const IBubble& bubble);
   void PoolGrew(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);
 
-  Pools<BubbleType, BubblePool> bubbleTemplatePools;
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
-  Pools<SpecialPFX, ParticlePool> bubbleSpecialPFXTemplatePools;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
 
-  Vexo::GCFree::Dictionary<BubbleType, BubblePool*> poolByFamily{64};
+  Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};
+  Vexo::GCFree::Dictionary<SpecialPFX, ParticlePool*> bubbleSpecialPFXTemplatePools{64};
+  std::vector<Engine::Asset<Engine::ObjectTree>> templates;  // kept for the pools
   Vexo::GCFree::Dictionary<BubbleType, Facts> factsByFamily{64};
   const BubbleColorTypeConverter* converter = nullptr;
   IGameplayServiceForBubbles* gameplayService = nullptr;

@@ -37,4 +37,6 @@ bool RunningAnimations::Any() {
   return any;
 }
 
+void RunningAnimations::Clear() { Engine::State::Part<Counts>() = {}; }
+
 }  // namespace QIV::Gameplay

@@ -10,6 +10,8 @@ class RunningAnimations {
   static void Ended(Kind kind);
   /// One that never tells its end counts for a second after the last of its kind began.
   static bool Any();
+  /// A new level begins.
+  static void Clear();
 };
 
 }  // namespace QIV::Gameplay

@@ -2,6 +2,7 @@
 
 #include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/running_animations.h"
 
 namespace QIV::Gameplay {
 
@@ -13,7 +14,7 @@ void GameplayService::Describe(Engine::Description<GameplayService>& d) {
   using G = GameplayService;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&G::bubbleManager, &G::rack, &G::hopper, &G::launcher, &G::gameplayCamera, &G::bubblePool,
-              &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities>();
+              &G::bubbleComponentSettings, &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities>();
 }
 
 void GameplayService::Initialize(Vexo::Input::IEventInput& input) {
@@ -109,6 +110,7 @@ void GameplayService::Clear() {
     bubblePool->DespawnAllBubbles();
     currentTurn.Set(0);
   }
+  RunningAnimations::Clear();
   state = States::Playing;
   objectiveTracker.Clear();
 }

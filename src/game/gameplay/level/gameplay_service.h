@@ -4,6 +4,7 @@
 #include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/launcher/launcher.h"
 #include "game/gameplay/level/game_objective_tracker.h"
@@ -86,6 +87,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<QIV::Gameplay::Launcher> launcher;
   Engine::Ref<Engine::Camera> gameplayCamera;
   Engine::Ref<BubbleTemplatesPool> bubblePool;
+  Engine::Asset<GlobalBubbleComponentSettings> bubbleComponentSettings;  // loaded with the level
   Engine::Ref<Engine::Collider> droppingBubbleDeathZone;
   std::vector<Engine::Asset<HopperBubbleProbabilities>> hopperBubbleProbabilities;  // for 4, 5, 6 colours
 

@@ -21,7 +21,7 @@ struct LevelSeedInfo {
 ///     colors Red Blue Green Yellow
 ///     shots 28  next ? ? 1 2            # ? = random colour
 ///     seeds 1201 1202 1203
-///     def W WheelBubble                 # a letter for a kind without a colour
+///     def W 137 Wheel r=1               # a letter for a kind, with the records of its components
 ///     rack
 ///     1 1 2 2 3 3 4 4 1 1 2
 ///      1 2 2 W 3 4 4 ? ? 2

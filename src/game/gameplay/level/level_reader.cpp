@@ -92,22 +92,53 @@ class LevelReader {
     const int size = Number(1, 1, 100);
     std::vector<BubbleData> bubbles;
     if (words.size() > 2 && words[2] != "next") Fail("next expected");
-    for (std::size_t i = 3; i < words.size(); ++i) bubbles.emplace_back(TypeOf(words[i]));
+    for (std::size_t i = 3; i < words.size(); ++i) bubbles.push_back(BubbleOf(words[i]));
     while (bubbles.size() < 3) bubbles.emplace_back(BubbleType::RandomColor);
     level->hopperData = HopperData(size, std::move(bubbles));
   }
+  /// "def W 137 Wheel r=1": a letter, a kind by number or name, and what its components should know.
   void ReadDefinition() {
-    if (words.size() != 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
-    const auto type = Engine::NamesOf<BubbleType>::Value(words[2]);
-    if (!type) Fail("no kind of bubble is called \"" + std::string(words[2]) + '"');
-    if (!kinds.emplace(words[1], *type).second)
+    if (words.size() < 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
+    const bool byNumber = words[2].find_first_not_of("0123456789") == words[2].npos;
+    const auto type = byNumber ? std::optional(static_cast<BubbleType>(Number(2, 0, 1000)))
+                               : Engine::NamesOf<BubbleType>::Value(words[2]);
+    if (!type || Engine::NamesOf<BubbleType>::Name(*type).empty())
+      Fail("no kind of bubble is called \"" + std::string(words[2]) + '"');
+    BubbleComponentDataList records;
+    for (std::size_t i = 3; i < words.size();) {
+      std::size_t end = i + 1;
+      while (end < words.size() && !BeginsRecord(words[end])) ++end;
+      records.push_back(ReadRecord(words[i], {words[i].end(), words[end - 1].end()}));
+      i = end;
+    }
+    if (!kinds.emplace(words[1], BubbleData(*type, std::move(records))).second)
       Fail('"' + std::string(words[1]) + "\" has a meaning already");
   }
+  static bool BeginsRecord(std::string_view word) {
+    return word[0] >= 'A' && word[0] <= 'Z' && word.find('=') == word.npos;
+  }
+  Engine::Asset<BubbleComponentData> ReadRecord(std::string_view name, std::string_view values) const {
+    const std::string className = "BubbleComponent" + std::string(name) + "Data";
+    const Engine::ClassInfo* info = Engine::FindClass(className);
+    if (!info || !info->Is(Engine::ClassOf<BubbleComponentData>()))
+      Fail("no component is called \"" + std::string(name) + '"');
+    // As in other content; empty lines before it let mistakes name the line of the level.
+    const std::string before(static_cast<std::size_t>(line - 1), '\n');
+    const Engine::Tree tree(file, before + '+' + className + std::string(values));
+    Engine::Tree::Line record = tree.Lines()[0];
+    for (auto& [key, value] : record.pairs) {
+      const Engine::Field* field = info->FindField(key);
+      if (field && field->type->kind == Engine::ValueType::Kind::Bool && value.size() == 1)
+        value = value == "1" ? "yes" : value == "0" ? "no" : value;
+    }
+    return static_cast<BubbleComponentData*>(Engine::Resource::FromLine(record, tree).release());
+  }
 
-  BubbleType TypeOf(std::string_view word) const {
-    if (word == ".") return BubbleType::None;
-    if (word == "?") return BubbleType::RandomColor;
-    if (word.size() == 1 && word[0] >= '1' && word[0] <= '6') return static_cast<BubbleType>(word[0] - '0');
+  BubbleData BubbleOf(std::string_view word) const {
+    if (word == ".") return BubbleData();
+    if (word == "?") return BubbleData(BubbleType::RandomColor);
+    if (word.size() == 1 && word[0] >= '1' && word[0] <= '6')
+      return BubbleData(static_cast<BubbleType>(word[0] - '0'));
     const auto own = kinds.find(word);
     if (own == kinds.end()) Fail("what is \"" + std::string(word) + "\" in a rack?");
     return own->second;
@@ -120,7 +151,7 @@ class LevelReader {
       Fail("row " + std::to_string(row) + " has " + std::to_string(fields) + " fields, not " +
            std::to_string(words.size()));
     auto& bubbles = rows.emplace_back();
-    for (std::string_view word : words) bubbles.emplace_back(TypeOf(word));
+    for (std::string_view word : words) bubbles.push_back(BubbleOf(word));
   }
 
   void Finish() {
@@ -142,7 +173,7 @@ class LevelReader {
   int line = 0;
   std::vector<std::string_view> words;
   std::unique_ptr<LevelData> level = std::make_unique<LevelData>();
-  std::map<std::string_view, BubbleType> kinds;
+  std::map<std::string_view, BubbleData> kinds;
   std::vector<std::vector<BubbleData>> rows;
   bool inRack = false;
 };

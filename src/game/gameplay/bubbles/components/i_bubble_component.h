@@ -8,6 +8,29 @@ namespace QIV::Gameplay {
 class BubbleTemplatesPool;
 class RackHexField;
 
+/// What the figure of a bubble can show; its template says with which clips.
+enum class BubbleEvent : std::int32_t {
+  OnSpawn = 0,
+  OnHitByBubble = 1,
+  OnDestroy = 2,
+  OnSpawnerSpawns = 3,
+  OnRotatorRotates = 4,
+  OnBossBeeSpawns = 5,
+  OnDynamicBlockerChangedStateToColored = 6,
+  OnDynamicBlockerChangedStateToBlocker = 7,
+  OnGhostMaterializes = 8,
+  OnGhostDematerializes = 9,
+  OnWoodbubbleGetsDamaged = 10,
+  OnHurtBossBee = 11,
+};
+Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHitByBubble, BubbleEvent::OnDestroy,
+             BubbleEvent::OnSpawnerSpawns, BubbleEvent::OnRotatorRotates, BubbleEvent::OnBossBeeSpawns,
+             BubbleEvent::OnDynamicBlockerChangedStateToColored,
+             BubbleEvent::OnDynamicBlockerChangedStateToBlocker, BubbleEvent::OnGhostMaterializes,
+             BubbleEvent::OnGhostDematerializes, BubbleEvent::OnWoodbubbleGetsDamaged,
+             BubbleEvent::OnHurtBossBee>
+    Names(BubbleEvent);
+
 class IBubbleComponentMarker {
  public:
   virtual ~IBubbleComponentMarker() = default;

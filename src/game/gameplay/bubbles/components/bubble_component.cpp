@@ -1,0 +1,41 @@
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+void BubbleComponentBase::Created() {
+  if (bubble)
+    bubble->OnInitialized().RegisterListener(Engine::Listen<&BubbleComponentBase::BubbleInitialized>(this));
+}
+
+void BubbleComponentBase::BubbleInitialized(const BubbleComponentDataList& records,
+                                            IGameplayServiceForBubbles* service, IRackForBubbles* newRack) {
+  gameplayService = service;
+  rack = newRack;
+  TakeData(records);
+  Initialize();
+}
+
+int BubbleComponentBase::GetEventOrder() const {
+  const BubbleType type = bubble->Type();
+  if (BubbleTypeExtension::IsBossBubble(type)) return OrderOnBoss();
+  const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
+  const bool cover = family == BubbleType::CoverBubbleR2Random || family == BubbleType::CoverBubbleR3Random;
+  return cover ? OrderOnCover() : -1;
+}
+
+bool BubbleComponentBase::IsTurnToAct(int period) const {
+  const RackHexField* field = bubble->ParentHexField();
+  return period > 0 && (gameplayService->CurrentTurn() + 1) % period == 0 && field &&
+         field->IsVisibleOnScreen();
+}
+
+bool BubbleComponentBase::CallComponentResolvingOnParentHexField() const {
+  RackHexField* field = bubble ? bubble->ParentHexField() : nullptr;
+  return !field || field->ResolveBubbleComponents();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,77 @@
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+class BubbleComponentWaiterData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentWaiterData>& d) {
+    d.Base<BubbleComponentData>()
+        .Fields<&BubbleComponentWaiterData::frames, &BubbleComponentWaiterData::eager>();
+  }
+  int frames = 3;
+  bool eager = false;
+
+ private:
+  void AfterRead() override { Engine::Require(frames >= 0, "frames can't be negative"); }
+};
+
+/// Holds the turn for some frames.
+class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> {
+ public:
+  static void Describe(Engine::Description<BubbleComponentWaiter>& d) { d.Base<BubbleComponent>(); }
+
+  int used = 0, asked = 0, turns = 0;
+  static inline std::vector<int> order;  // columns, as they finish
+
+ private:
+  void Initialize() override {
+    ++used;
+    bubble->OnResolveBubbleComponents().RegisterListener(
+        Engine::Listen<&BubbleComponentWaiter::Resolve>(this));
+  }
+  void Resolve(RackHexField* field) {
+    if (++asked <= Data().frames) return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    asked = 0;
+    ++turns;
+    order.push_back(field->Column());
+  }
+};
+const Engine::Registered<BubbleComponentWaiterData, BubbleComponentWaiter> registered;
+
+TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
+  const char* const rack = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 W 2 3 3 4 V 1 1
+    . . . . 3 . . . . . .)";
+  PlayedLevel level("def V 137 Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
+                    {{"gameplay/bubbles/Wheel.tree",
+                      "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
+                      "      +BubbleComponentWaiterData frames=1\n"}});
+  auto component = [&level](int column) -> BubbleComponentWaiter& {
+    return *level.Field(column, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentWaiter>();
+  };
+  EXPECT_EQ(component(7).Data().frames, 5) << "the last record counts";
+  EXPECT_TRUE(component(7).Data().eager);
+  EXPECT_EQ(component(2).Data().frames, 1) << "the template's own record";
+  EXPECT_EQ(component(2).used, 1);
+
+  BubbleComponentWaiter::order.clear();
+  level.Shoot(1, {5, 2});
+  level.Shoot(1, {6, 2});
+  EXPECT_EQ(component(2).turns, 2);
+  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2})) << "from the last field to the first";
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    1 1 2 2 3 3 4 4 1 1 2
+    1 1 t137 2 3 3 4 t137 1 1
+    . . . . 3 1 1 . . . .)"));
+
+  level.Start("def V Wheel\ndef W 137", rack);
+  EXPECT_EQ(component(7).Data().frames, 1) << "nothing is left of the level before";
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

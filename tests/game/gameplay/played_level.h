@@ -1,0 +1,117 @@
+// A small level with the game's own bubbles, played shot by shot without a window:
+//
+//   PlayedLevel level("def W 137 Wheel r=1", R"(
+//     1 1 2 2 3 3 4 4 1 1 2
+//      . . . . W . . . . .
+//     . . . . 3 . . . . . .)");
+//   level.Shoot(2, {5, 2});             // a blue one, into column 5 of row 2
+//   EXPECT_EQ(level.Rack(), Rows(R"(
+//     …)"));
+#pragma once
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/scene/template.h"
+#include "game/core/time.h"
+#include "game/debug/rack_drawing.h"
+#include "game/debug/robot_player.h"
+
+namespace QIV::Gameplay {
+
+/// What a test draws, in the form of PlayedLevel::Rack: the indent, empty lines and empty rows at the end
+/// don't count.
+inline std::string Rows(std::string_view drawing) {
+  std::string rows, line;
+  std::istringstream text{std::string(drawing)};
+  std::size_t end = 0;
+  while (std::getline(text, line)) {
+    line.erase(0, line.find_first_not_of(' '));
+    if (line.empty()) continue;
+    rows += line + '\n';
+    if (line.find_first_not_of(". ") != line.npos) end = rows.size();
+  }
+  return rows.substr(0, end);
+}
+
+/// Errors in the log fail the test.
+class PlayedLevel : public Engine::Tracked {
+ public:
+  struct Place {
+    int column, row;
+  };
+  /// `statements` are those of a level file; without a goal of its own the level asks for an empty top row.
+  /// Colours are Red (1), Blue (2), Green (3) and Yellow (4), the seed is always the same.
+  /// Content files of the test come before the game's own.
+  PlayedLevel(const std::string& statements, const std::string& rack,
+              const std::map<std::string, std::string>& content = {})
+      : service(Open(hand, content)) {
+    Engine::Log::OnLine().Add(Engine::Listen<&PlayedLevel::Logged>(this));
+    Start(statements, rack);
+  }
+  /// The next level.
+  void Start(const std::string& statements, const std::string& rack) {
+    const std::string goal = statements.starts_with("level ") ? "" : "level 1 clear 11\n";
+    auto data = LevelData::Read(
+        goal + "colors Red Blue Green Yellow\nshots 100\nseeds 1\n" + statements + "\nrack\n" + rack, "test");
+    service.StartLevel(data.release(), GameplayMode::Standard);
+    Settle();
+  }
+
+  /// As the robot's log writes it; see DrawRow.
+  std::string Rack() { return Debug::DrawRack(service); }
+  RackHexField& Field(int column, int row) const { return *service.Rack().Item(column, row); }
+
+  /// Shoots a bubble of this colour slot so that it settles there, with bounces if it must, and plays the
+  /// turn.
+  void Shoot(int colour, Place to) {
+    for (float degrees = -44; degrees <= 44; degrees += 0.25f)
+      if (player.Foresee(degrees).field == &Field(to.column, to.row)) return ShootAt(colour, degrees);
+    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << Rack();
+  }
+  /// To the right of straight up.
+  void ShootAt(int colour, float degrees) {
+    const auto type = static_cast<BubbleType>(colour);
+    ILaunchableBubble* bubble = service.LauncherOfLevel().ActiveBubble();
+    ASSERT_TRUE(bubble) << "no bubble on the launcher";
+    dynamic_cast<IColoredBubble&>(*bubble).SwitchColor(service.ColorTypeConverter().Convert(type), type);
+    player.Shoot(degrees);
+    Settle();
+  }
+  /// Until the launcher takes the next shot, or the level is over.
+  void Settle() {
+    constexpr double patience = 30;  // seconds of game time
+    for (double time = 0; time < patience; time += 1 / 60.) {
+      world.Step();
+      if (Over() || player.Ready()) return;
+    }
+    ADD_FAILURE() << "the turn waits for ever: " << service.Rack().OpenWaits() << "\n" << Rack();
+  }
+  bool Over() const { return service.State() != GameplayService::States::Playing; }
+  GameplayService& Service() const { return service; }
+
+  Engine::TestWorld world;
+
+ private:
+  static GameplayService& Open(Vexo::Input::IEventInput& input,
+                               const std::map<std::string, std::string>& content) {
+    Engine::OpenContent();
+    if (!content.empty()) Engine::Assets::AddText(content);
+    Vexo::TimeManager::Instance();
+    GameplayService& level = Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
+    level.Initialize(input);
+    return level;
+  }
+  void Logged(const Engine::LogLine& line) {
+    if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;
+  }
+
+  Debug::RobotHand hand;
+  GameplayService& service;
+  Debug::RobotPlayer player{service, hand};
+};
+
+}  // namespace QIV::Gameplay
