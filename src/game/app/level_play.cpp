@@ -36,9 +36,13 @@ void LevelPlay::Initialize(IGameService& root, CameraService& cameraService) {
   game = &root;
   cameras = &cameraService;
   cameraService.SetGameplayCamera(gameplay->GameplayCamera());
-  gameplay->Initialize(*root.Input());
+  screen = &root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
+  gameplay->Initialize(*root.Input(), screen.Get());
   gameplay->Object().SetActive(false);
   gameplay->OnLevelEndAnimationStart().RegisterListener(Listen<&LevelPlay::LevelEnded>(this));
+  gameplay->OnLevelStarted().RegisterListener(Listen<&LevelPlay::ShowScreenOfLevel>(this));
+  gameplay->OnObjectiveUIClosed().RegisterListener(
+      Listen<&Gameplay::UI::GameplayUI::RackFinishedScrolling>(screen.Get()));
   root.OnGameplayStarted().RegisterListener(Listen<&LevelPlay::GameplayStarted>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
 }
@@ -54,6 +58,8 @@ void LevelPlay::GameplayStarted(Gameplay::GameplayMode mode) {
   game->Audio()->PlayMusic(Audio::AudioActionNames::PlayBubbleShooterBackgroundMusic);
   gameplay->StartLevel(std::move(level), mode);
 }
+
+void LevelPlay::ShowScreenOfLevel() { screen->Show(*game, *gameplay->RackEvents()); }
 
 void LevelPlay::MetagameStarted() {
   CancelCalls();

@@ -3,6 +3,7 @@
 #include "game/core/camera_service.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/gameplay/ui/gameplay_ui.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
@@ -22,6 +23,7 @@ class LevelPlay : public Vexo::SceneBehaviour {
  private:
   static int LevelToPlay();
   void GameplayStarted(Gameplay::GameplayMode mode);
+  void ShowScreenOfLevel();
   void MetagameStarted();
   void LevelEnded(bool won);
   void AskHowToGoOn();
@@ -29,6 +31,7 @@ class LevelPlay : public Vexo::SceneBehaviour {
 
   Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<Engine::SceneObject> cameraOfScreens;  // rests while the level has its own
+  Engine::Ref<Gameplay::UI::GameplayUI> screen;
   Engine::Ref<IGameService> game;
   Engine::Ref<CameraService> cameras;
   bool won = false, answered = false;

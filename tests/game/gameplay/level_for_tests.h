@@ -113,6 +113,7 @@ class LevelForTests : public LevelEvents,
   void DrainCharger(float) override {}
   // IGameObjectiveTracker
   std::string_view Progress() override { return {}; }
+  std::string_view Progress(int) override { return {}; }
   Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const override { return mode; }
   Vexo::ReadOnlyFresh<int>& TargetValue() const override { return turn; }
   Vexo::ReadOnlyFresh<int>& CurrentValue() const override { return turn; }

@@ -43,7 +43,7 @@ class ConfirmUITest : public testing::Test {
     world.Play(0.2);
   }
 
-  Engine::TestWorld world{{Vexo::GameFile("ui/Popup.tree"),
+  Vexo::WorldOfScreens world{{Vexo::GameFile("ui/Popup.tree"),
                            Vexo::GameFile("ui/Fade.tree"),
                            Vexo::GameFile("ui/Overlay.tree"),
                            Vexo::GameFile("ui/Mask.tree"),

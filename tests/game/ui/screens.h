@@ -18,6 +18,14 @@ inline std::pair<const std::string, std::string> GameFile(const std::string& pat
   return {path, text.str()};
 }
 
+/// With the layers that the game's screens name.
+struct WorldOfScreens : Engine::TestWorld {
+  WorldOfScreens(std::initializer_list<std::pair<const std::string, std::string>> content)
+      : TestWorld(content) {
+    Engine::SortingLayers::Set({"Default", "Interface"});
+  }
+};
+
 struct Island : UIContainer {
   static void Describe(Engine::Description<Island>& d) { d.Base<UIContainer>(); }
   bool IsHomeScreen() const override { return true; }
@@ -71,7 +79,7 @@ class ScreensTest : public testing::Test {
   int OverlaysOut() { return overlays.ActiveItemCount(); }
   static bool TakesHits(UIContainer& container) { return container.Get<Engine::HitTest>()->IsEnabled(); }
 
-  Engine::TestWorld world;
+  WorldOfScreens world;
   UIService& service =
       *world
            .Place(

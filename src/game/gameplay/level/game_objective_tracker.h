@@ -13,12 +13,11 @@ class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, 
 
   // ---- IGameObjectiveTrackerReadOnly
   std::string_view Progress() override { return Progress(current.Value()); }
+  std::string_view Progress(int shownValue) override;
   Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const override { return mode; }
   Vexo::ReadOnlyFresh<int>& TargetValue() const override { return target; }
   Vexo::ReadOnlyFresh<int>& CurrentValue() const override { return current; }
   bool ObjectiveComplete() const override { return current.Value() >= target.Value(); }
-  /// While progress still flies to the counter, it shows less.
-  std::string_view Progress(int shownValue);
 
   void SetGameMode(QIV::Gameplay::GameMode newMode);
   void TargetValueForCurrentGameMode(int value);

@@ -17,8 +17,9 @@ void GameplayService::Describe(Engine::Description<GameplayService>& d) {
               &G::bubbleComponentSettings, &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities>();
 }
 
-void GameplayService::Initialize(Vexo::Input::IEventInput& input) {
+void GameplayService::Initialize(Vexo::Input::IEventInput& input, IGameplayUI* gameplayUI) {
   if (std::exchange(initialized, true)) return;
+  ui = gameplayUI;
   onLevelEnded.RegisterListener(Listen<&GameplayService::EndLevel>(this));
   onHopperIsEmpty.RegisterListener(Listen<&GameplayService::HopperIsEmpty>(this));
   bubblePool->Inject(*this, *rack);

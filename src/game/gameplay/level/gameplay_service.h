@@ -24,7 +24,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   static void Describe(Engine::Description<GameplayService>& d);
 
   /// Joins the parts of the level; once.
-  void Initialize(Vexo::Input::IEventInput& input);
+  void Initialize(Vexo::Input::IEventInput& input, IGameplayUI* ui = nullptr);
   void StartLevel(Engine::Asset<LevelData> level, QIV::Gameplay::GameplayMode mode);
   void Clear();
 
@@ -40,7 +40,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   BubbleTemplatesPool& BubblePool() override { return *bubblePool; }
   Vexo::Fresh<int>& CurrentTurn() override { return currentTurn; }
   IScore* Score() const override { return nullptr; }
-  IGameplayUI* UI() const override { return nullptr; }
+  IGameplayUI* UI() const override { return ui.Get(); }
   QIV::Gameplay::GameplayMode GameplayMode() const override { return gameplayMode; }
   IGameObjectiveTrackerReadOnly& ObjectiveTracker() override { return objectiveTracker; }
   ILauncher* Launcher() override { return launcher.Get(); }
@@ -91,6 +91,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<Engine::Collider> droppingBubbleDeathZone;
   std::vector<Engine::Asset<HopperBubbleProbabilities>> hopperBubbleProbabilities;  // for 4, 5, 6 colours
 
+  Engine::Ref<IGameplayUI> ui;
   States state = States::Unitialized;
   QIV::Gameplay::GameplayMode gameplayMode = QIV::Gameplay::GameplayMode::Standard;
   Engine::Asset<LevelData> levelData;

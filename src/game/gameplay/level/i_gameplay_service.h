@@ -28,7 +28,9 @@ class IRackEvents;
 class IGameObjectiveTrackerReadOnly {
  public:
   virtual ~IGameObjectiveTrackerReadOnly() = default;
-  virtual std::string_view Progress() = 0;  // "2/3"
+  virtual std::string_view Progress() = 0;  // "2 / 3"
+  /// While progress still flies to the counter, it shows less.
+  virtual std::string_view Progress(int shownValue) = 0;
   virtual Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const = 0;
   virtual Vexo::ReadOnlyFresh<int>& TargetValue() const = 0;
   virtual Vexo::ReadOnlyFresh<int>& CurrentValue() const = 0;

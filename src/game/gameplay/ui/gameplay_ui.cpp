@@ -1,0 +1,197 @@
+#include "game/gameplay/ui/gameplay_ui.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/ui/ui_helper.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Gameplay::UI {
+
+using Engine::Listen;
+static const Engine::Registered<GameplayUI> registered;
+
+namespace {
+constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";
+constexpr const char* TriggerForWinConditionCounterHighlight = "Highlight";
+}  // namespace
+
+void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
+  using G = GameplayUI;
+  d.Base<UIContainer>()
+      .Fields<&G::charger, &G::score, &G::winConditionCounter, &G::scoreImage, &G::gameModeConfiguration,
+              &G::winConditionCounterAnimator, &G::animator, &G::topBarAnimator, &G::swappingButton,
+              &G::objectiveLerperSettings, &G::objectiveLerperPool, &G::objectiveLerperParticlePools,
+              &G::delayForNonAnimalObjectivesToBeInvisibleBeforeLerping,
+              &G::delayForAnimalObjectivesToBeInvisibleBeforeLerping,
+              &G::delayForAnimalsToBeVisibleBeforeLerping, &G::topBar, &G::bottomBar>()
+      .Operations<&G::QuitGameplay>();
+}
+
+// ---- a level begins
+
+void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
+  gameService = &game;
+  rackEvents = &rack;
+  lerpersInTransition = lerpersWaitingForTransition = 0;
+  DrawScore(0);
+  RegisterOnce();
+  animator->Set(AnimatorRackScrollingDoneBool, false);
+  ObjectiveEvent().RegisterListener(Listen<&GameplayUI::ObjectiveItemTaken>(this));
+  scoreImage->SetSprite(gameModeConfiguration->PictureOf(game.Gameplay()->ObjectiveTracker().GameMode()));
+  currentObjectiveValueToBeDisplayed = 0;
+  DrawObjective();
+  Show();
+  currentGameplayUIState = GameplayUIState::InitializedAndWaitingForRack;
+}
+
+void GameplayUI::RegisterOnce() {
+  if (currentGameplayUIState != GameplayUIState::Uninitialized) return;
+  IGameplayService& level = *gameService->Gameplay();
+  level.ObjectiveTracker().CurrentValue().Get(this, Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
+  level.ObjectiveTracker().TargetValue().Get(this, Listen<&GameplayUI::TargetValueChanged>(this));
+  level.OnLevelEnded().RegisterListener(Listen<&GameplayUI::LevelEnded>(this));
+  if (IScore* keeper = level.Score())
+    keeper->OnScoreUpdated().RegisterListener(Listen<&GameplayUI::DrawScore>(this));
+  if (ILauncher* launcher = level.Launcher()) {
+    launcher->OnAimStarted().RegisterListener(Listen<&GameplayUI::AimStarted>(this));
+    launcher->OnAimCancelled().RegisterListener(Listen<&GameplayUI::AimCancelled>(this));
+    launcher->OnLaunched().RegisterListener(Listen<&GameplayUI::Launched>(this));
+  }
+  swappingButton->OnClick.Add(onSwappingButtonClicked.CachedAction_CallListeners());
+  rackEvents->OnInitialized().RegisterListener(Listen<&GameplayUI::RackIsInitialized>(this));
+  objectiveLerperPool->Initialize();
+  for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->Initialize();
+}
+
+void GameplayUI::Restart() {
+  currentGameplayUIState = GameplayUIState::InitializedAndWaitingForRack;
+  EndFlights();
+  animator->Set(AnimatorRackScrollingDoneBool, false);
+}
+
+void GameplayUI::RackFinishedScrolling() { animator->Set(AnimatorRackScrollingDoneBool, true); }
+
+void GameplayUI::SetGameplayUIActive(bool active) {
+  if (!active) animator->Set(AnimatorRackScrollingDoneBool, false);
+  topBar->SetActive(active);
+  bottomBar->SetActive(active);
+}
+
+void GameplayUI::FadeOutTopBar(bool fadeOut) { topBarAnimator->Set("Faded", fadeOut); }
+
+void GameplayUI::LevelEnded(bool won) {
+  if (won) currentGameplayUIState = GameplayUIState::LevelEnded;
+}
+
+// ---- what it shows
+
+void GameplayUI::DrawScore(int points) { scoreBuilder.Overwrite(points).Draw(*score); }
+
+/// A start and a setback show at once, progress when it has flown here.
+void GameplayUI::CurrentObjectiveValueChanged(int value) {
+  if (currentGameplayUIState == GameplayUIState::InitializedAndWaitingForRack ||
+      value < currentObjectiveValueToBeDisplayed)
+    currentObjectiveValueToBeDisplayed = value;
+  DrawObjective();
+}
+
+void GameplayUI::DrawObjective() {
+  winConditionCounter->Set(
+      gameService->Gameplay()->ObjectiveTracker().Progress(std::max(0, currentObjectiveValueToBeDisplayed)));
+}
+
+// ---- flights to the counter
+
+EventList<Engine::SceneObject*>& GameplayUI::ObjectiveEvent() const {
+  switch (gameService->Gameplay()->ObjectiveTracker().GameMode()) {
+    case GameMode::RescueAnimals: return rackEvents->OnAnimalCollectedWithInfo();
+    case GameMode::BeatTheBoss: return rackEvents->OnBossStageClearedWithInfo();
+    case GameMode::ClearTopRow: break;
+  }
+  return rackEvents->OnTopRowSpotCleared();
+}
+
+void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
+  if (currentGameplayUIState != GameplayUIState::RackInitialized) return;
+  ++lerpersWaitingForTransition;
+  // Its place now: the bubble may be back in its pool before anything flies.
+  StartRoutine(
+      FlyToCounter(where->GetTransform().Position(), gameService->Gameplay()->ObjectiveTracker().GameMode()));
+}
+
+Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode) {
+  const bool animal = mode == GameMode::RescueAnimals;
+  co_await Engine::Seconds(animal ? delayForAnimalObjectivesToBeInvisibleBeforeLerping
+                                  : delayForNonAnimalObjectivesToBeInvisibleBeforeLerping);
+  auto& effect = objectiveLerperParticlePools[mode]->Spawn(from);
+  effect.GetTransform().SetLocalScale(Engine::Vec3(1));
+  auto& flight = objectiveLerperPool->Spawn(from);
+  flight.SwitchSettings(objectiveLerperSettings);
+  flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
+  if (animal) co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
+  flight.Activate();
+  flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);
+  ++lerpersInTransition;
+  --lerpersWaitingForTransition;
+}
+
+void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked* swarm) {
+  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
+  if (auto* flight = dynamic_cast<Vexo::SwarmLerperAnimation*>(swarm)) {
+    flight->OnTransformReachedTarget.DeregisterListener(Listen<&GameplayUI::FlightArrived>(this));
+    flight->Despawn();
+  }
+  --lerpersInTransition;
+  const IGameObjectiveTrackerReadOnly& goal = gameService->Gameplay()->ObjectiveTracker();
+  if (currentObjectiveValueToBeDisplayed <= goal.TargetValue()) ++currentObjectiveValueToBeDisplayed;
+  // Fields of the top row may be empty from the start, and nothing flies from those.
+  if (!IsLerpingTheObjective())
+    currentObjectiveValueToBeDisplayed =
+        std::max<int>(currentObjectiveValueToBeDisplayed, goal.CurrentValue());
+  DrawObjective();
+  if (winConditionCounterAnimator) winConditionCounterAnimator->Fire(TriggerForWinConditionCounterHighlight);
+}
+
+/// What is in the air has arrived; what still waits never flies.
+void GameplayUI::EndFlights() {
+  StopRoutines();
+  for (int i = objectiveLerperPool->ActiveItemCount(); i-- > 0;)
+    if (i < objectiveLerperPool->ActiveItemCount())
+      objectiveLerperPool->GetActiveItemByIndex(i).Deactivate(true);
+  objectiveLerperPool->DespawnAll();
+  for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->DespawnAll();
+  lerpersInTransition = lerpersWaitingForTransition = 0;
+}
+
+void GameplayUI::Closed() {
+  EndFlights();
+  ObjectiveEvent().DeregisterListener(Listen<&GameplayUI::ObjectiveItemTaken>(this));
+  currentGameplayUIState = GameplayUIState::Closed;
+  UIContainer::Closed();
+}
+
+// ---- buttons
+
+bool GameplayUI::InputPositionMatchesSwappingButton(Engine::Vec2 screenPoint) const {
+  return Engine::Rect::Of(swappingButton->Object())->Contains(screenPoint, canvas->GetCamera());
+}
+bool GameplayUI::InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3 worldPoint) const {
+  const Engine::Camera* camera = canvas->GetCamera();
+  return camera && InputPositionMatchesSwappingButton(Engine::Vec2(camera->WorldToScreen(worldPoint)));
+}
+
+void GameplayUI::QuitGameplay() {
+  if (gameService->UI()->PopupCount() > 0) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  if (currentGameplayUIState != GameplayUIState::LevelEnded) QIV::UI::UIHelper::QuitGameplay(*gameService);
+}
+
+void GameplayUI::BackButtonPressed() {
+  const IGameplayService& level = *gameService->Gameplay();
+  const ITutorialsInLevel* tutorials = level.Tutorials();
+  if ((tutorials && tutorials->IsAnimatedStepInProgress()) || level.RackIsMoving()) return;
+  QIV::UI::UIHelper::QuitGameplay(*gameService);
+}
+
+}  // namespace QIV::Gameplay::UI

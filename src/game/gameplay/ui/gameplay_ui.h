@@ -1,0 +1,98 @@
+// What the player sees above and below the rack: score, goal, charge bar, and the buttons.
+#pragma once
+#include "engine/ui/control.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/ui/game_mode_configuration.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay::UI {
+
+/// Whatever counts for the goal flies from where it happened to the counter, which grows as it arrives. One
+/// for the whole process: shown at the start of a level, restarted with it.
+class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
+ public:
+  enum class GameplayUIState {
+    Uninitialized,
+    InitializedAndWaitingForRack,  // the counter follows the goal at once
+    RackInitialized,
+    LevelEnded,
+    Closed
+  };
+  static void Describe(Engine::Description<GameplayUI>& d);
+
+  using UIContainer::Show;
+  void Show(IGameService& game, IRackEvents& rackEvents);
+  /// The same level once more, in place.
+  void Restart();
+  /// The goal has been read, and play begins: what belongs to it comes up.
+  void RackFinishedScrolling();
+  /// Both bars, which make room for a celebration and for what follows a lost level.
+  void SetGameplayUIActive(bool active);
+  void FadeOutTopBar(bool fadeOut);
+  /// From the button that leads to the settings, and on to the way out.
+  void QuitGameplay();
+  GameplayUIState CurrentGameplayUIState() const { return currentGameplayUIState; }
+
+  // ---- IGameplayUI
+  ICharger* Charger() const override { return charger.Get(); }
+  bool IsLerpingTheObjective() const override {
+    return lerpersInTransition + lerpersWaitingForTransition > 0;
+  }
+  bool InputPositionMatchesSwappingButton(Engine::Vec2 screenPoint) const override;
+  bool InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3 worldPoint) const override;
+  EventList<>& OnSwappingButtonClicked() override { return onSwappingButtonClicked; }
+
+  void BackButtonPressed() override;
+  bool IsHomeScreen() const override { return true; }
+
+ protected:
+  void Closed() override;
+
+ private:
+  void RegisterOnce();
+  EventList<Engine::SceneObject*>& ObjectiveEvent() const;
+  void CurrentObjectiveValueChanged(int value);
+  void TargetValueChanged(int) { DrawObjective(); }
+  void DrawObjective();
+  void DrawScore(int score);
+  void RackIsInitialized() { currentGameplayUIState = GameplayUIState::RackInitialized; }
+  void LevelEnded(bool won);
+  void AimStarted(Engine::Vec2) { FadeOutTopBar(true); }
+  void AimCancelled(Engine::Vec2) { FadeOutTopBar(false); }
+  void Launched() { FadeOutTopBar(false); }
+
+  void ObjectiveItemTaken(Engine::SceneObject* where);
+  Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode);
+  void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect, Engine::Tracked* flight);
+  void EndFlights();
+
+  // ---- set up by content
+  Engine::Ref<ICharger> charger;
+  Engine::Ref<Engine::Text> score, winConditionCounter;
+  Engine::Ref<Engine::Image> scoreImage;
+  Engine::Asset<GameModeConfiguration> gameModeConfiguration;
+  Engine::Ref<Engine::Animator> winConditionCounterAnimator, animator, topBarAnimator;
+  Engine::Ref<Engine::Button> swappingButton;
+  Vexo::SwarmLerperAnimationSettings objectiveLerperSettings;
+  Engine::Ref<SwarmLerperAnimationPool> objectiveLerperPool;
+  Vexo::GCFree::Dictionary<GameMode, Engine::Ref<ParticlePool>> objectiveLerperParticlePools;
+  float delayForNonAnimalObjectivesToBeInvisibleBeforeLerping = 0.5f;  // seconds
+  float delayForAnimalObjectivesToBeInvisibleBeforeLerping = 1;
+  float delayForAnimalsToBeVisibleBeforeLerping = 1;
+  Engine::Ref<Engine::SceneObject> topBar, bottomBar;
+
+  Engine::Ref<IGameService> gameService;
+  Engine::Ref<IRackEvents> rackEvents;
+  GameplayUIState currentGameplayUIState = GameplayUIState::Uninitialized;
+  EventList<> onSwappingButtonClicked{1};
+  Vexo::GCFree::Strings::StringBuilder scoreBuilder{8};
+  int currentObjectiveValueToBeDisplayed = 0;  // what has arrived at the counter
+  int lerpersInTransition = 0, lerpersWaitingForTransition = 0;
+};
+
+}  // namespace QIV::Gameplay::UI
