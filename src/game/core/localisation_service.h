@@ -1,0 +1,39 @@
+// Texts whose terms are the values of an enumeration.
+#pragma once
+#include "game/core/scene_behaviour.h"
+#include "game/util/enum_service.h"
+#include "game/util/string_builder.h"
+
+namespace Vexo {
+
+class ILocalisationService {
+ public:
+  virtual ~ILocalisationService() = default;
+
+  /// ItemType::Coins is the term "ItemType/Coins".
+  template <Engine::Named Term>
+  const std::string& Translate(Term termId) const {
+    return Find(Engine::TypeName<Term>(), EnumService::ToName(termId));
+  }
+  /// Writes the text with its one to four {0} filled in.
+  template <Engine::Named Term, class... Arguments>
+  std::string_view Translate(Term termId, GCFree::Strings::StringBuilder& text,
+                             const Arguments&... arguments) const {
+    return text.OverwriteWithFormat(Translate(termId), arguments...).ToString();
+  }
+
+ protected:
+  virtual const std::string& Find(std::string_view category, std::string_view term) const = 0;
+};
+
+/// Answers for ServiceLocator::GetLocalizationService as long as it lives.
+class LocalisationService : public SceneBehaviour, public ILocalisationService {
+ public:
+  static void Describe(Engine::Description<LocalisationService>& d) { d.Base<SceneBehaviour>(); }
+
+ protected:
+  void Started() override;
+  const std::string& Find(std::string_view category, std::string_view term) const override;
+};
+
+}  // namespace Vexo

@@ -1,0 +1,245 @@
+#include "game/util/language.h"
+
+#include <algorithm>
+
+#include "engine/base/log.h"
+#include "engine/describe/names.h"
+#include "game/util/babelfish.h"
+
+namespace Vexo {
+
+namespace {
+
+using enum LanguageCountry;
+using LanguageName = Language::LanguageName;
+using Continent = Language::LanguageContinent;
+
+using CountryNames = Engine::Enum<
+    Unknown, Afghanistan, Albania, Algeria, Andorra, Angola, AntiguaAndBarbuda, Argentina, Armenia, Australia,
+    Austria, Azerbaijan, Bahamas, Bahrain, Bangladesh, Barbados, Belarus, Belgium, Belize, Benin, Bhutan,
+    Bolivia, BosniaAndHerzegovina, Botswana, Brazil, Brunei, Bulgaria, BurkinaFaso, Burundi, CaboVerde,
+    Cambodia, Cameroon, Canada, CentralAfricanRepublic, Chad, Chile, China, Colombia, Comoros,
+    RepublicOfTheCongo, DemocraticRepublicOfTheCongo, CostaRica, CoteDIvoire, Croatia, Cuba, Cyprus,
+    CzechRepublic, Denmark, Djibouti, Dominica, DominicanRepublic, Ecuador, Egypt, ElSalvador,
+    EquatorialGuinea, Eritrea, Estonia, Ethiopia, Fiji, Finland, France, Gabon, Gambia, Georgia, Germany,
+    Ghana, Greece, Grenada, Guatemala, Guinea, GuineaBissau, Guyana, Haiti, Honduras, Hungary, Iceland, India,
+    Indonesia, Iran, Iraq, Ireland, Israel, Italy, Jamaica, Japan, Jordan, Kazakhstan, Kenya, Kiribati,
+    Kosovo, Kuwait, Kyrgyzstan, Laos, Latvia, Lebanon, Lesotho, Liberia, Libya, Liechtenstein, Lithuania,
+    Luxembourg, Macedonia, Madagascar, Malawi, Malaysia, Maldives, Mali, Malta, MarshallIslands, Mauritania,
+    Mauritius, Mexico, Micronesia, Moldova, Monaco, Mongolia, Montenegro, Morocco, Mozambique, Myanmar,
+    Namibia, Nauru, Nepal, Netherlands, NewZealand, Nicaragua, Niger, Nigeria, NorthKorea, Norway, Oman,
+    Pakistan, Palau, Palestine, Panama, PapuaNewGuinea, Paraguay, Peru, Philippines, Poland, Portugal,
+    PuertoRico, Qatar, Romania, Russia, Rwanda, StKittsAndNevis, StLucia, StVincentAndTheGrenadines, Samoa,
+    SanMarino, SaoTomeAndPrincipe, SaudiArabia, Senegal, Serbia, Seychelles, SierraLeone, Singapore, Slovakia,
+    Slovenia, SolomonIslands, Somalia, SouthAfrica, SouthKorea, SouthSudan, Spain, SriLanka, Sudan, Suriname,
+    Swaziland, Sweden, Switzerland, Syria, Taiwan, Tajikistan, Tanzania, Thailand, TimorLeste, Togo, Tonga,
+    TrinidadAndTobago, Tunisia, Turkey, Turkmenistan, Tuvalu, Uganda, Ukraine, UnitedArabianEmirates,
+    UnitedKingdom, UnitedStatesOfAmerica, Uruguay, Uzbekistan, Vanuatu, VaticanCity, Venezuela, Vietnam,
+    Yemen, Zambia, Zimbabwe>;
+using LanguageNames = Engine::Enum<LanguageName::Unknown, LanguageName::German, LanguageName::English,
+                                   LanguageName::French, LanguageName::SpainSpanish>;
+
+struct Code {
+  std::string_view code;
+  LanguageCountry country;
+};
+constexpr Code codes[] = {{"DE", Germany},
+                          {"GT", Guatemala},
+                          {"PT", Portugal},
+                          {"CU", Cuba},
+                          {"ES", Spain},
+                          {"BO", Bolivia},
+                          {"BR", Brazil},
+                          {"DO", DominicanRepublic},
+                          {"UK", UnitedKingdom},
+                          {"HN", Honduras},
+                          {"US", UnitedStatesOfAmerica},
+                          {"PY", Paraguay},
+                          {"MX", Mexico},
+                          {"SV", ElSalvador},
+                          {"CO", Colombia},
+                          {"NI", Nicaragua},
+                          {"RA", Argentina},
+                          {"CR", CostaRica},
+                          {"PE", Peru},
+                          {"PR", PuertoRico},
+                          {"VE", Venezuela},
+                          {"PA", Panama},
+                          {"CL", Chile},
+                          {"UY", Uruguay},
+                          {"EC", Ecuador},
+                          {"GQ", EquatorialGuinea}};
+
+constexpr LanguageCountry inNorthAmerica[] = {AntiguaAndBarbuda,
+                                              Bahamas,
+                                              Barbados,
+                                              Belize,
+                                              Canada,
+                                              CostaRica,
+                                              Cuba,
+                                              Dominica,
+                                              DominicanRepublic,
+                                              ElSalvador,
+                                              Grenada,
+                                              Guatemala,
+                                              Haiti,
+                                              Honduras,
+                                              Jamaica,
+                                              Mexico,
+                                              Nicaragua,
+                                              Panama,
+                                              PuertoRico,
+                                              StKittsAndNevis,
+                                              StLucia,
+                                              StVincentAndTheGrenadines,
+                                              TrinidadAndTobago,
+                                              UnitedStatesOfAmerica};
+constexpr LanguageCountry inSouthAmerica[] = {Argentina, Bolivia,  Brazil, Chile,    Colombia, Ecuador,
+                                              Guyana,    Paraguay, Peru,   Suriname, Uruguay,  Venezuela};
+constexpr LanguageCountry inEurope[] = {Albania,       Andorra,    Armenia,       Austria,
+                                        Azerbaijan,    Belarus,    Belgium,       BosniaAndHerzegovina,
+                                        Croatia,       Cyprus,     Denmark,       Estonia,
+                                        Finland,       France,     Georgia,       Germany,
+                                        Greece,        Hungary,    Iceland,       Ireland,
+                                        Italy,         Latvia,     Liechtenstein, Lithuania,
+                                        Luxembourg,    Macedonia,  Malta,         Moldova,
+                                        Monaco,        Montenegro, Netherlands,   Norway,
+                                        Poland,        Portugal,   Romania,       Russia,
+                                        SanMarino,     Serbia,     Slovakia,      Slovenia,
+                                        Spain,         Sweden,     Switzerland,   Turkey,
+                                        UnitedKingdom, VaticanCity};
+constexpr LanguageCountry inAfrica[] = {Algeria,
+                                        Angola,
+                                        Benin,
+                                        Botswana,
+                                        BurkinaFaso,
+                                        Burundi,
+                                        CaboVerde,
+                                        Cameroon,
+                                        CentralAfricanRepublic,
+                                        Chad,
+                                        Comoros,
+                                        RepublicOfTheCongo,
+                                        DemocraticRepublicOfTheCongo,
+                                        CoteDIvoire,
+                                        Djibouti,
+                                        Egypt,
+                                        EquatorialGuinea,
+                                        Eritrea,
+                                        Ethiopia,
+                                        Gabon,
+                                        Gambia,
+                                        Guinea,
+                                        GuineaBissau,
+                                        Kenya,
+                                        Lesotho,
+                                        Libya,
+                                        Madagascar,
+                                        Malawi,
+                                        Mali,
+                                        Mauritania,
+                                        Mauritius,
+                                        Morocco,
+                                        Mozambique,
+                                        Namibia,
+                                        Niger,
+                                        Nigeria,
+                                        Rwanda,
+                                        SaoTomeAndPrincipe,
+                                        Senegal,
+                                        Seychelles,
+                                        SierraLeone,
+                                        Somalia,
+                                        SouthAfrica,
+                                        SouthSudan,
+                                        Sudan,
+                                        Swaziland,
+                                        Tanzania,
+                                        Togo,
+                                        Tunisia,
+                                        Uganda,
+                                        Zambia,
+                                        Zimbabwe};
+constexpr LanguageCountry inAsia[] = {Afghanistan,  Bahrain,
+                                      Bangladesh,   Bhutan,
+                                      Brunei,       Cambodia,
+                                      China,        India,
+                                      Iran,         Iraq,
+                                      Israel,       Japan,
+                                      Jordan,       Kazakhstan,
+                                      Kuwait,       Kyrgyzstan,
+                                      Laos,         Lebanon,
+                                      Malaysia,     Maldives,
+                                      Mongolia,     Myanmar,
+                                      Nepal,        NorthKorea,
+                                      Oman,         Pakistan,
+                                      Philippines,  Qatar,
+                                      SaudiArabia,  Singapore,
+                                      SouthKorea,   SriLanka,
+                                      Syria,        Tajikistan,
+                                      Thailand,     TimorLeste,
+                                      Turkmenistan, UnitedArabianEmirates,
+                                      Uzbekistan,   Vietnam,
+                                      Yemen};
+constexpr LanguageCountry inAustraliaAndOceania[] = {
+    Australia, Fiji,           Kiribati, MarshallIslands, Micronesia, Nauru,  NewZealand,
+    Palau,     PapuaNewGuinea, Samoa,    SolomonIslands,  Tonga,      Tuvalu, Vanuatu};
+
+}  // namespace
+
+Language::Language(const BabelfishLanguage& language) : Language(Fallback()) {
+  Engine::Log::Info("Code: " + language.code);
+  Engine::Log::Info("Script: " + language.script);
+  Engine::Log::Info("Region: " + language.region);
+  if (!language.region.empty()) InitCountry(language.region);
+  if (!language.code.empty()) InitLanguage(language.code);
+}
+
+Language::Language(std::string_view text) {
+  const auto line = std::min(text.find('_'), text.size());
+  const std::string_view rest = text.substr(std::min(line + 1, text.size()));
+  const auto first = LanguageNames::Value(text.substr(0, line));
+  const auto second = CountryNames::Value(rest.substr(0, rest.find('_')));
+  if (first && second) name = *first, country = *second;
+}
+
+Language Language::OfSystem(std::string_view language) {
+  const auto spoken = language == "French"    ? LanguageName::French
+                      : language == "German"  ? LanguageName::German
+                      : language == "Spanish" ? LanguageName::SpainSpanish
+                                              : LanguageName::English;
+  return {LanguageCountry::Unknown, spoken};
+}
+
+void Language::InitLanguage(std::string_view abbreviation) {
+  name = abbreviation == "de"   ? LanguageName::German
+         : abbreviation == "es" ? LanguageName::SpainSpanish
+         : abbreviation == "en" ? LanguageName::English
+         : abbreviation == "fr" ? LanguageName::French
+                                : LanguageName::Unknown;
+}
+
+void Language::InitCountry(std::string_view abbreviation) {
+  const auto found = std::find_if(std::begin(codes), std::end(codes),
+                                  [&](const Code& entry) { return entry.code == abbreviation; });
+  country = found == std::end(codes) ? Unknown : found->country;
+}
+
+Language::LanguageContinent Language::GetContinentByCountry(LanguageCountry country) {
+  const auto lies = [&](const auto& continent) {
+    return std::find(std::begin(continent), std::end(continent), country) != std::end(continent);
+  };
+  return lies(inNorthAmerica)          ? Continent::NorthAmerica
+         : lies(inSouthAmerica)        ? Continent::SouthAmerica
+         : lies(inEurope)              ? Continent::Europe
+         : lies(inAfrica)              ? Continent::Africa
+         : lies(inAsia)                ? Continent::Asia
+         : lies(inAustraliaAndOceania) ? Continent::AustraliaAndOceania
+                                       : Continent::Unknown;
+}
+
+std::string Language::ToString() const {
+  return std::string(LanguageNames::Name(name)) + '_' + std::string(CountryNames::Name(country));
+}
+
+}  // namespace Vexo
