@@ -1,4 +1,5 @@
-// What translators get wrong: placeholders that one language lacks, and keys that stand there twice.
+// What translators get wrong: texts left out, placeholders that one language lacks, and keys that stand there
+// twice.
 #include <map>
 #include <set>
 
@@ -10,18 +11,37 @@ namespace Engine {
 
 namespace {
 
-/// "{0} of {1}" gives "{0} {1}".
+/// "{0} of {1}" gives "{0} {1}", "{0 of" gives nothing.
 std::string Placeholders(std::string_view text) {
   std::set<std::string_view> found;
-  for (std::size_t at = 0; (at = text.find('{', at)) != text.npos; ++at) {
-    const std::size_t end = text.find_first_not_of("0123456789", at + 1);
-    if (end != text.npos && end > at + 1 && (text[end] == '}' || text[end] == ':'))
-      found.insert(text.substr(at + 1, end - at - 1));
+  for (std::size_t at = 0; (at = text.find_first_of("{}", at)) != text.npos;) {
+    const std::size_t end = text.find_first_not_of("0123456789", at + 1),
+                      close = text.find_first_of("{}", at + 1);
+    if (text[at] == '}' || end == at + 1 || close == text.npos || text[close] != '}') return {};
+    if (end != close && text[end] != ':') return {};
+    found.insert(text.substr(at + 1, end - at - 1));
+    at = close + 1;
   }
   std::string all;
   for (const std::string_view number : found)
     all.append(all.empty() ? "" : " ").append("{").append(number).append("}");
   return all.empty() ? "none" : all;
+}
+
+void CheckRow(const std::vector<std::string>& languages, const std::vector<std::string>& row,
+              const ContentCheck::Tell& say) {
+  if (row.size() > languages.size()) say("more texts than languages");
+  for (std::size_t i = 1; i < languages.size(); ++i) {
+    if (i >= row.size() || row[i].empty()) {
+      say(row[0] + " has no text in " + languages[i]);
+      continue;
+    }
+    const std::string placeholders = Placeholders(row[i]), first = Placeholders(row[1]);
+    if (placeholders.empty())
+      say(row[0] + " has a stray brace in " + languages[i]);
+    else if (!row[1].empty() && !first.empty() && placeholders != first)
+      say(row[0] + " has " + placeholders + " in " + languages[i] + ", but " + first + " in " + languages[1]);
+  }
 }
 
 bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
@@ -31,17 +51,13 @@ bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
   std::map<std::string, int> keys;
   rows.Next(languages);
   while (rows.Next(row)) {
-    auto say = [&](const std::string& what) {
+    if (row[0].empty()) continue;
+    const auto say = [&](const std::string& what) {
       tell(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
     };
-    if (row[0].empty()) continue;
     if (const auto [first, isNew] = keys.emplace(row[0], rows.Line()); !isNew)
       say('"' + row[0] + "\" stands in line " + std::to_string(first->second) + " already");
-    if (row.size() > languages.size()) say("more texts than languages");
-    for (std::size_t i = 2; i < std::min(row.size(), languages.size()); ++i)
-      if (!row[i].empty() && Placeholders(row[i]) != Placeholders(row[1]))
-        say(row[0] + " has " + Placeholders(row[i]) + " in " + languages[i] + ", but " +
-            Placeholders(row[1]) + " in " + languages[1]);
+    CheckRow(languages, row, say);
   }
   return true;
 }

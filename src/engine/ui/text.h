@@ -15,6 +15,7 @@ class Text : public Graphic {
   void Set(std::string_view value);
   /// A term such as "Misc/Cancel": follows the language. Empty: back to the text that was set.
   void SetKey(std::string_view value);
+  const std::string& Key() const { return key; }
   /// What it says now.
   const std::string& Value() const;
 

@@ -17,6 +17,7 @@ std::vector<std::string> Mistakes(const std::map<std::string, std::string>& file
 }
 
 TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
+  const char* terms = "Key,English,German\nA/B,{0} of {1},\"{0}\nvon\"\nA/C,x,\nA/D,{0 of {1},{0}\nA/C,x,y\n";
   struct {
     const char *file, *text, *mistake;
   } cases[] = {
@@ -40,8 +41,10 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
       {"scene.tree", "A +Canvas\nB +ScrollView content=/C\n", "2: no object \"C\""},
       {"circle.tree", "A from=circle\n", "1: circle needs itself"},
       {"layers.tree", "Walls number=40\n", "1: number=0 to number=31 expected"},
-      {"Localization/terms.csv", "Key,English,German\nA/B,{0} of {1},\"{0}\nvon\"\nA/C,x,y\nA/B,\"\",\n",
-       "2: A/B has {0} in German, but {0} {1} in English"},
+      {"Localization/terms.csv", terms, "2: A/B has {0} in German, but {0} {1} in English"},
+      {"Localization/terms.csv", terms, "4: A/C has no text in German"},
+      {"Localization/terms.csv", terms, "5: A/D has a stray brace in English"},
+      {"Localization/terms.csv", terms, "6: \"A/C\" stands in line 4 already"},
       {"machine.tree", "+Machine\n  state A clip=None\n", "2: "},
       {"material.tree", "+Material shader=none\n", "1: "},
   };
@@ -54,9 +57,15 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
       return m.starts_with(expected);
     })) << expected;
   }
-  EXPECT_EQ(mistakes.size(), std::size(cases) + 1) << "one term stands there twice, too";
+  EXPECT_EQ(mistakes.size(), std::size(cases));
   if (HasFailure())
     for (auto& m : mistakes) puts(m.c_str());
+}
+
+TEST(ContentCheck, MissesTheTermsOfLabels) {
+  EXPECT_EQ(Mistakes({{"a.tree", "A +Canvas\n  Name +Text key=A/Name\n  Age +Text key=A/Age\n"},
+                      {"Localization/terms.csv", "Key,English\nA/Name,Tilly\n"}}),
+            std::vector<std::string>{"A/Age Text: there is no term \"A/Age\""});
 }
 
 TEST(ContentCheck, TellsAllMistakesOfAFileAndNoneThatFollowFromThem) {
