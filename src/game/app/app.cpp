@@ -1,13 +1,13 @@
 #include "game/app/app.h"
 
 #include "engine/system/device.h"
-#include "engine/text/terms.h"
 #include "game/app/level_play.h"
 #include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/core/service_locator.h"
 #include "game/core/time_provider_service.h"
 #include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV {
 
@@ -60,7 +60,7 @@ void AsyncSceneLoader::StartProgression() {
 void AsyncSceneLoader::Update() {
   if (ProgressState() != ProgressStates::Progressing) return;
   if (asyncOperation.Failed()) {
-    SetProgressErrorText(Engine::Terms::Get("Error/InternalServerError"));
+    SetProgressErrorText(Loc::ScriptLocalization::Error::InternalServerError());
     return SetProgressState(ProgressStates::Error);
   }
   const float progress = asyncOperation.Progress();

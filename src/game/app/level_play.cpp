@@ -1,18 +1,19 @@
 #include "game/app/level_play.h"
 
 #include "engine/system/settings.h"
-#include "engine/text/terms.h"
 #include "game/app/start_screen_ui.h"
 #include "game/core/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
 
 namespace QIV {
 
-using Engine::Listen, Engine::Terms;
+using Engine::Listen;
+namespace Terms = Loc::ScriptLocalization;
 static const Engine::Registered<LevelPlay> registered;
 
 static constexpr const char* lastWon = "last_level_won";
@@ -79,15 +80,15 @@ void LevelPlay::LevelEnded(bool levelWon) {
 
 void LevelPlay::AskHowToGoOn() {
   Vexo::GCFree::Strings::StringBuilder name{32}, headline{64};
-  name.OverwriteWithFormat(Terms::Get("PreGame/Level"), gameplay->Level()->LevelId());
-  headline.OverwriteWithFormat(Terms::Get(won ? "PostGame/LevelCompleted" : "PostGame/LevelFailed"),
+  name.OverwriteWithFormat(Terms::PreGame::Level(), gameplay->Level()->LevelId());
+  headline.OverwriteWithFormat(won ? Terms::PostGame::LevelCompleted() : Terms::PostGame::LevelFailed(),
                                name.ToString());
   if (!won) BeginWith(gameplay->Level()->LevelId());
   answered = false;
   auto& question = game->UI()->GetUIContainer<ConfirmUI2Buttons>();
   question.OnClosed.RegisterListener(Listen<&LevelPlay::QuestionClosed>(this));
   question.Show(
-      headline.ToString(), Terms::Get(won ? "StartScreen/Play" : "PostGame/Retry"), Terms::Get("Misc/Cancel"),
+      headline.ToString(), won ? Terms::StartScreen::Play() : Terms::PostGame::Retry(), Terms::Misc::Cancel(),
       {},
       [this](ConfirmUI& dialog) {
         answered = true;

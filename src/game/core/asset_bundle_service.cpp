@@ -2,9 +2,9 @@
 
 #include "engine/assets/bundle.h"
 #include "engine/system/files.h"
-#include "engine/text/terms.h"
 #include "game/core/build_info.h"
 #include "game/util/file_helper.h"
+#include "game/util/script_localization.h"
 #include "game/util/string_helper.h"
 #include "platform/crash_reports.h"
 
@@ -30,12 +30,13 @@ std::string NameOf(WebRequestErrorEnum error) {
   return std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error));
 }
 
-const char* TermFor(WebRequestErrorEnum error) {
+const std::string& TextFor(WebRequestErrorEnum error) {
+  namespace Error = Loc::ScriptLocalization::Error;
   switch (error) {
-    case WebRequestErrorEnum::NotEnoughDiskSpace: return "Error/NotEnoughFreeDiskSpace";
-    case WebRequestErrorEnum::DownloadedResultIsNull: return "Error/InternalServerError";
-    case WebRequestErrorEnum::ConnectionTimeOut: return "Error/ConnectionTimeout";
-    default: return "Error/ConnectionIssues";
+    case WebRequestErrorEnum::NotEnoughDiskSpace: return Error::NotEnoughFreeDiskSpace();
+    case WebRequestErrorEnum::DownloadedResultIsNull: return Error::InternalServerError();
+    case WebRequestErrorEnum::ConnectionTimeOut: return Error::ConnectionTimeout();
+    default: return Error::ConnectionIssues();
   }
 }
 }  // namespace
@@ -118,7 +119,7 @@ void AssetBundleService::OnEntryFailed(WebRequestErrorEnum error, const std::str
 }
 
 void AssetBundleService::ShowError(WebRequestErrorEnum error) {
-  SetProgressErrorText(Engine::Terms::Get(TermFor(error)));
+  SetProgressErrorText(TextFor(error));
   SetProgressState(ProgressStates::Error);
 }
 

@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "engine/app/app.h"
-#include "engine/text/terms.h"
 #include "game/core/audio_action_names.h"
 #include "game/core/time.h"
 #include "game/ui/sprite_configuration.h"
+#include "game/util/script_localization.h"
 
-using Engine::Terms;
+namespace Terms = Loc::ScriptLocalization;
 
 namespace QIV {
 
@@ -72,26 +72,26 @@ void ConfirmUI::Show(std::string_view headLine, const Engine::Asset<Engine::Spri
 
 void ConfirmUI::ShowItemLimitReached(ItemType item, Callback onConfirm, Callback onCancel, bool confirmOnly) {
   EndClosing();
-  itemLimitStringBuilder.OverwriteWithFormat(Terms::Get("Reward/LimitReachedMessage"),
+  itemLimitStringBuilder.OverwriteWithFormat(Terms::Reward::LimitReachedMessage(),
                                              std::string_view(ItemTypeStringExtension::ToTranslation(item)));
   if (const auto pictures = SpriteConfiguration::Instance()) ShowImage(pictures->GetItemSprite(item));
-  ShowConfirmUI(Terms::Get("Reward/LimitReachedHeadline"), {}, &itemLimitStringBuilder, std::move(onConfirm),
+  ShowConfirmUI(Terms::Reward::LimitReachedHeadline(), {}, &itemLimitStringBuilder, std::move(onConfirm),
                 std::move(onCancel), confirmOnly);
 }
 
 void ConfirmUI::ShowCloseApplicationDialog() {
-  Show(Terms::Get("Misc/QuitDialogHeadline"), Terms::Get("Misc/QuitDialogMessage"),
+  Show(Terms::Misc::QuitDialogHeadline(), Terms::Misc::QuitDialogMessage(),
        [](ConfirmUI&) { Engine::App::Quit(); });
 }
 
 void ConfirmUI::ShowRegisterNotificationDialog(OptInCallback callback) {
-  ShowNotificationPrompt(Terms::Get("Notifications/AskForNotification"),
-                         Terms::Get("Notifications/AskForNotificationText"), std::move(callback));
+  ShowNotificationPrompt(Terms::Notifications::AskForNotification(),
+                         Terms::Notifications::AskForNotificationText(), std::move(callback));
 }
 
 void ConfirmUI::ShowGenericRegisterForPushNotifDialog(OptInCallback callback) {
-  ShowNotificationPrompt(Terms::Get("Notifications/PermissionDialogTitle"),
-                         Terms::Get("Notifications/PermissionDialogText"), std::move(callback));
+  ShowNotificationPrompt(Terms::Notifications::PermissionDialogTitle(),
+                         Terms::Notifications::PermissionDialogText(), std::move(callback));
 }
 
 void ConfirmUI::ShowNotificationPrompt(std::string_view headLine, std::string_view body,
@@ -195,16 +195,15 @@ void ConfirmUI2Buttons::Show(std::string_view headLine, std::string_view confirm
 }
 
 void OfflineNoticeUI::ShowOfflineNotice() {
-  Show(Terms::Get("Error/OfflineMessageTitle"), Terms::Get("Error/OfflineMessageText"));
+  Show(Terms::Error::OfflineMessageTitle(), Terms::Error::OfflineMessageText());
 }
 
 void OfflineNoticeUI::ShowOfflineNotice(Callback confirm) {
-  Show(Terms::Get("Error/OfflineMessageTitle"), Terms::Get("Error/OfflineMessageText"), std::move(confirm),
-       {}, true);
+  Show(Terms::Error::OfflineMessageTitle(), Terms::Error::OfflineMessageText(), std::move(confirm), {}, true);
 }
 
 void OfflineNoticeUI::ShowGoogleOfflineNotice() {
-  Show(Terms::Get("Error/OfflineMessageTitle"), Terms::Get("Error/GoogleOfflineMessageText"));
+  Show(Terms::Error::OfflineMessageTitle(), Terms::Error::GoogleOfflineMessageText());
 }
 
 }  // namespace QIV

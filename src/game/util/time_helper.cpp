@@ -1,6 +1,6 @@
 #include "game/util/time_helper.h"
 
-#include "engine/text/terms.h"
+#include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
 
 namespace com::kvib::lib::util::TimeHelper {
@@ -8,15 +8,16 @@ namespace com::kvib::lib::util::TimeHelper {
 using namespace std::chrono;
 
 std::string FormatDuration(int seconds) {
+  namespace Misc = Loc::ScriptLocalization::Misc;
   constexpr int minute = 60, hour = 60 * minute, day = 24 * hour;
-  const auto format = [](const char* term, int larger, int smaller) {
+  const auto format = [](const std::string& term, int larger, int smaller) {
     Vexo::GCFree::Strings::StringBuilder text(32);
-    return std::string(text.AppendFormat(Engine::Terms::Get(term), larger, smaller).ToString());
+    return std::string(text.AppendFormat(term, larger, smaller).ToString());
   };
-  if (seconds >= day) return format("Misc/DurationFormatDays", seconds / day, seconds % day / hour);
-  if (seconds >= hour) return format("Misc/DurationFormatHours", seconds / hour, seconds % hour / minute);
-  if (seconds >= minute) return format("Misc/DurationFormatMinutes", seconds / minute, seconds % minute);
-  return format("Misc/DurationFormatSeconds", seconds, 0);
+  if (seconds >= day) return format(Misc::DurationFormatDays(), seconds / day, seconds % day / hour);
+  if (seconds >= hour) return format(Misc::DurationFormatHours(), seconds / hour, seconds % hour / minute);
+  if (seconds >= minute) return format(Misc::DurationFormatMinutes(), seconds / minute, seconds % minute);
+  return format(Misc::DurationFormatSeconds(), seconds, 0);
 }
 
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date) {

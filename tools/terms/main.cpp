@@ -1,0 +1,73 @@
+// Gives every term of a table a function of its name, so that the game can't misspell one.
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <map>
+#include <sstream>
+#include <stdexcept>
+
+#include "engine/text/csv_rows.h"
+
+namespace {
+
+std::string Read(const std::string& file) {
+  std::ifstream in(file, std::ios::binary);
+  std::ostringstream text;
+  text << in.rdbuf();
+  return text.str();
+}
+
+bool IsName(std::string_view text) {
+  return !text.empty() &&
+         text.find_first_not_of(
+             "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
+             "0123456789_") == text.npos &&
+         (text[0] < '0' || text[0] > '9');
+}
+
+/// "Rate Us/Text" becomes Text in the namespace Rate_Us.
+std::string Functions(const std::string& file) {
+  std::map<std::string, std::map<std::string, std::string>> categories;
+  const std::string table = Read(file);
+  Engine::CsvRows rows(table);
+  std::vector<std::string> row;
+  rows.Next(row);  // the languages
+  while (rows.Next(row)) {
+    const std::string& key = row[0];
+    if (key.empty()) continue;
+    const auto slash = std::min(key.find('/'), key.size());
+    std::string category = key.substr(0, slash), term = key.substr(std::min(slash + 1, key.size()));
+    std::replace(category.begin(), category.end(), ' ', '_');
+    if (!IsName(category) || !IsName(term))
+      throw std::runtime_error(file + ':' + std::to_string(rows.Line()) +
+                               ": a key is Category/Term, of letters, digits and _, not \"" + key + '"');
+    categories[category][term] = key;
+  }
+  std::string text = "// Made from " + file + ".\n#pragma once\n\nnamespace Loc::ScriptLocalization {\n";
+  for (const auto& [category, terms] : categories) {
+    text += "\nnamespace " + category + " {\n";
+    for (const auto& [term, key] : terms)
+      text += "inline const std::string& " + term + "() { return Get(\"" + key + "\"); }\n";
+    text += "}\n";
+  }
+  return text + "\n}  // namespace Loc::ScriptLocalization\n";
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count != 3) {
+    std::fputs("terms TABLE.csv HEADER.h\n", stderr);
+    return 2;
+  }
+  try {
+    // Other texts under the same keys must not have everything compiled anew.
+    const std::string text = Functions(words[1]);
+    if (text != Read(words[2]) && !(std::ofstream(words[2], std::ios::binary) << text).flush())
+      throw std::runtime_error(std::string("can't write ") + words[2]);
+    return 0;
+  } catch (const std::exception& fault) {
+    std::fprintf(stderr, "%s\n", fault.what());
+    return 1;
+  }
+}
