@@ -222,6 +222,11 @@ void Rect::Settle() {
   const auto now = ILayout::Changes();
   if (settled == now) return;
   settled = now;
+  for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
+    if (Rect* around = Of(*o)) {
+      around->Settle();  // its own place counts for this one's in the world
+      break;
+    }
   Move();
 }
 

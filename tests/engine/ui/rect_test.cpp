@@ -102,6 +102,10 @@ TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
   EXPECT_BOX("Bar/Close", 0, 0, 100, 100);
   rect.SetAnchoredPosition({7, 8});
   EXPECT_BOX("Bar/Close/Cross", 32, 33, 50, 50);
+  Rect& bar = *Rect::Of(*shop.Find("Bar"));
+  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // nobody asks for the bar itself
+  EXPECT_BOX("Bar/Close/Cross", 32, 993, 50, 50);
+  bar.SetAnchors({0, 0}, {1, 0});
   // The world's positions are the screen's pixels here.
   close.GetTransform().SetPosition({300, 400, 0});
   EXPECT_BOX("Bar/Close", 300, 400, 100, 100);
