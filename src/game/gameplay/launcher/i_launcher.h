@@ -30,6 +30,7 @@ class ILauncher : public IGameplayComponent {
 class ILauncherForCharger {
  public:
   virtual ~ILauncherForCharger() = default;
+  virtual bool AllowInput() const = 0;
   /// Gives up the first bubble to the charge bar; false when that can't be just now.
   virtual bool AskForSacrifice() = 0;
   virtual Engine::SceneObject* FirstBubblePosition() const = 0;

@@ -80,7 +80,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void ActivateLauncherState() { launcherState = LauncherState::Idle; }
   void DeactivateLauncherState() { launcherState = LauncherState::Disabled; }
   LauncherState CurrentState() const { return launcherState; }
-  bool AllowInput() const;
+  bool AllowInput() const override;
   bool Initialized() const { return launcherState != LauncherState::Uninitalized; }
   bool ShootThree() const { return bubbleHolder->FirstSlot().IsShotOfThree(); }
   ILaunchableBubble* ActiveBubble() const { return bubbleHolder->FirstSlot().Bubble(); }

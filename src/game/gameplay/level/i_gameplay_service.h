@@ -47,9 +47,9 @@ class ICharger {
  public:
   virtual ~ICharger() = default;
   virtual bool Charged() const = 0;
-  virtual bool IsFinishedCharging() const = 0;  // nothing flies to it, and it shows what it holds
-  virtual bool ChargeIsFlying() const = 0;      // light is on its way to it
-  virtual bool SacrificeWasMade() const = 0;    // in this turn
+  virtual bool IsFinishedCharging() const = 0;     // nothing flies to it, and it shows what it holds
+  virtual bool WillBeChargedThisTurn() const = 0;  // light is on its way to it
+  virtual bool SacrificeWasMade() const = 0;       // and nothing of it has arrived yet
   virtual EventList<>& OnBubbleGotSacrificed() = 0;
 };
 
@@ -59,7 +59,9 @@ class ITutorialsInLevel {
   virtual ~ITutorialsInLevel() = default;
   virtual bool IsAnimatedStepInProgress() const = 0;  // it shows how to play: no touch counts meanwhile
   virtual bool ContextualStepsAreQueued() const = 0;
-  virtual bool SwappingIsHeldBack() const = 0;  // the full charge bar is being explained
+  virtual bool ChargeBarIsKnown() const = 0;    // before that, levels have none
+  virtual void ExplainFullChargeBar() = 0;      // once: later calls do nothing
+  virtual bool SwappingIsHeldBack() const = 0;  // meanwhile
 };
 
 /// The in-level screen, as far as a turn and the launcher need it.

@@ -340,7 +340,7 @@ void Rack::EndTurnAfterSacrifice() { TurnResolved(); }
 
 bool Rack::IsReadyForNextMove() const {
   const IGameplayUI* ui = gameplayService->UI();
-  const bool charging = ui && ui->Charger() && ui->Charger()->ChargeIsFlying();
+  const bool charging = ui && ui->Charger() && ui->Charger()->WillBeChargedThisTurn();
   return currentState == State::Idle && !isPausingInput && scroller.AtTarget() && !RunningAnimations::Any() &&
          !charging;
 }

@@ -1,0 +1,53 @@
+// Big matches and breaking special bubbles shake the picture a little.
+#pragma once
+#include "engine/render/camera.h"
+#include "game/core/time.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+
+namespace QIV::Gameplay {
+
+class CameraShakeSettings : public Engine::Resource {
+ public:
+  struct Shake {
+    float seconds = 0, magnitude = 0;  // in the world; no seconds: none
+  };
+  static void Describe(Engine::Description<CameraShakeSettings>& d);
+
+  Shake OfMatch(int bubbles) const;
+  Shake OfDestroyed(BubbleType type) const;
+
+ private:
+  // Between these two numbers of bubbles a shake grows from the least to the greatest.
+  int minBubbleAmount = 5, maxBubbleAmount = 5;
+  float minBubbleShakeIntensity = 0.001f, maxBubbleShakeIntensity = 0.01f;
+  float minBubbleShakeTime = 0.5f, maxBubbleShakeTime = 1;
+  float specialBubbleShakeIntensity = 0.01f, specialBubbleShakeTime = 1;
+  std::vector<BubbleType> ignoreList;  // they break without a shake
+};
+
+/// One shake at a time, around the camera's own place; what comes meanwhile is ignored. It runs on the clock
+/// of play.
+class CameraShaker : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CameraShaker>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&CameraShaker::currentCamera>();
+  }
+
+  void ExecuteShake(int intensity);
+  void ExecuteShake(float duration, float magnitude);
+  void ExecuteShake(CameraShakeSettings::Shake shake) { ExecuteShake(shake.seconds, shake.magnitude); }
+  bool IsAnimating() const { return elapsed < shake.seconds; }
+
+  void LateUpdate() override;
+  void Disabled() override { End(); }
+
+ private:
+  void End();
+
+  Engine::Ref<Engine::Camera> currentCamera;
+  CameraShakeSettings::Shake shake;
+  float elapsed = 0;
+  Engine::Vec3 place{0};  // the camera's own
+};
+
+}  // namespace QIV::Gameplay

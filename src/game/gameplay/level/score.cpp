@@ -1,0 +1,133 @@
+#include "game/gameplay/level/score.h"
+
+#include "engine/base/random.h"
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/rack/i_rack.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Listen;
+static const Engine::Registered<ScoreData, Score> registered;
+
+static constexpr int greatMatch = 5;  // bubbles that are praised without a chain
+
+void ScoreData::Describe(Engine::Description<ScoreData>& d) {
+  using S = ScoreData;
+  d.Base<Resource>()
+      .Fields<&S::scoreForMatch, &S::scoreForDrop, &S::scoreForDestroyingBubble, &S::scoreForBounce,
+              &S::scoreForFiringSpecialPower, &S::scoreForSacrifice, &S::scoreForRemaining,
+              &S::multiplierForCombo, &S::timeTillScoreIsDespawned, &S::maxAmountOfScoreBillboardsToShow,
+              &S::bubblesWhichDontGiveScore>();
+}
+
+bool ScoreData::GivesScore(BubbleType type) const {
+  return std::find(bubblesWhichDontGiveScore.begin(), bubblesWhichDontGiveScore.end(), type) ==
+         bubblesWhichDontGiveScore.end();
+}
+
+float ScoreData::MultiplierForCombo(int comboChainLength) const {
+  if (multiplierForCombo.empty()) return 1;
+  const int last = static_cast<int>(multiplierForCombo.size()) - 1;
+  return multiplierForCombo[static_cast<std::size_t>(std::clamp(comboChainLength, 0, last))];
+}
+
+int ScoreData::ValueOf(ScoreReason reason) const {
+  return reason == ScoreReason::Match     ? scoreForMatch
+         : reason == ScoreReason::Destroy ? scoreForDestroyingBubble
+                                          : scoreForDrop;
+}
+
+void Score::Describe(Engine::Description<Score>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Score::scoreData, &Score::scorePool, &Score::swipeScorePools, &Score::swipeScorePositions>();
+}
+
+void Score::Inject(IGameplayService& level) {
+  waiting.reserve(static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow));
+  scorePool->Initialize();
+  for (auto& pool : swipeScorePools) pool->Initialize();
+  score.Get(this, onScoreUpdated.CachedAction_CallListeners());
+
+  level.OnLevelStarted().RegisterListener(Listen<&Score::ResetScore>(this));
+  IRackEvents& rack = *level.RackEvents();
+  rack.OnBubblesMatched().RegisterListener(Listen<&Score::BubblesMatched>(this));
+  rack.OnBubblesDropped().RegisterListener(Listen<&Score::BubblesDropped>(this));
+  rack.OnBubbleDestroyed().RegisterListener(Listen<&Score::BubbleDestroyed>(this));
+  rack.OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&Score::TurnResolved>(this));
+  rack.OnBubblesTriggeredScore().RegisterListener(Listen<&Score::QueuePopUps>(this));
+  ILauncher& launcher = *level.Launcher();
+  launcher.OnLaunchedThreeBubbles().RegisterListener(Listen<&Score::LaunchedThreeBubbles>(this));
+  launcher.OnSacrifice().RegisterListener(Listen<&Score::BubbleSacrificed>(this));
+}
+
+void Score::ResetScore() {
+  score.Set(0);
+  matchLength = -1;
+  waiting.clear();
+}
+
+// ---- points
+
+void Score::BubblesMatched(BubbleType, int count) { matchLength = count; }
+
+void Score::BubblesDropped(BubbleType type, int count) {
+  if (scoreData->GivesScore(type)) Add(count * scoreData->scoreForDrop);
+}
+
+void Score::BubbleDestroyed(BubbleType type) {
+  if (scoreData->GivesScore(type)) Add(scoreData->scoreForDestroyingBubble);
+}
+
+void Score::LaunchedThreeBubbles() { Add(scoreData->scoreForFiringSpecialPower); }
+
+void Score::BubbleSacrificed() { Add(scoreData->scoreForSacrifice); }
+
+void Score::TurnResolved(const std::vector<BubbleInformation>&, int bounces, int comboChainLength, bool) {
+  Add(bounces * scoreData->scoreForBounce);
+  if (matchLength < 0) return;  // nothing matched: bubbles were only destroyed
+  const auto points = static_cast<float>(matchLength * scoreData->scoreForMatch);
+  Add(static_cast<int>(std::ceil(points * scoreData->MultiplierForCombo(comboChainLength))));
+  Praise(comboChainLength);
+  matchLength = -1;
+}
+
+// ---- what is seen of it
+
+void Score::Praise(int comboChainLength) {
+  std::size_t banner = 4;
+  if (comboChainLength >= 1 && comboChainLength <= 4)
+    banner = static_cast<std::size_t>(comboChainLength - 1);
+  else if (comboChainLength < 0 || matchLength < greatMatch)
+    return;
+  // Never twice in a row at the same place, and the last place is kept free.
+  const int places = static_cast<int>(swipeScorePositions.size()) - 1;
+  if (banner >= swipeScorePools.size() || places < 1) return;
+  int place = Engine::Random::Looks().Int(0, places);
+  if (place == lastPosition && places > 1) place = (place + 1) % places;
+  lastPosition = place;
+  const auto& at = swipeScorePositions[static_cast<std::size_t>(place)];
+  swipeScorePools[banner]->Spawn(at->GetTransform().Position());
+}
+
+void Score::QueuePopUps(const std::vector<UIScoreInformation>& earned) {
+  const auto most = static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow);
+  for (const UIScoreInformation& one : earned)
+    if (waiting.size() < most)
+      waiting.push_back({one.position, one.color, scoreData->ValueOf(one.reason), one.delay});
+}
+
+void Score::Update() {
+  if (waiting.empty()) {
+    timer = 0;
+    return;
+  }
+  timer += Vexo::Time::GamePlay::DeltaTime();
+  std::erase_if(waiting, [this](const DelayedScoreInformation& one) {
+    if (one.delayAmount > timer) return false;
+    scorePool->Spawn(&Object(), one.position)
+        .Show(one.scoreToShow, one.color, scoreData->timeTillScoreIsDespawned);
+    return true;
+  });
+}
+
+}  // namespace QIV::Gameplay

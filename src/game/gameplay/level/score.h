@@ -1,0 +1,75 @@
+// Points of the running level, and how the player sees them being made.
+#pragma once
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/level/score_information.h"
+#include "game/gameplay/level/score_pools.h"
+
+namespace QIV::Gameplay {
+
+class ScoreData : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<ScoreData>& d);
+
+  int scoreForMatch = 10, scoreForDrop = 20, scoreForDestroyingBubble = 10;  // for each bubble
+  int scoreForBounce = 5, scoreForFiringSpecialPower = 50, scoreForSacrifice = 0;
+  int scoreForRemaining = 100;            // for each bubble that is left when the level is won
+  std::vector<float> multiplierForCombo;  // of a match, by the length of the combo chain
+  float timeTillScoreIsDespawned = 1;     // seconds that a number is seen
+  int maxAmountOfScoreBillboardsToShow = 40;
+  std::vector<BubbleType> bubblesWhichDontGiveScore;
+
+  int ScoreForRemaining() const { return scoreForRemaining; }
+  bool GivesScore(BubbleType type) const;
+  /// Chains beyond the last entry count as that one.
+  float MultiplierForCombo(int comboChainLength) const;
+  int ValueOf(ScoreReason reason) const;
+};
+
+/// Matches count when their turn is over, all else at once. Numbers pop up where bubbles went, and a turn
+/// that was part of a combo is praised.
+class Score : public Vexo::SceneBehaviour, public IScore {
+ public:
+  static void Describe(Engine::Description<Score>& d);
+
+  void Inject(IGameplayService& gameplayService);
+  void ResetScore();
+
+  EventList<int>& OnScoreUpdated() override { return onScoreUpdated; }
+  int CurrentScore() const override { return score.Value(); }
+  const QIV::Gameplay::ScoreData& ScoreData() const { return *scoreData; }
+
+  void Update() override;
+
+ private:
+  struct DelayedScoreInformation {
+    Engine::Vec3 position{0};
+    Engine::Colour color;
+    int scoreToShow = 0;
+    float delayAmount = 0;
+  };
+  void Add(int points) { score.Set(score.Value() + points); }
+  void BubblesMatched(BubbleType type, int count);
+  void BubblesDropped(BubbleType type, int count);
+  void BubbleDestroyed(BubbleType type);
+  void LaunchedThreeBubbles();
+  void BubbleSacrificed();
+  void TurnResolved(const std::vector<BubbleInformation>& matched, int bounces, int comboChainLength,
+                    bool soundWasPostponed);
+  void Praise(int comboChainLength);
+  void QueuePopUps(const std::vector<UIScoreInformation>& earned);
+
+  // ---- set up by content
+  Engine::Asset<QIV::Gameplay::ScoreData> scoreData;
+  Engine::Ref<ScorePool> scorePool;
+  std::vector<Engine::Ref<ScoreSwipePool>> swipeScorePools;  // for chains of 1 to 4, and for great matches
+  std::vector<Engine::Ref<Engine::SceneObject>> swipeScorePositions;
+
+  Vexo::Fresh<int> score{0};
+  int matchLength = -1;  // of this turn's last match; -1: none
+  int lastPosition = -1;
+  std::vector<DelayedScoreInformation> waiting;
+  float timer = 0;  // seconds since somebody waits
+  EventList<int> onScoreUpdated{1};
+};
+
+}  // namespace QIV::Gameplay

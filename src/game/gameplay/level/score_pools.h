@@ -1,0 +1,46 @@
+// What pops up over the rack: points, and words of praise.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/core/duration.h"
+#include "game/core/pool.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay {
+
+class ScorePoolItem : public Vexo::PoolSystem::ScenePoolItem {
+ public:
+  static void Describe(Engine::Description<ScorePoolItem>& d) {
+    d.Base<ScenePoolItem>().Fields<&ScorePoolItem::label>();
+  }
+  void Show(int score, Engine::Colour edge, float seconds);
+  void Update() override;
+
+ private:
+  Engine::Ref<Engine::Text> label;
+  Vexo::GCFree::Strings::StringBuilder text{8};
+  float timeTillDespawn = -1;
+};
+
+class ScoreSwipePoolItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  static void Describe(Engine::Description<ScoreSwipePoolItem>& d) {
+    d.Base<ScenePoolItem>().Fields<&ScoreSwipePoolItem::timeTilDespawn>();
+  }
+  void Spawned() override { timeTilDespawn.Restart(); }
+  void Despawned() override {}
+  void Update() override;
+
+ private:
+  Vexo::DurationGamePlay timeTilDespawn{1.2f};
+};
+
+class ScorePool : public Vexo::PoolSystem::ScenePool<ScorePoolItem> {
+ public:
+  static void Describe(Engine::Description<ScorePool>& d) { d.Base<ScenePool>(); }
+};
+class ScoreSwipePool : public Vexo::PoolSystem::ScenePool<ScoreSwipePoolItem> {
+ public:
+  static void Describe(Engine::Description<ScoreSwipePool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::Gameplay

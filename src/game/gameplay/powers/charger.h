@@ -1,0 +1,130 @@
+// The charge bar: the light of popped bubbles fills it, and a full one puts a special bubble into the
+// launcher.
+#pragma once
+#include "engine/animate/animator.h"
+#include "engine/render/particle_system.h"
+#include "engine/ui/value_controls.h"
+#include "game/core/swarm_lerper.h"
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/i_rack.h"
+#include "game/ui/value_holder_pool.h"
+
+namespace QIV::Gameplay {
+
+class Bubble;
+
+class ChargerSettings : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<ChargerSettings>& d);
+
+  float ChargePerSecond() const { return chargePerSecond; }
+  int FullChargeAmount() const { return fullChargeAmount; }
+  int ChargeAmountForSacrificeInPercent() const { return chargeAmountForSacrificeInPercent; }
+  /// What a bubble is worth that left the rack for this reason.
+  int GetProperChargeAmount(ExecutedTurnAction reason) const;
+
+ private:
+  float chargePerSecond = 3;                    // how fast the bar follows what it holds
+  int fullChargeAmount = 100;                   // all others are parts of it
+  int chargeAmountForSacrificeInPercent = 100;  // of a full bar
+  int chargeAmountForMatch = 1, chargeAmountForDestruction = 1, chargeAmountForDroppingByWon = 1,
+      chargeAmountForDroppingByDestruction = 1, chargeAmountForDroppingByMatch = 1;
+};
+
+/// Each bubble that leaves the rack sends a link of light, which counts when it arrives. Whatever waits for
+/// the end of a turn waits for that light, too.
+class Charger : public Vexo::SceneBehaviour, public ICharger {
+ public:
+  enum class States {
+    Uninitialized,
+    FillingUp,
+    JustToppedUp,
+    FullAndWaitingForVisualEffect,
+    Full,
+    FullAndSpecialBubbleTriggered,
+    Restarting,  // the level is over
+    Disabled     // for this level
+  };
+  static void Describe(Engine::Description<Charger>& d);
+
+  EventList<Charger*> OnFullyCharged{2};
+  EventList<> OnGotCharged{1};
+  EventList<> OnGotAllChargeOfThisRound{1};  // no light flies any more
+
+  void Inject(IGameplayService& gameplayService, ILauncherForCharger& launcher, IRackForCharger& rack);
+  /// For each level, before its rack comes in.
+  void Initialize();
+  void Clear();
+
+  /// Gives the launcher's first bubble for a share of a full bar.
+  void ChargeBarTapped();
+  void Decharge() { Decharge(100); }
+  void Decharge(float dechargeInPercent);
+
+  States State() const { return currentState; }
+  bool Initialized() const { return currentState != States::Uninitialized; }
+  int ChargeAmount() const { return chargeAmount; }
+  int FullChargeAmount() const { return fullChargeAmount; }
+  /// Where the special bubble comes from, in the plane of the rack.
+  Engine::Vec3 WorldPosition() const;
+
+  // ---- ICharger
+  bool Charged() const override { return chargeAmount >= fullChargeAmount; }
+  bool IsFinishedCharging() const override { return linksInFlight <= 0 && IsShown(); }
+  bool WillBeChargedThisTurn() const override { return linksInFlight > 0; }
+  bool SacrificeWasMade() const override { return sacrificeWasMade; }
+  EventList<>& OnBubbleGotSacrificed() override { return onBubbleGotSacrificed; }
+
+  void Enabled() override { ShowBar(barIsShown); }
+  void Update() override;
+
+ private:
+  void RegisterOnce();
+  void Start();
+  void CleanState();
+  bool IsShown() const { return chargeAmountDisplayed == static_cast<float>(chargeAmount); }
+  void Redraw();
+  void ShowBar(bool show);
+
+  // light
+  void BubblePoolExpanded(Bubble* bubble);
+  void BubbleTurnsToEnergy(IBubble* bubble);
+  void BubbleDropped(IBubble* bubble);
+  void StartChargeLink(Engine::Vec3 from, int worth);
+  void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* worth);
+  void Charge(int amount);
+
+  // what happens in the level
+  void ComboChainBroken();
+  void LevelEnded(bool won);
+  void SpecialBubbleRequired(Charger* charger);
+  void SpecialBubbleUsed();
+  void PowerUpRequired(ItemType type, bool canBePutBack);
+  void PowerUpGone(ItemType type);
+
+  // ---- set up by content
+  Engine::Asset<ChargerSettings> settings;
+  Engine::Ref<Engine::Slider> chargeBar;
+  Engine::Ref<Engine::SceneObject> center, specialBubbleImage;
+  Engine::Ref<Engine::SceneObject> standardOverlay, specialOverlay;  // while it fills, and when it is full
+  Engine::Ref<Engine::ParticleSystem> fullyChargedPFX, arrivalPFX;
+  Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForChargeParticles;
+  Engine::Ref<Engine::Animator> animator;  // has a bool "Shown" and a trigger "Tap"
+  bool dontChargeOnDrop = false, dontResetOnComboBreak = false, sacrificeEndsTurn = true;
+
+  IGameplayService* gameplayService = nullptr;
+  ILauncherForCharger* launcher = nullptr;
+  IRackForCharger* rack = nullptr;
+  ValueHolderPool valueHolderPool;  // what each link is worth
+
+  States currentState = States::Uninitialized;
+  int fullChargeAmount = 10, chargeAmount = 0;
+  float chargeAmountDisplayed = 0;
+  int linksInFlight = 0;
+  float visualEffectShowTimer = 0;  // seconds that a full bar is looked at first
+  bool initialized = false, sacrificeWasMade = false, barIsShown = false;
+  EventList<> onBubbleGotSacrificed{1};
+};
+
+}  // namespace QIV::Gameplay

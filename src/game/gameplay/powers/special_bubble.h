@@ -1,0 +1,37 @@
+// Whatever can put a special bubble into the launcher.
+#pragma once
+#include "engine/assets/asset.h"
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+
+namespace QIV::Gameplay {
+
+/// Content describes it, and the level wires it once. It is ended with the level at the latest.
+class SpecialBubble : public Engine::Resource {
+ public:
+  enum class States { Uninitalized, Initalized, Active, Inactive };
+  static void Describe(Engine::Description<SpecialBubble>& d) { d.Base<Resource>(); }
+
+  EventList<> OnFinished{1};
+
+  virtual void Inject(ILauncherForSpecialBubble& launcher, IGameplayService& gameplayService);
+  /// For each level.
+  virtual void Initialize();
+  virtual void Activate();
+  virtual void Deactivate();
+  void Abort();
+  virtual void Clear();
+
+  States State() const { return currentState; }
+  bool Initialized() const { return currentState != States::Uninitalized; }
+
+ protected:
+  ILauncherForSpecialBubble* launcher = nullptr;
+  IGameplayService* gameplayService = nullptr;
+  States currentState = States::Uninitalized;
+
+ private:
+  void LevelEnded(bool won);
+};
+
+}  // namespace QIV::Gameplay

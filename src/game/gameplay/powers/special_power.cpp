@@ -1,0 +1,99 @@
+#include "game/gameplay/powers/special_power.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/core/delayed_event_caller.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/powers/charger.h"
+
+namespace QIV::Gameplay {
+
+using Audio::AudioActionNames, Audio::PlaySound;
+
+static const Engine::Registered<SpecialPowerBubble, ExplosiveLineDrawing, RainbowBlast, AllSpecialPowers>
+    registered;
+
+static auto WhenRequired(SpecialPower* power) {
+  return Engine::Listen<static_cast<void (SpecialPower::*)(Charger*)>(&SpecialPower::Activate)>(power);
+}
+static auto WhenLaunched(SpecialPower* power) {
+  return Engine::Listen<static_cast<void (SpecialPower::*)(BubbleInformation)>(&SpecialPower::Deactivate)>(
+      power);
+}
+
+void SpecialPower::Inject(ILauncherForSpecialBubble& levelLauncher, IGameplayService& service) {
+  SpecialBubble::Inject(levelLauncher, service);
+  service.OnSpecialBubbleIsRequired().RegisterListener(WhenRequired(this));
+  service.OnSpecialBubbleGotUsedWithInfo().RegisterListener(WhenLaunched(this));
+}
+
+void SpecialPower::Eject() {
+  gameplayService->OnSpecialBubbleIsRequired().DeregisterListener(WhenRequired(this));
+  gameplayService->OnSpecialBubbleGotUsedWithInfo().DeregisterListener(WhenLaunched(this));
+}
+
+void SpecialPower::Activate(Charger* chargeBar) {
+  if (!Initialized()) return;
+  charger = chargeBar;
+  PlaySound(AudioActionNames::PlaySpecialPowerAddedToLauncherSound);
+  currentState = States::Active;
+}
+
+void SpecialPower::Deactivate(BubbleInformation launched) {
+  if (Initialized() && BubbleTypeExtension::IsSpecialPower(launched.Type)) UseUpCharge();
+}
+
+void SpecialPower::UseUpCharge() {
+  if (charger) charger->Decharge();
+  gameplayService->OnSpecialBubbleGotUsed().CallListeners();
+}
+
+void SpecialPower::Clear() {
+  Deactivate();
+  charger = nullptr;
+  currentState = States::Initalized;
+}
+
+// ---- a bubble
+
+void SpecialPowerBubble::Activate(Charger* chargeBar) {
+  if (!Initialized()) return;
+  SpecialPower::Activate(chargeBar);
+  auto* bubble = dynamic_cast<ILaunchableBubble*>(
+      gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble);
+  Engine::Require(bubble, "there is no such special bubble");
+  gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
+      gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
+  launcher->SpecialBubbleOverride(bubble, shootThree, true, false, true);
+}
+
+void SpecialPowerBubble::Deactivate() {
+  if (!Initialized()) return;
+  launcher->ResumeNormalBehaviourAfterSpecialOverride();
+  gameplayService->Launcher()->OnLaunchedWithInfo().DeregisterListener(
+      gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
+  SpecialPower::Deactivate();
+}
+
+// ---- no bubble
+
+void SpecialPowerWithoutBubble::Activate(Charger* chargeBar) {
+  if (!Initialized()) return;
+  SpecialPower::Activate(chargeBar);
+  launcher->SpecialBubbleOverride(nullptr, false, false, false, false);
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&SpecialPowerWithoutBubble::End>(this), 1);
+}
+
+void SpecialPowerWithoutBubble::Deactivate() {
+  if (!Initialized()) return;
+  launcher->ResumeNormalBehaviourAfterSpecialOverride();
+  SpecialPower::Deactivate();
+}
+
+void SpecialPowerWithoutBubble::End() {
+  if (State() != States::Active) return;
+  Deactivate();
+  UseUpCharge();
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,71 @@
+// Shakes of the picture: how strong they are, and that the camera always comes back.
+#include "game/gameplay/level/camera_shaker.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+constexpr const char* scene = R"(Level
+  Camera pos=1,2,-50 +Camera
+  Shaker +CameraShaker currentCamera=/Camera
+)";
+
+TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
+  Engine::TestWorld world;
+  Vexo::TimeManager::Instance();
+  auto& level = world.Place(scene);
+  auto& shaker = *level.GetBelow<CameraShaker>();
+  const Engine::Transform& camera = level.Find("Camera")->GetTransform();
+  const Engine::Vec3 home(1, 2, -50);
+  auto farthestIn = [&](double seconds) {
+    float most = 0;
+    for (double t = 0; t < seconds; t += 1 / 60.) {
+      world.Step();
+      most = std::max(most, glm::distance(camera.Position(), home));
+    }
+    return most;
+  };
+
+  shaker.ExecuteShake(0.5f, 0.1f);
+  shaker.ExecuteShake(5, 3);  // one at a time
+  const float most = farthestIn(0.45);
+  EXPECT_GT(most, 0.05f);
+  EXPECT_LT(most, 0.1f * 1.5f);
+  farthestIn(0.1);
+  EXPECT_EQ(camera.Position(), home);
+  EXPECT_FALSE(shaker.IsAnimating());
+
+  // A level may be left in the middle of it.
+  shaker.ExecuteShake(0.5f, 0.1f);
+  world.Play(0.2);
+  level.SetActive(false);
+  EXPECT_EQ(camera.Position(), home);
+  level.SetActive(true);
+  shaker.ExecuteShake(10);
+  EXPECT_GT(farthestIn(0.2), 0.05f);
+}
+
+TEST(CameraShaker, GreaterMatchesShakeMore) {
+  Engine::TestWorld world({{"Even.tree", "+CameraShakeSettings"},
+                           {"Rising.tree",
+                            "+CameraShakeSettings minBubbleAmount=4 maxBubbleAmount=8 "
+                            "minBubbleShakeTime=1 maxBubbleShakeTime=3 ignoreList=[BlockerBubble]"}});
+  struct {
+    const char* settings;
+    int bubbles;
+    float seconds;
+  } cases[] = {{"Even", 4, 0},   {"Even", 5, 1},   {"Rising", 3, 0},
+               {"Rising", 4, 1}, {"Rising", 6, 2}, {"Rising", 20, 3}};
+  for (auto& c : cases)
+    EXPECT_EQ(Engine::Load<CameraShakeSettings>(c.settings)->OfMatch(c.bubbles).seconds, c.seconds)
+        << c.settings << ' ' << c.bubbles;
+  const auto settings = Engine::Load<CameraShakeSettings>("Rising");
+  EXPECT_EQ(settings->OfDestroyed(BubbleType::BlockerBubble).seconds, 0);
+  EXPECT_GT(settings->OfDestroyed(BubbleType::FireBall).seconds, 0);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay

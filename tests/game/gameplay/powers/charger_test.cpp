@@ -1,0 +1,169 @@
+// The charge bar in play: light that flies, a full bar, sacrifices, and levels that end in the middle of it.
+#include "game/gameplay/powers/charger.h"
+
+#include "../level_for_tests.h"
+#include "game/core/item_type.h"
+#include "game/gameplay/launcher/launcher.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+constexpr const char* barTree = R"(ChargeBar at=fill +Canvas +Animator
+  +Charger chargeBar=Bar center=Bar specialBubbleImage=Offer standardOverlay=Filling specialOverlay=Full
+    fullyChargedPFX=Spark arrivalPFX=Spark swarmLerperForChargeParticles=Swarm animator=. dontResetOnComboBreak=yes
+    settings
+      +ChargerSettings chargePerSecond=CHARGE_PER_SECOND fullChargeAmount=10 chargeAmountForSacrificeInPercent=30
+  Bar +Slider
+  Offer
+  Filling
+  Full
+  Spark +ParticleSystem autoplay=no
+  Swarm
+    +SwarmLerperAnimation
+      lerperSettings lerpingDuration=0.5 target=..
+)";
+
+/// Its launcher holds one bubble to give.
+class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherForCharger {
+ public:
+  explicit ChargedLevel(const std::string& chargePerSecond = "60") {
+    std::string tree = barTree;
+    tree.replace(tree.find("CHARGE_PER_SECOND"), 17, chargePerSecond);
+    charger = world.Place(tree).Get<Gameplay::Charger>();
+    charger->Inject(*this, *this, *rack);
+    charger->OnGotAllChargeOfThisRound.RegisterListener(Engine::Listen<&ChargedLevel::RoundEnded>(this));
+    OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&ChargedLevel::Required>(this));
+    Begin();
+  }
+  void Begin() {
+    charger->Initialize();
+    Start({"11223344112", "1122334411", "...33......"});
+  }
+  /// Blue light from so many bubbles.
+  void Pop(int bubbles) {
+    for (RackHexField* field : rack->Fields())
+      if (field->CurrentBubble() && bubbles-- > 0) field->DestroyBubble(false);
+  }
+
+  bool InputPositionMatchesSwappingButton(Engine::Vec2) const override { return false; }
+  bool InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3) const override { return false; }
+  EventList<>& OnSwappingButtonClicked() override { return swapped; }
+  ICharger* Charger() const override { return charger; }
+  bool IsLerpingTheObjective() const override { return false; }
+  IGameplayUI* UI() const override { return const_cast<ChargedLevel*>(this); }
+  ILauncher* Launcher() override { return &launcher; }
+  bool AllowInput() const override { return gives; }
+  bool AskForSacrifice() override { return std::exchange(gives, false); }
+  Engine::SceneObject* FirstBubblePosition() const override { return &launcher.Object(); }
+  void CheckLevelEndConditions(bool afterSacrifice) override { checks += afterSacrifice; }
+
+  Gameplay::Charger* charger = nullptr;
+  Gameplay::Launcher& launcher =
+      *world.Place("Launcher +Launcher bubbleHolder=. +LauncherBubbleHolder").Get<Gameplay::Launcher>();
+  bool gives = true;
+  int checks = 0, rounds = 0, required = 0;
+
+ private:
+  void RoundEnded() { ++rounds; }
+  void Required(Gameplay::Charger*) { ++required; }
+  EventList<> swapped;
+};
+using States = Charger::States;
+
+TEST(Charger, CatchesUpWithWhatItHoldsWhateverTheFrame) {
+  for (const char* speed : {"3", "60"})
+    for (const double frame : {1 / 30., 1 / 60., 1 / 144.}) {
+      SCOPED_TRACE(speed + (" a second, in frames of " + std::to_string(frame)));
+      ChargedLevel level(speed);
+      level.Pop(4);
+      EXPECT_TRUE(level.charger->WillBeChargedThisTurn());
+      EXPECT_FALSE(level.rack->IsReadyForNextMove());
+      level.world.Play(3, frame);
+      EXPECT_EQ(level.charger->ChargeAmount(), 4);
+      EXPECT_TRUE(level.charger->IsFinishedCharging());
+      EXPECT_EQ(level.rounds, 1);
+    }
+}
+
+TEST(Charger, GivesOneSpecialBubbleForEachFullBar) {
+  ChargedLevel level;
+  for (int round = 1; round <= 2; ++round) {
+    level.Pop(12);
+    level.world.Play(0.6);
+    EXPECT_EQ(level.required, round - 1);  // it is looked at first
+    level.world.Play(2);
+    EXPECT_EQ(level.required, round);
+    EXPECT_EQ(level.charger->State(), States::FullAndSpecialBubbleTriggered);
+    level.Pop(2);  // a full bar takes nothing
+    EXPECT_FALSE(level.charger->WillBeChargedThisTurn());
+    level.OnSpecialBubbleGotUsed().CallListeners();
+    EXPECT_EQ(level.charger->ChargeAmount(), 0);
+    EXPECT_EQ(level.charger->State(), States::FillingUp);
+    level.End();
+    level.charger->Clear();
+    level.Begin();
+  }
+  // When the launcher is empty the level asks first; there is still one bubble.
+  level.Pop(12);
+  level.world.Play(0.6);
+  level.OnSpecialBubbleIsRequired().CallListeners(level.charger);
+  level.world.Play(2);
+  EXPECT_EQ(level.required, 3);
+}
+
+TEST(Charger, TakesABubbleOfTheLauncherOnlyWhenThatHelps) {
+  ChargedLevel level;
+  level.Pop(1);
+  level.charger->ChargeBarTapped();  // light still flies
+  EXPECT_TRUE(level.gives);
+  level.world.Play(2);
+  level.turn.Set(1);
+  level.charger->ChargeBarTapped();
+  EXPECT_FALSE(level.gives);
+  EXPECT_TRUE(level.charger->SacrificeWasMade());
+  EXPECT_EQ(level.turn, 2);
+  EXPECT_EQ(level.checks, 1);
+  level.world.Play(2);
+  EXPECT_EQ(level.charger->ChargeAmount(), 4);
+  EXPECT_FALSE(level.charger->SacrificeWasMade());
+
+  level.Pop(8);
+  level.world.Play(2);
+  level.gives = true;
+  level.charger->ChargeBarTapped();
+  EXPECT_TRUE(level.gives);
+  EXPECT_TRUE(level.charger->IsFinishedCharging());
+}
+
+TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
+  ChargedLevel level;
+  level.Pop(3);
+  level.world.Play(0.1);
+  level.OnPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball, true);
+  EXPECT_EQ(level.charger->ChargeAmount(), 3);  // credited at once
+  EXPECT_EQ(level.rounds, 1);
+
+  level.Pop(3);
+  level.world.Play(0.1);
+  level.OnLevelEndAnimationStart().CallListeners(true);
+  EXPECT_EQ(level.charger->State(), States::Restarting);
+  EXPECT_EQ(level.charger->ChargeAmount(), 0);
+  EXPECT_TRUE(level.charger->IsFinishedCharging());
+  level.End();
+  level.charger->Clear();
+
+  // Left in the middle, and begun again.
+  level.Begin();
+  level.Pop(3);
+  level.world.Play(0.1);
+  level.End();
+  level.charger->Clear();
+  level.Begin();
+  level.world.Play(1);
+  EXPECT_EQ(level.charger->ChargeAmount(), 0);
+  EXPECT_EQ(level.charger->State(), States::FillingUp);
+  EXPECT_EQ(level.rounds, 1);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
