@@ -25,7 +25,8 @@ class LevelForTests : public LevelEvents,
       graphicsPerColor Random=A Red=A Blue=A Green=A Yellow=A Purple=A Orange=A
     A
 )"},
-               {"gameplay/bubbles/BlockerBubble.tree", "Bubble off +Bubble"}}),
+               {"gameplay/bubbles/BlockerBubble.tree", "Bubble off +Bubble"},
+               {"gameplay/effects/ChargerLink.tree", "Link off +ParticleSystem +ParticlePoolItem"}}),
         converter(colors) {
     Vexo::TimeManager::Instance();
     auto& scene = world.Place(R"(Level +DelayedEventCaller +BubbleManager

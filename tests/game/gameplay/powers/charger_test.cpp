@@ -8,7 +8,13 @@
 namespace QIV::Gameplay {
 namespace {
 
-constexpr const char* barTree = R"(ChargeBar at=fill +Canvas +Animator
+constexpr const char* barTree = R"(ChargeBar at=fill +Canvas
+  +Animator
+    machine
+      +Machine
+        bool Shown no
+        trigger Tap
+        state Standing
   +Charger chargeBar=Bar center=Bar specialBubbleImage=Offer standardOverlay=Filling specialOverlay=Full
     fullyChargedPFX=Spark arrivalPFX=Spark swarmLerperForChargeParticles=Swarm animator=. dontResetOnComboBreak=yes
     settings
@@ -22,6 +28,13 @@ constexpr const char* barTree = R"(ChargeBar at=fill +Canvas +Animator
     +SwarmLerperAnimation
       lerperSettings lerpingDuration=0.5 target=..
 )";
+
+class FullLauncher : public Launcher {
+ public:
+  static void Describe(Engine::Description<FullLauncher>& d) { d.Base<Launcher>(); }
+  bool IsEmpty() const override { return false; }
+};
+const Engine::Registered<FullLauncher> registered;
 
 /// Its launcher holds one bubble to give.
 class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherForCharger {
@@ -59,7 +72,7 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
 
   Gameplay::Charger* charger = nullptr;
   Gameplay::Launcher& launcher =
-      *world.Place("Launcher +Launcher bubbleHolder=. +LauncherBubbleHolder").Get<Gameplay::Launcher>();
+      *world.Place("Launcher +FullLauncher bubbleHolder=. +LauncherBubbleHolder").Get<Gameplay::Launcher>();
   bool gives = true;
   int checks = 0, rounds = 0, required = 0;
 
@@ -117,13 +130,12 @@ TEST(Charger, TakesABubbleOfTheLauncherOnlyWhenThatHelps) {
   level.charger->ChargeBarTapped();  // light still flies
   EXPECT_TRUE(level.gives);
   level.world.Play(2);
-  level.turn.Set(1);
   level.charger->ChargeBarTapped();
   EXPECT_FALSE(level.gives);
   EXPECT_TRUE(level.charger->SacrificeWasMade());
-  EXPECT_EQ(level.turn, 2);
   EXPECT_EQ(level.checks, 1);
   level.world.Play(2);
+  EXPECT_EQ(level.turn, 1);
   EXPECT_EQ(level.charger->ChargeAmount(), 4);
   EXPECT_FALSE(level.charger->SacrificeWasMade());
 
