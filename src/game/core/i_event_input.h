@@ -9,6 +9,7 @@ namespace Vexo::Input {
 class IInputInformation {
  public:
   virtual ~IInputInformation() = default;
+  virtual int Finger() const = 0;                  // the first one that is down; the same until it is lifted
   virtual bool IsUIInput() const = 0;              // over any element of a screen
   virtual bool IsInteractableUIInput() const = 0;  // over one that can be pressed
   virtual Engine::Vec3 SingleInputScreenPosition() const = 0;
@@ -35,6 +36,7 @@ class IEventInput {
   virtual Gesture& OnTapAndHold() = 0;
   virtual Gesture& OnMultiTouchInputUpdated() = 0;
   virtual EventList<>& OnBackButtonPressed() = 0;
+  /// Another finger came down on the game, or the right mouse button.
   virtual EventList<>& DebugSwapInput() = 0;
   virtual bool IsPaused() const = 0;
   virtual bool IsPointerOverUIObjectCheckedWithRayTrace() = 0;

@@ -69,8 +69,8 @@ void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }
 void TouchInputHandler::Update() {
   DropLostRequesters();
   TellBackButton();
-  if (TouchCount() == 0) return;
-  if (!paused) CheckForInputAndUpdateListeners();
+  if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
+  if (!paused) TellSwap();
   TellUnpausableRelease();
 }
 
@@ -129,7 +129,20 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
     startTrackingMultiInputDirection = false;
     ForgetPress();
   }
-  if (Secondary(Touch::Phase::Began)) debugSwapInput.CallListeners();
+}
+
+// Who presses a button with the other finger means the button.
+void TouchInputHandler::TellSwap() {
+  const auto isOnGame = [this](Vec2 at) {
+    Engine::UIEvents::HitsAt(at, hitsOfOtherFinger);
+    return hitsOfOtherFinger.empty();
+  };
+  const auto touches = Engine::Input::Touches();
+  const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, [&](const Touch& touch) {
+                          return touch.phase == Touch::Phase::Began && isOnGame(touch.position);
+                        });
+  const bool byMouse = Engine::Input::MouseWentDown(1) && isOnGame(Engine::Input::MousePosition());
+  if ((byFinger || byMouse) && !CurtainOrSpinnerIsActive()) debugSwapInput.CallListeners();
 }
 
 void TouchInputHandler::TellUnpausableRelease() {
@@ -146,6 +159,7 @@ void TouchInputHandler::Tell(Vexo::Input::Gesture& gesture) {
 void TouchInputHandler::UpdateCurrentInputInformation() {
   UpdateLastScreenPosition();
   const auto touches = Engine::Input::Touches();
+  currentInputInformation.finger = touches[0].finger;
   if (touches.size() > 2) return;
   for (std::size_t i = 0; i < touches.size(); ++i) {
     currentInputInformation.currentScreenPosition[i] = touches[i].position;

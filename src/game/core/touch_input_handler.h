@@ -9,6 +9,7 @@ namespace QIV::Input {
 /// All gestures of a frame hand over the same sample, which goes on changing: take from it what you need.
 class InputInformation : public Vexo::Input::IInputInformation {
  public:
+  int Finger() const override { return finger; }
   bool IsUIInput() const override { return isUIInput; }
   bool IsInteractableUIInput() const override { return isInteractableUIInput; }
   Engine::Vec3 SingleInputScreenPosition() const override { return {currentScreenPosition[0], 0}; }
@@ -22,6 +23,7 @@ class InputInformation : public Vexo::Input::IInputInformation {
 
  private:
   friend class TouchInputHandler;
+  int finger = 0;
   float currentPressTime = 0;
   Engine::Vec2 currentScreenPosition[2]{}, lastScreenPosition[2]{}, moveDelta[2]{};
   bool isUIInput = false, isInteractableUIInput = false;
@@ -64,6 +66,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::IEven
   void Resume();
   void TellBackButton();
   void CheckForInputAndUpdateListeners();
+  void TellSwap();
   void TellUnpausableRelease();
   void UpdateCurrentInputInformation();
   void UpdateLastScreenPosition();
@@ -77,6 +80,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::IEven
   InputInformation currentInputInformation;
   bool startTrackingSingleInputDirection = false, startTrackingMultiInputDirection = false;
   bool isPrimaryDown = false, paused = false;
+  std::vector<Engine::UIHit> hitsOfOtherFinger;
   std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
 };
 

@@ -37,6 +37,7 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::IEventInput {
  private:
   struct Touch : Info {
     explicit Touch(Engine::Vec3 at) : at(at) {}
+    int Finger() const override { return 0; }
     bool IsUIInput() const override { return false; }
     bool IsInteractableUIInput() const override { return false; }
     Engine::Vec3 SingleInputScreenPosition() const override { return at; }

@@ -62,6 +62,7 @@ void Launcher::Initialize() {
   inputHandler->OnLastingInputReleased().RegisterListener(
       Listen<&Launcher::UserInputLastingTapReleased>(this));
   inputHandler->OnTapInputReleased().RegisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
+  inputHandler->DebugSwapInput().RegisterListener(Listen<&Launcher::SecondFingerDown>(this));
   pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
       Listen<&LauncherComponents::LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost>(bubbleHolder.Get()));
   bubbleHolder->OnBubbleExchanged.RegisterListener(onBubbleExchanged.CachedAction_CallListeners());
@@ -76,6 +77,7 @@ void Launcher::Disabled() {
     inputHandler->OnLastingInputReleased().DeregisterListener(
         Listen<&Launcher::UserInputLastingTapReleased>(this));
     inputHandler->OnTapInputReleased().DeregisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
+    inputHandler->DebugSwapInput().DeregisterListener(Listen<&Launcher::SecondFingerDown>(this));
   }
   if (bubbleHolder)
     bubbleHolder->OnBubbleExchanged.DeregisterListener(onBubbleExchanged.CachedAction_CallListeners());
@@ -167,17 +169,14 @@ bool Launcher::IsOnSwapButton(const InputInfo& info) const {
 }
 
 void Launcher::UserInputBegan(const InputInfo& info) {
+  aimingFinger = info.Finger();
+  lostFocus = false;
   if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
     if (info.IsUIInput() && !IsOnSwapButton(info)) UserInputCancel();
     return;
   }
-  if (inputHandler->TouchCount() > 1) {
-    ClearLine();
-    onAimCancelled.CallListeners({0, 1});
-    SwapButtonPressed();
-    return;
-  }
-  lostFocus = false;
+  if (inputHandler->TouchCount() > 1) return SecondFingerDown();
+  inputStartPositionState = lastInputState = InputPositionState::Invalid;
   launcherState = IsOnSwapButton(info) ? LauncherState::ExchangeBubble : LauncherState::PreviewShot;
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
   if (inputStartPositionState == InputPositionState::Invalid) return;
@@ -186,8 +185,17 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   onAim.CallListeners(Vec2(aim.direction));
 }
 
+void Launcher::SecondFingerDown() {
+  if (!AllowInput() || TutorialShows()) return;
+  ClearLine();
+  onAimCancelled.CallListeners({0, 1});
+  SwapButtonPressed();
+}
+
 void Launcher::UserInputUpdated(const InputInfo& info) {
   if (lostFocus || !AllowInput() || TutorialShows()) return;
+  // Another finger that stays longer than the one that aimed must not shoot.
+  if (info.Finger() != aimingFinger) return UserInputCancel();
   if (info.IsUIInput()) {
     if (launcherState != LauncherState::PreviewShot) return;
   } else if (launcherState == LauncherState::ExchangeBubble) {

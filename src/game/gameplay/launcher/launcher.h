@@ -96,6 +96,8 @@ class Launcher : public Vexo::SceneBehaviour,
   void UserInputLastingTapReleased(const InputInfo& info);
   void ExecuteTapReaction(const InputInfo& info);
   void UserInputCancel();
+  /// The line goes, and comes back with the other bubble in front.
+  void SecondFingerDown();
   void SwapButtonPressed();
 
   /// Where the outer two of three bubbles fly.
@@ -156,6 +158,7 @@ class Launcher : public Vexo::SceneBehaviour,
   LauncherState launcherState = LauncherState::Uninitalized;
   InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the side of this gesture
   InputPositionState lastInputState = InputPositionState::Invalid;
+  int aimingFinger = 0;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;

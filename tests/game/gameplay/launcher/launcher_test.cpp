@@ -1,0 +1,137 @@
+// The launcher in a real level, played with fingers and mouse.
+#include "game/gameplay/launcher/launcher.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/app.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/input/input.h"
+#include "engine/input/input_script.h"
+#include "engine/render/camera.h"
+#include "engine/render/screen.h"
+#include "engine/scene/template.h"
+#include "game/core/time.h"
+#include "game/core/touch_input_handler.h"
+#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+#include "game/gameplay/level/gameplay_service.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+using Engine::Vec2, Engine::Vec3;
+
+class LauncherByHand : public testing::Test {
+ protected:
+  struct Watcher : Engine::Tracked {
+    std::vector<BubbleInformation> shots;
+    void Launched(BubbleInformation shot) { shots.push_back(shot); }
+  };
+
+  void SetUp() override {
+    Engine::OpenContent();
+    Engine::Load<GlobalBubbleComponentSettings>("gameplay/BubbleSettings");
+    Vexo::TimeManager::Instance();
+    auto& input = *world.Place("InputHandler +TouchInputHandler").Get<Input::TouchInputHandler>();
+    level = &Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
+    level->Initialize(input);
+    launcher = &level->LauncherOfLevel();
+    launcher->OnLaunchedWithInfo().RegisterListener(Engine::Listen<&Watcher::Launched>(&watcher));
+    level->StartLevel(Engine::Load<LevelData>("Levels/3"), GameplayMode::Standard);
+    for (int i = 0; i < 1200 && !launcher->AllowInput(); ++i) world.Step();
+    ASSERT_TRUE(launcher->AllowInput());
+  }
+  void Play(std::string script) {
+    Engine::InputScript::Start("hand", std::move(script));
+    while (Engine::InputScript::Running()) world.Step();
+    world.Step();
+  }
+  ILaunchableBubble* Second() const { return launcher->BubbleHolder().Slots()[1].Bubble(); }
+
+  Engine::TestWorld world;
+  GameplayService* level = nullptr;
+  Launcher* launcher = nullptr;
+  Watcher watcher;
+};
+
+TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
+  const ILaunchableBubble *first = launcher->ActiveBubble(), *second = Second();
+  Play("1 down 700,1200\n20 down 200,1300 finger=1\n24 up 200,1300 finger=1");
+  EXPECT_EQ(launcher->ActiveBubble(), second);
+  EXPECT_EQ(Second(), first);
+  EXPECT_TRUE(watcher.shots.empty());
+  Play("30 move 700,1200\n31 up 700,1200");
+  ASSERT_EQ(watcher.shots.size(), 1u) << "the first finger went on aiming";
+  EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &second->BubbleObject());
+}
+
+TEST_F(LauncherByHand, OnlyTheFingerThatAimedShoots) {
+  Play("1 down 700,1200\n20 down 300,1300 finger=1\n60 up 700,1200\n90 up 300,1300 finger=1");
+  EXPECT_TRUE(watcher.shots.empty());
+  Play("1 tap 540,1200");
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the next press counts again";
+}
+
+TEST_F(LauncherByHand, SwapsOnceForEachFingerOrRightClickOnTheGame) {
+  world.Place("Screen +Canvas +HitTest\n  Button at=bottomleft size=300,300 +Image +Button");
+  const struct {
+    const char* name;
+    std::string script;
+    bool swaps;
+  } cases[] = {
+      {"two fingers at once",
+       "1 down 300,1200\n1 down 700,1200 finger=1\n5 up 300,1200\n"
+       "6 up 700,1200 finger=1\n30 wheel 0,0",
+       true},
+      {"right mouse button", "1 mousedown 300,1200 button=1\n3 mouseup 300,1200 button=1\n30 wheel 0,0",
+       true},
+      {"the other finger presses a button",
+       "1 down 700,1200\n5 down 100,100 finger=1\n8 up 100,100 finger=1\n30 cancel 700,1200", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ILaunchableBubble* before = launcher->ActiveBubble();
+    Play(c.script);
+    EXPECT_EQ(launcher->ActiveBubble() != before, c.swaps);
+    EXPECT_TRUE(launcher->AllowInput());
+    EXPECT_TRUE(watcher.shots.empty());
+  }
+}
+
+TEST_F(LauncherByHand, TheMouseShootsWhereItPoints) {
+  const Vec2 sizes[] = {{1080, 1920}, {540, 960}, {1400, 900}};
+  for (Vec2 size : sizes) {
+    SCOPED_TRACE(std::to_string(int(size.x)) + "x" + std::to_string(int(size.y)));
+    Engine::Screen::SetSize(int(size.x), int(size.y));
+    for (int i = 0; i < 1200 && !launcher->AllowInput(); ++i) world.Step();
+    const Vec3 from = launcher->BubbleHolder().FirstSlot().BubblePosition(), target = from + Vec3(3, 8, 0);
+    const Vec2 start(level->GameplayCamera()->WorldToScreen(from + Vec3(-2, 6, 0)));
+    const Vec2 end(level->GameplayCamera()->WorldToScreen(target));
+    using Kind = Engine::InputEvent::Kind;
+    Engine::Input::Take({Kind::MouseDown, 0, start});
+    world.Play(0.3);
+    Engine::Input::Take({Kind::MouseMove, 0, end});
+    world.Play(0.3);
+    EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::PreviewShot);
+    Engine::Input::Take({Kind::MouseUp, 0, end});
+    watcher.shots.clear();
+    world.Play(0.1);
+    ASSERT_EQ(watcher.shots.size(), 1u);
+    const Vec2 wanted = glm::normalize(Vec2(target - from));
+    EXPECT_GT(glm::dot(watcher.shots[0].LaunchDirection, wanted), 0.99999f);
+  }
+}
+
+TEST_F(LauncherByHand, ForgetsAnAimWhenTheWindowLosesTheFocus) {
+  Play("1 mousedown 700,1200\n20 mousemove 720,1200");
+  EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::PreviewShot);
+  Engine::App::OnFocus()(false);
+  world.Play(0.1);
+  Engine::App::OnFocus()(true);
+  Play("1 mousemove 300,1200\n5 mouseup 300,1200");
+  EXPECT_TRUE(watcher.shots.empty());
+  Play("1 mousedown 700,1200\n20 mouseup 700,1200");
+  EXPECT_EQ(watcher.shots.size(), 1u);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
