@@ -61,9 +61,9 @@ void PerspectiveCameraRatioAdjuster::Started() {
 }
 void PerspectiveCameraRatioAdjuster::UpdateCamera() {
   const float aspect = Screen::Aspect();
-  const float wider =
+  const float narrow =
       aspect > wideEnough ? 0 : fovCorrection + defaultFieldOfView / aspect - defaultFieldOfView;
-  Get<Engine::Camera>()->SetFieldOfView(defaultFieldOfView + std::max(0.f, wider));
+  Get<Engine::Camera>()->SetFieldOfView(std::max(defaultFieldOfView, narrow));
 }
 
 void CanvasSafeArea::Describe(Engine::Description<CanvasSafeArea>& d) {

@@ -117,7 +117,7 @@ TEST(ScreenRatio, SeesMoreOfTheIslandOnNarrowScreens) {
                       .Get<Engine::Camera>();
   world.Step();
   Engine::Screen::SetSize(1440, 2960);
-  EXPECT_NEAR(camera.FieldOfView(), 66.67, 0.01);
+  EXPECT_NEAR(camera.FieldOfView(), 36.67, 0.01);
   Engine::Screen::SetSize(1536, 2048);
   EXPECT_NEAR(camera.FieldOfView(), 30, 0.01);
 }
