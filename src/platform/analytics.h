@@ -2,6 +2,7 @@
 #pragma once
 #include <string>
 
+#include "engine/describe/description.h"
 #include "platform/provided.h"
 
 namespace Platform {
@@ -9,6 +10,9 @@ namespace Platform {
 class IAnalytics {
  public:
   struct Configuration {
+    static void Describe(Engine::Description<Configuration>& d) {
+      d.Fields<&Configuration::developmentKey, &Configuration::liveKey, &Configuration::collectAddress>();
+    }
     std::string developmentKey, liveKey;
     std::string collectAddress;
     bool live = false;        // which of the two keys counts

@@ -11,7 +11,9 @@ namespace com::kvib::lib::bootstrap {
 using Engine::Log;
 using Engine::Settings;
 
-static const Engine::Registered<PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer> registered;
+static const Engine::Registered<PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer,
+                                PreBootstrapDeltaDNAInitializer>
+    registered;
 
 namespace {
 constexpr const char* mainScene = "Main";

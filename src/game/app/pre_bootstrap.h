@@ -6,6 +6,7 @@
 #include "engine/ui/text.h"
 #include "game/app/pre_bootstrap_config.h"
 #include "game/core/scene_behaviour.h"
+#include "game/services/delta_dna_service.h"
 
 namespace com::kvib::lib::bootstrap {
 
@@ -26,6 +27,18 @@ class PreBootstrapAdjustInitializer : public PreBootstrapInitializer {
 
  private:
   std::string adjustToken;
+};
+
+/// Counts how players fare, as soon as it is known who plays.
+class PreBootstrapDeltaDNAInitializer : public PreBootstrapInitializer {
+ public:
+  static void Describe(Engine::Description<PreBootstrapDeltaDNAInitializer>& d) {
+    d.Base<PreBootstrapInitializer>().Fields<&PreBootstrapDeltaDNAInitializer::configuration>();
+  }
+  void Execute() override { deltadna::DeltaDNAService::Instance().Initialize(configuration); }
+
+ private:
+  Platform::IAnalytics::Configuration configuration;
 };
 
 /// Its buttons call PreBootstrap.

@@ -1,0 +1,47 @@
+#include "game/services/delta_dna_service.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/app.h"
+#include "engine/system/settings.h"
+
+namespace com::kvib::lib::deltadna {
+namespace {
+
+struct Client : Platform::IAnalytics {
+  explicit Client(std::string& said) : said(said) {}
+  bool HasStarted() const override { return started; }
+  void Start(const Configuration& configuration, const std::string& playerId) override {
+    started = true;
+    said += "starts " + configuration.developmentKey + " for " + playerId + ' ';
+  }
+  void Stop() override { started = false, said += "stops "; }
+  std::string& said;
+  bool started = false;
+};
+
+TEST(DeltaDNAService, StartsItsClientOnceItIsKnownWhoPlays) {
+  const struct {
+    const char* name;
+    const char *stored, *said;
+  } cases[] = {{"a player from an earlier run", "A1", "starts key for A1 stops "},
+               {"a new player", "", "starts key for B2 stops "}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Engine::State state;
+    std::string said;
+    Platform::Provided<Platform::IAnalytics>::Use(std::make_unique<Client>(said));
+    Engine::Settings::SetText("PlayfabId", c.stored);
+    auto& service = DeltaDNAService::Instance();
+    service.PlayerIsKnown("too early");
+    service.Initialize({.developmentKey = "key"});
+    service.Initialize({.developmentKey = "another"});
+    service.PlayerIsKnown("B2");
+    service.PlayerIsKnown("C3");
+    Engine::App::OnQuit()();
+    EXPECT_EQ(said, c.said);
+  }
+}
+
+}  // namespace
+}  // namespace com::kvib::lib::deltadna
