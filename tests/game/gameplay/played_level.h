@@ -86,6 +86,7 @@ class PlayedLevel : public Engine::Tracked {
     constexpr double patience = 30;  // seconds of game time
     for (double time = 0; time < patience; time += 1 / 60.) {
       world.Step();
+      if (EachFrame) EachFrame();
       if (Over() || player.Ready()) return;
     }
     ADD_FAILURE() << "the turn waits for ever: " << service.Rack().OpenWaits() << "\n" << Rack();
@@ -94,6 +95,7 @@ class PlayedLevel : public Engine::Tracked {
   GameplayService& Service() const { return service; }
 
   Engine::TestWorld world;
+  std::function<void()> EachFrame;  // to watch a turn
 
  private:
   static GameplayService& Open(Vexo::Input::IEventInput& input,

@@ -162,9 +162,9 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void UpdateDestroyed();
   void UpdateDropping();
 
-  EventList<> onNeedToBeRevealed{1}, onClear{3}, onPlacedOnLauncher{2},
+  EventList<> onNeedToBeRevealed{1}, onClear{4}, onPlacedOnLauncher{4},
       onBubbleWasPlacedInRackAfterCollision{4}, onBubbleNeedsToAbortImpactAnimation{2},
-      onDroppedOutOfScreen{2};
+      onDroppedOutOfScreen{4};
   OrderedEventList<RackHexField*> onResolveBubbleComponents{1}, onAboutToBeDestroyed{2};
   EventList<Engine::Vec2, float> onLaunched{2};
   EventList<RackHexField*, Engine::Vec2, Engine::Vec2> onCollisionWithRack{2};
@@ -176,7 +176,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   OrderedEventList<IBubble*> onAboutToBeDestroyedWithReference{2}, onAboutToBeMatched{2}, onMatched{2},
       onDespawnedWithReference{2};
   OrderedEventList<IBubble*, int, int, float> onPreparingForMatching{2};
-  OrderedEventList<> onDropped{2};
+  OrderedEventList<> onDropped{4};
   EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*> onInitialized{2};
   EventList<ILaunchableBubble*> onLaunchedBubble{1};
 

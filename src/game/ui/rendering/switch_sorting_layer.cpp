@@ -4,6 +4,16 @@ namespace Vexo {
 
 static const Engine::Registered<SwitchSortingLayer> registered;
 
+void SwitchSortingLayer::Created() {
+  if (!spritesToSwitch.empty() || !meshesToSwitch.empty()) return;
+  std::vector<Engine::SpriteRenderer*> sprites;
+  std::vector<Engine::MeshRenderer*> meshes;
+  Object().GetAllBelow(sprites, true);
+  Object().GetAllBelow(meshes, true);
+  spritesToSwitch.assign(sprites.begin(), sprites.end());
+  meshesToSwitch.assign(meshes.begin(), meshes.end());
+}
+
 void SwitchSortingLayer::SetTransparency(float alpha) {
   for (auto& sprite : spritesToSwitch) sprite->SetColour(sprite->GetColour().WithAlpha(alpha));
 }

@@ -6,6 +6,7 @@
 
 namespace Vexo {
 
+/// Without lists it means all sprites and meshes below it.
 class SwitchSortingLayer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SwitchSortingLayer>& d) {
@@ -14,6 +15,7 @@ class SwitchSortingLayer : public SceneBehaviour {
                 &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>();
   }
 
+  void Created() override;
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }
   void SwitchSortingLayerOnAllSprites(Engine::SortingLayer layer);

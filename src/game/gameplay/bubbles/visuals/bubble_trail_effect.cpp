@@ -21,12 +21,21 @@ void BubbleTrailEffect::Started() {
 }
 
 void BubbleTrailEffect::BubbleLaunched(BubbleInformation bubble) {
-  Engine::SceneObject* object = bubble.BubbleTransform.Get();
-  // One that was lost in flight has left its trail.
-  std::erase_if(spawnedTrails, [&](auto& pair) { return pair.bubble == object && (End(pair), true); });
-  auto& trail = trailEffectPool->Spawn(object, object->GetTransform().Position());
+  auto& trail = trailEffectPool->Spawn(bubble.Position);
   trail.ParticleSystem().SetStartColour(bubble.Color);
-  spawnedTrails.push_back({object, &trail});
+  spawnedTrails.push_back({bubble.BubbleTransform, &trail});
+}
+
+/// Trails follow by themselves, since below its bubble one would go with it. A bubble may be lost in flight.
+void BubbleTrailEffect::LateUpdate() {
+  std::erase_if(spawnedTrails, [](const BubbleAndTrailEffect& pair) {
+    const bool flies = pair.bubble && pair.bubble->Active() && pair.trail;
+    if (flies)
+      pair.trail->GetTransform().SetPosition(pair.bubble->GetTransform().Position());
+    else
+      End(pair);
+    return !flies;
+  });
 }
 
 void BubbleTrailEffect::BubbleHitRack(BubbleInformation bubble) {
@@ -43,9 +52,7 @@ void BubbleTrailEffect::BubbleHitRack(BubbleInformation bubble) {
 
 /// It fades where it is, and goes back to its pool with its last spark.
 void BubbleTrailEffect::End(const BubbleAndTrailEffect& pair) {
-  if (!pair.trail) return;
-  pair.trail->Object().SetParent(nullptr);
-  pair.trail->ParticleSystem().Stop();
+  if (pair.trail) pair.trail->ParticleSystem().Stop();
 }
 
 }  // namespace QIV::Gameplay

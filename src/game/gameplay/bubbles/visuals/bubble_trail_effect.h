@@ -15,11 +15,12 @@ class BubbleTrailEffect : public Vexo::SceneBehaviour {
 
   void Created() override;
   void Started() override;
+  void LateUpdate() override;
   int Count() const { return static_cast<int>(spawnedTrails.size()); }
 
  private:
   struct BubbleAndTrailEffect {
-    Engine::SceneObject* bubble;
+    Engine::Ref<Engine::SceneObject> bubble;
     Engine::Ref<Vexo::PoolSystem::PFX::ParticlePoolItem> trail;
   };
   void BubbleLaunched(BubbleInformation bubble);

@@ -1,0 +1,20 @@
+#include "game/gameplay/bubbles/visuals/bubble_flight_sorting_layer_switch.h"
+
+namespace QIV::Gameplay {
+
+static const Engine::Registered<BubbleFlightSortingLayerSwitch> registered;
+
+void BubbleFlightSortingLayerSwitch::Created() {
+  auto* bubble = Object().GetAbove<IBubble>();
+  Engine::Require(bubble && sortingLayerSwitch, "a bubble above and a switch are needed");
+  using Switch = Vexo::SwitchSortingLayer;
+  const auto above = Engine::Listen<&Switch::SwitchToSecondarySortingLayer>(sortingLayerSwitch.Get());
+  const auto inRack = Engine::Listen<&Switch::SwitchToMainSortingLayer>(sortingLayerSwitch.Get());
+  bubble->OnPlacedOnLauncher().RegisterListener(above);
+  bubble->OnDropped().RegisterListener(above);
+  bubble->OnBubbleWasPlacedInRackAfterCollision().RegisterListener(inRack);
+  bubble->OnDroppedOutOfScreen().RegisterListener(inRack);
+  bubble->OnClear().RegisterListener(inRack);
+}
+
+}  // namespace QIV::Gameplay

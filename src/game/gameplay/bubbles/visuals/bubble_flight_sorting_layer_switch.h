@@ -1,0 +1,20 @@
+// Bubbles on the launcher, in flight and falling are drawn over the rack.
+#pragma once
+#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/ui/rendering/switch_sorting_layer.h"
+
+namespace QIV::Gameplay {
+
+/// Stands below its bubble.
+class BubbleFlightSortingLayerSwitch : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleFlightSortingLayerSwitch>& d) {
+    d.Base<Vexo::SceneBehaviour>().Own<&BubbleFlightSortingLayerSwitch::sortingLayerSwitch>();
+  }
+  void Created() override;
+
+ private:
+  Engine::Ref<Vexo::SwitchSortingLayer> sortingLayerSwitch;
+};
+
+}  // namespace QIV::Gameplay

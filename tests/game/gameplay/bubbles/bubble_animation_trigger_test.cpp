@@ -1,0 +1,86 @@
+#include "game/gameplay/bubbles/visuals/bubble_animation_trigger.h"
+
+#include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+TEST(BubbleAnimationTrigger, DrawsLoopingClipsByTheirWeights) {
+  const auto clip = [](const char* name, bool loop, int weight) {
+    AnimationSettings settings;
+    settings.name = name, settings.loop = loop, settings.weighting = weight;
+    return settings;
+  };
+  const std::vector clips{clip("a", true, 3), clip("once", false, 5), clip("b", true, 1)};
+  EXPECT_EQ(BubbleAnimationTrigger::GetSummedPropability(clips), 4);
+  std::string drawn;
+  for (int target = 0; target < 4; ++target)
+    drawn += BubbleAnimationTrigger::GetElementWithThatProbability(clips, target)->name;
+  EXPECT_EQ(drawn, "aaab");
+  EXPECT_FALSE(BubbleAnimationTrigger::GetElementWithThatProbability({clip("once", false, 5)}, 0));
+}
+
+class BubbleComponentTeller : public BubbleComponents::BubbleComponent<BubbleComponentData> {
+ public:
+  static void Describe(Engine::Description<BubbleComponentTeller>& d) { d.Base<BubbleComponent>(); }
+
+ private:
+  void Initialize() override {}
+};
+const Engine::Registered<BubbleComponentTeller> registered;
+
+TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
+  PlayedLevel level(
+      "def W Wheel", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 W 2 3 3 4 4 1 1
+    . . . . 3 . . . . . .)",
+      {{"test/Clips.tree",
+        "+SkeletonClips\n  clip sleep length=0.4\n  clip spit length=0.5\n  clip yawn length=0.2\n"},
+       {"gameplay/bubbles/Wheel.tree", R"(Wheel from=gameplay/Bubble
+  +Bubble
+  +BubbleComponentTeller
+  Graphics
+    new Figure +Skeleton clips=test/Clips
+      +BubbleAnimationTrigger animator=.
+        pairs
+          - initialEvent=OnSpawn isIdle=yes
+            animations
+              - name=sleep loop=yes weighting=1 minTimeInBetweenLoops=0.2 maxTimeInBetweenLoops=0.2
+              - name=yawn loop=yes weighting=0
+          - initialEvent=OnSpawnerSpawns
+            animations
+              - name=spit
+)"}});
+  for (int use = 0; use < 3; ++use) {
+    SCOPED_TRACE(use);
+    IBubble& wheel = *level.Field(2, 1).CurrentBubble();
+    const auto& figure = *wheel.GetBubbleComponentInChildren<Engine::Skeleton>();
+    auto& rack = level.Service().Rack();
+    level.world.Play(0.1);
+    EXPECT_TRUE(figure.State("sleep").enabled);
+    EXPECT_TRUE(rack.IsReadyForNextMove());
+    wheel.GetBubbleComponent<BubbleComponentTeller>()->OnNeedsAnimation.CallListeners(
+        BubbleEvent::OnSpawnerSpawns, false);
+    EXPECT_FALSE(rack.IsReadyForNextMove());
+    level.world.Play(0.3);
+    EXPECT_TRUE(figure.State("spit").enabled);
+    EXPECT_FALSE(rack.IsReadyForNextMove());
+    if (use != 1) {  // the second time the level ends meanwhile
+      level.world.Play(0.3);
+      EXPECT_TRUE(rack.IsReadyForNextMove());
+      level.world.Play(0.1);
+      EXPECT_TRUE(figure.State("sleep").enabled) << "and back to idling";
+    }
+    level.Start("def W Wheel", R"(
+      1 1 2 2 3 3 4 4 1 1 2
+       1 1 W 2 3 3 4 4 1 1
+      . . . . 3 . . . . . .)");
+    EXPECT_FALSE(RunningAnimations::Any());
+  }
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
