@@ -10,6 +10,7 @@
 #include "engine/scene/world.h"
 #include "game/core/time.h"
 #include "game/debug/rack_drawing.h"
+#include "game/debug/rack_judge.h"
 
 namespace Bot {
 
@@ -96,33 +97,13 @@ Result Game::Play(const std::string& name, int seed, int shots) {
     ++turn, ++result.shots;
     goesOn = StepUntilReadyOrOver();
     result.longestTurn = std::max(result.longestTurn, turnTime);
-    result.disagreements += !Over() && !HangsAsItShould();
+    result.disagreements += !Over() && !QIV::Debug::HangsAsItShould(level->Rack());
     if (log) LogTurn(next.degrees);
   }
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
   result.errors = errors.count;
   return result;
-}
-
-// ---- the judge
-
-/// What hangs must be what a plain flood fill from the top finds.
-bool Game::HangsAsItShould() const {
-  std::vector<const RackHexField*> open;
-  std::set<const RackHexField*> held;
-  auto reach = [&](const RackHexField* field) {
-    if (field && field->CurrentBubble() && held.insert(field).second) open.push_back(field);
-  };
-  for (int column = 0; column < 11; ++column) reach(level->Rack().Item(column, 0));
-  while (!open.empty()) {
-    const RackHexField* field = open.back();
-    open.pop_back();
-    for (HexOrientation::Direction d : HexOrientation::AllDirections) reach(field->Neighbour(d));
-  }
-  for (const RackHexField* field : level->Rack().Fields())
-    if (field->CurrentBubble() && !held.contains(field)) return false;
-  return true;
 }
 
 // ---- the log

@@ -33,7 +33,6 @@ class Game : public Engine::Tracked {
   void ShotLanded(QIV::Gameplay::IBubble* bubble);
   void LogTurn(float degrees);
   void BubbleGone(Field* field, QIV::Gameplay::IBubble* bubble);
-  bool HangsAsItShould() const;
 
   using Place = std::pair<int, int>;  // column and row
   struct Happened {

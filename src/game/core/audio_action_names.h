@@ -78,6 +78,12 @@ struct AudioActionNames {
   static constexpr Play PlayRackMovesSound = "RackMoves";
   static constexpr Play PlayPetRescuedSound = "PetRescued";
 
+  // ---- special bubbles
+  static constexpr Play PlayBigBubblePoppedSound = "BigBubblePopped";
+  static constexpr Play PlayWheelTurnsSound = "WheelTurns";
+  static constexpr Play PlayAnchorTakesHoldSound = "AnchorTakesHold";
+  static constexpr Play PlayBarrierBreaksSound = "BarrierBreaks";
+
   // ---- the boss
   static constexpr Play BossStageClearedSound = "BossStageCleared";
   static constexpr Play BossSpawnBubblesSound = "BossSpawnBubbles";

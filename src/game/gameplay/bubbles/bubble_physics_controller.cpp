@@ -94,8 +94,7 @@ void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {
 
 /// The shot goes back along its way to where the two circles first touch.
 void BubblePhysicsController::HitField(const Engine::Collider& other) {
-  const Engine::SceneObject* parent = other.Object().Parent();
-  RackHexField* field = parent ? parent->Get<RackHexField>() : nullptr;
+  auto* field = other.Object().GetAbove<RackHexField>();
   if (!field) return;
   const Engine::Box theirs = other.Bounds(), own = circleCollider->Bounds();
   const Vec2 from = positionOnLastVelocityChange;

@@ -20,8 +20,9 @@ void SwarmLerperAnimationPool::DeactivateAll(bool fireReachedTargetEventForStill
 void BubbleTemplatesPool::Describe(Engine::Description<BubbleTemplatesPool>& d) {
   using Self = BubbleTemplatesPool;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&Self::bubbleParticleTemplatePools, &Self::bubbleParticleTemplatePoolsR2,
-              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool>();
+      .Fields<&Self::proxyBubblePool, &Self::coloredProxyBubblePool, &Self::bubbleParticleTemplatePools,
+              &Self::bubbleParticleTemplatePoolsR2, &Self::bubbleParticleTemplatePoolsR3,
+              &Self::swarmLerperPool>();
 }
 
 void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBubbles& newRack) {
@@ -52,6 +53,8 @@ void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConver
       pool->ExcecuteActionOnAllInactiveItems([](Bubble& bubble) { bubble.Clear(); });
   } else {
     MakePools("gameplay/bubbles/", bubbleTemplatePools);
+    if (proxyBubblePool) proxyBubblePool->Initialize();
+    if (coloredProxyBubblePool) coloredProxyBubblePool->Initialize();
     for (auto& pool :
          {bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2, bubbleParticleTemplatePoolsR3})
       if (pool) pool->Initialize();
@@ -82,6 +85,16 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engin
     bubble.Initialize(data, gameplayService, rack, true, parent);
   const Facts facts = FactsOf(family, bubble);
   return {&bubble, facts.isBiggerThan1, facts.isAnchor};
+}
+
+IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position) {
+  ProxyBubble& proxy = dynamic_cast<IColoredBubble*>(&actualBubble)
+                           ? coloredProxyBubblePool->Spawn(position, false)
+                           : proxyBubblePool->Spawn(position, false);
+  proxy.AssignActualBubble(&actualBubble);
+  proxy.Object().SetActive(true);
+  proxy.OnSpawn().CallListeners();
+  return proxy;
 }
 
 // All colours of a family share a template, so the first bubble answers for all.

@@ -4,6 +4,7 @@
 #include "game/core/particle_pool_item.h"
 #include "game/core/swarm_lerper.h"
 #include "game/gameplay/bubbles/bubble.h"
+#include "game/gameplay/bubbles/proxy_bubble.h"
 #include "game/gameplay/bubbles/special_pfx.h"
 
 namespace QIV::Gameplay {
@@ -42,6 +43,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   };
   /// `parent` is the field of a bubble that is put straight into the rack.
   Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
+  /// For a field that a larger bubble covers. It has a colour if the actual bubble has one.
+  IBubble& GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position = {0, 0, 0});
   /// None when the kind has no effect.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position);
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
@@ -59,6 +62,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   void PoolGrew(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);
 
+  Engine::Ref<ProxyBubblePool> proxyBubblePool;
+  Engine::Ref<ColoredProxyBubblePool> coloredProxyBubblePool;
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;

@@ -18,6 +18,22 @@ constexpr BubbleType bosses[] = {BubbleType::BossBubbleR1,        BubbleType::Bo
 }  // namespace
 
 bool IsOilBubble(const IBasicBubbleInfo& bubble) { return IsBasicColorOrRandomOilBubble(bubble.Type()); }
+HexFieldHighlightTypes GetFootprint(BubbleType type) {
+  switch (GetTemplateBubbleType(type)) {
+    case BubbleType::AnimalBubbleR2:
+    case BubbleType::CoverBubbleR2Random:
+    case BubbleType::BossBubbleR2:
+    case BubbleType::BossSpawnerBubbleR2: return HexFieldHighlightTypes::R2;
+    case BubbleType::AnimalBubbleR3:
+    case BubbleType::CoverBubbleR3Random:
+    case BubbleType::BossBubbleR3:
+    case BubbleType::BossSpawnerBubbleR3: return HexFieldHighlightTypes::R3;
+    case BubbleType::TriangleBubblePointyTop: return HexFieldHighlightTypes::TrianglePointyTop;
+    case BubbleType::TriangleBubbleFlatTop: return HexFieldHighlightTypes::TriangleFlatTop;
+    default: return HexFieldHighlightTypes::R1;
+  }
+}
+
 std::span<const BubbleType> AnimalRescueTypes() { return animals; }
 std::span<const BubbleType> BossBubbleTypes() { return bosses; }
 bool IsAnimalRescue(BubbleType type) {

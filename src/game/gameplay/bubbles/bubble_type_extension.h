@@ -8,6 +8,7 @@
 namespace QIV::Gameplay {
 
 class IBasicBubbleInfo;
+enum class HexFieldHighlightTypes : std::int32_t;
 
 namespace BubbleTypeExtension {
 
@@ -31,10 +32,17 @@ constexpr bool IsBasicColorOrRandomOilBubble(BubbleType type) { return IsInFamil
 bool IsOilBubble(const IBasicBubbleInfo& bubble);
 constexpr bool IsGrumpyGhost(BubbleType type) { return IsInFamily(type, 50); }
 
+/// What it covers on the rack.
+HexFieldHighlightTypes GetFootprint(BubbleType type);
+
 std::span<const BubbleType> AnimalRescueTypes();
 std::span<const BubbleType> BossBubbleTypes();
 bool IsAnimalRescue(BubbleType type);
 bool IsBossBubble(BubbleType type);
+constexpr bool IsAnchor(BubbleType type) { return IsInFamily(type, 230); }
+constexpr bool IsBarrier(BubbleType type) {
+  return type == BubbleType::BouncyBarrierBubble || type == BubbleType::DeadlyBarrierBubble;
+}
 constexpr bool IsPowerUp(BubbleType type) {
   return type == BubbleType::PowerupFireBall || type == BubbleType::ClusterBomb ||
          type == BubbleType::RainbowBlastBubble;

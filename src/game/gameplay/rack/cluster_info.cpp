@@ -4,13 +4,14 @@
 
 namespace QIV::Gameplay {
 
-void ClusterInfo::Clear() {
+void ClusterInfo::Clear(const BubbleColorTypeConverter& levelConverter) {
+  converter = &levelConverter;
   clusters.Clear();
   clusterCount = 0;
 }
 
 int ClusterInfo::GetNewClusterID(BubbleType type, BubbleStatus status) {
-  clusters.Add(++clusterCount, {converter.Convert(type), type, 0, status});
+  clusters.Add(++clusterCount, {converter->Convert(type), type, 0, status});
   return clusterCount;
 }
 
@@ -31,13 +32,13 @@ void ClusterInfo::ShrinkCluster(int id, int elementCount) {
 }
 
 bool ClusterInfo::CheckIfTypeFitsColor(BubbleType type, BubbleColor color) const {
-  const BubbleColor own = converter.Convert(type);
+  const BubbleColor own = converter->Convert(type);
   if (own == BubbleColor::Random || (own == BubbleColor::None && type != BubbleType::None)) return false;
   return own == color;
 }
 
 bool ClusterInfo::CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const {
-  const BubbleColor color = converter.Convert(b);
+  const BubbleColor color = converter->Convert(b);
   if (b == BubbleType::None || color != BubbleColor::None) return CheckIfTypeFitsColor(a, color);
   return a == b;
 }

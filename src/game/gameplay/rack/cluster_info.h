@@ -20,11 +20,10 @@ class ClusterInfo {
     QIV::Gameplay::BubbleStatus BubbleStatus = BubbleStatus::Default;
   };
 
-  explicit ClusterInfo(const BubbleColorTypeConverter& converter) : converter(converter) {}
-
   EventList<int> OnClusterDestroyed{1};  // its last field has left
 
-  void Clear();
+  /// For the next level. The room for its clusters stays.
+  void Clear(const BubbleColorTypeConverter& converter);
   int GetNewClusterID(BubbleType type, BubbleStatus status);
   Cluster GetCluster(int id) const { return clusters[id]; }
   int GetClusterSize(int id) const { return static_cast<int>(clusters[id].Size); }
@@ -43,7 +42,7 @@ class ClusterInfo {
  private:
   bool CheckIfTypeFitsColor(BubbleType type, BubbleColor color) const;
 
-  const BubbleColorTypeConverter& converter;
+  const BubbleColorTypeConverter* converter = nullptr;
   Vexo::GCFree::Dictionary<int, Cluster> clusters{256};
   int clusterCount = 0;
 };

@@ -78,7 +78,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   droppedInTurn = droppedAndGone = 0;
   rackData = &data;
   converter = &levelConverter;
-  clusters = std::make_unique<ClusterInfo>(levelConverter);
+  clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
   const int ceiling = randomizer.Initialize(data, levelConverter);
   anchorProxyRow.Reset();

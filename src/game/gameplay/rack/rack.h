@@ -122,7 +122,7 @@ class Rack : public Vexo::SceneBehaviour,
 
   // ---- IRackForFields
   int ResolutionStepNumber() const override { return resolutionStepNumber; }
-  ClusterInfo& Clusters() override { return *clusters; }
+  ClusterInfo& Clusters() override { return clusters; }
   int AdvanceResolutionStep() override { return ++resolutionStepNumber; }
   int AnchorProxyRow() const override { return anchorProxyRow.Row(); }
   bool IsVisibleOnScreen(const RackHexField& field) const override;
@@ -134,6 +134,7 @@ class Rack : public Vexo::SceneBehaviour,
   void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) override;
   int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
                          bool changeScoreAndObjective) override;
+  void BubblesAreAboutToMove(int fromRow) override;
   void BubbleDropped(IBubble& bubble, RackHexField& formerField) override;
   int ReportTemporarilyGhostingBubble(int row) override;
   void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) override;
@@ -232,7 +233,7 @@ class Rack : public Vexo::SceneBehaviour,
   IHopperInfoForRack* hopper = nullptr;
   const BubbleColorTypeConverter* converter = nullptr;
   RackData* rackData = nullptr;
-  std::unique_ptr<ClusterInfo> clusters;
+  ClusterInfo clusters;
 
   RackRandomizer randomizer{*this};
   RackScroller scroller{*this};

@@ -30,7 +30,7 @@ void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& f) { checkAfterDro
 
 void Rack::ClusterMatched(int clusterID, RackHexField& field) {
   anchorProxyRow.Recompute(field.Row() - 1, clusterID, false);
-  onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters->GetClusterSize(clusterID));
+  onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
 }
 
 void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
@@ -90,6 +90,11 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
     TellObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
   TriggerScore();
   return step;
+}
+
+void Rack::BubblesAreAboutToMove(int fromRow) {
+  anchorProxyRow.RackChanged();
+  if (anchorProxyRow.Row() >= fromRow) anchorProxyRow.Recompute(fromRow - 1, -1, false);
 }
 
 void Rack::TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,

@@ -22,6 +22,7 @@ void RackHexField::Initialize(IRackForFields& owner, int x, int y) {
   rack = &owner;
   column = x;
   row = y;
+  anchors.reserve(2);
 }
 
 void RackHexField::Despawned() {
@@ -137,7 +138,7 @@ bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   RackHexField* home = this;  // a part of a big bubble names the field of the whole
   IBubble* destroyed = currentBubble->Destroyed(home, triggerMatchedParticles);
   if (!destroyed) return false;
-  const int step = rack->BubbleWasDestroyed(row, *destroyed, *this, true);
+  const int step = rack->BubbleWasDestroyed(std::min(row, home->row), *destroyed, *this, true);
   home->RemoveBubble(step, false, false, true);
   rack->FieldNeedsCheckupAfterDropping(*home);
   return true;

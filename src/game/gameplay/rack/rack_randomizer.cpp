@@ -110,7 +110,7 @@ void RackRandomizer::ResolveRandomBubbles() {
 void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   auto* coloured = dynamic_cast<IColoredBubble*>(field.CurrentBubble());
   const BubbleType type = field.CurrentBubbleType();
-  if (!coloured || !BubbleTypeExtension::IsRandom(type) || field.CurrentBubble()->IsProxy()) {
+  if (!coloured || !BubbleTypeExtension::IsRandom(type)) {
     field.CheckNeighbours();
     return;
   }

@@ -1,0 +1,39 @@
+#include "game/debug/rack_judge.h"
+
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/components/i_bubble_component.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/rack/rack.h"
+
+namespace QIV::Debug {
+
+using namespace Gameplay;
+
+FieldSet HeldFields(const Rack& rack, const FieldSet& without) {
+  FieldSet held;
+  std::vector<const RackHexField*> open;
+  auto reach = [&](const RackHexField* field) {
+    if (field && field->CurrentBubble() && !without.contains(field) && held.insert(field).second)
+      open.push_back(field);
+  };
+  for (const RackHexField* field : rack.Fields())
+    if (field->Row() == 0 ||
+        (field->CurrentBubble() && field->CurrentBubble()->GetBubbleComponent<IAnchorPoint>()))
+      reach(field);
+  while (!open.empty()) {
+    const RackHexField* field = open.back();
+    open.pop_back();
+    for (HexOrientation::Direction d : HexOrientation::AllDirections) reach(field->Neighbour(d));
+  }
+  return held;
+}
+
+bool HangsAsItShould(const Rack& rack) {
+  const FieldSet held = HeldFields(rack);
+  return std::all_of(rack.Fields().begin(), rack.Fields().end(), [&held](const RackHexField* field) {
+    return !field->CurrentBubble() || held.contains(field) ||
+           BubbleTypeExtension::IsBarrier(field->CurrentBubbleType());
+  });
+}
+
+}  // namespace QIV::Debug

@@ -1,0 +1,20 @@
+// A plain second opinion on what hangs.
+#pragma once
+#include <set>
+
+namespace QIV::Gameplay {
+class Rack;
+class RackHexField;
+}  // namespace QIV::Gameplay
+
+namespace QIV::Debug {
+
+using FieldSet = std::set<const Gameplay::RackHexField*>;
+
+/// Whatever a flood fill reaches from the top row and from anchor bubbles. Fields in `without` count as
+/// empty.
+FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
+/// Barriers alone may float.
+bool HangsAsItShould(const Gameplay::Rack& rack);
+
+}  // namespace QIV::Debug

@@ -1,0 +1,196 @@
+#include "game/gameplay/bubbles/components/anchor_point.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentAnchorPointData, BubbleComponentAnchorPoint> registered;
+
+namespace {
+/// Parts of a big bubble go back to a pool, so whoever listens for long listens to the whole.
+IBubble& Whole(IBubble& bubble) { return *bubble.GetBubbleComponent<IBubble>(); }
+bool IsAnchoredBy(RackHexField& field, const RackHexField& anchor) {
+  const auto& anchors = field.Anchors();
+  return std::find(anchors.begin(), anchors.end(), &anchor) != anchors.end();
+}
+}  // namespace
+
+void BubbleComponentAnchorPoint::Describe(Engine::Description<BubbleComponentAnchorPoint>& d) {
+  using Self = BubbleComponentAnchorPoint;
+  d.Base<BubbleComponent>()
+      .Fields<&Self::dropIfAlone, &Self::graphicsOverlappingOccupiedFields, &Self::pfxOnNewNeighbours,
+              &Self::pfxOnRemovedNeighbours, &Self::showPFXWhenNeighbourSpawned>();
+}
+
+BubbleComponentAnchorPoint::BubbleComponentAnchorPoint() { anchoredFields.reserve(200); }
+
+void BubbleComponentAnchorPoint::Created() {
+  using Self = BubbleComponentAnchorPoint;
+  BubbleComponent::Created();
+  bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
+      Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+      Listen<&Self::NotificationAfterBubbleWasPlacedInNeighbourHood>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this));
+  bubble->OnNotificationAfterBubbleWasPlaced().RegisterListener(
+      Listen<&Self::NotificationAfterBubbleWasPlaced>(this));
+}
+
+// ---- who hangs on it
+
+void BubbleComponentAnchorPoint::ThisBubbleWasPlacedInFullyConstructedRack() {
+  RackHexField* own = bubble->ParentHexField();
+  if (!own) return;
+  own->OnBubbleWasRemoved.RegisterListener(
+      Listen<&BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
+  InformAllConnectedBubblesAboutThisAnchor(*own, *own);
+  UpdateVisuals();
+  ListenToDirectNeighbours(*own);
+}
+
+void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlaced(RackHexField*) {
+  ThisBubbleWasPlacedInFullyConstructedRack();
+}
+
+void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHexField& start,
+                                                                          RackHexField& anchor) {
+  using Self = BubbleComponentAnchorPoint;
+  if (!start.CurrentBubble() || IsAnchoredBy(start, anchor)) return;
+  start.Anchors().push_back(&anchor);
+  anchoredFields.push_back(&start);
+  start.OnBubbleWasRemoved.RegisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
+  if (&start != &anchor)
+    Whole(*start.CurrentBubble())
+        .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+        .RegisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  for (HexOrientation::Direction d : HexOrientation::AllDirections)
+    if (RackHexField* next = start.Neighbour(d)) InformAllConnectedBubblesAboutThisAnchor(*next, anchor);
+}
+
+void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
+    RackHexField* parent, RackHexField* neighbour) {
+  using Self = BubbleComponentAnchorPoint;
+  RackHexField* own = bubble->ParentHexField();
+  if (!own || (parent != own && !IsAnchoredBy(*parent, *own))) {
+    if (parent->CurrentBubble())
+      Whole(*parent->CurrentBubble())
+          .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+          .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    return;
+  }
+  if (parent == own) UpdateVisuals();
+  if (neighbour != own)
+    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *own);
+  else
+    ThisBubbleWasPlacedInFullyConstructedRack();
+}
+
+void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble) {
+  using Self = BubbleComponentAnchorPoint;
+  if (formerBubble)
+    Whole(*formerBubble)
+        .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+        .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
+  std::erase(anchoredFields, field);
+}
+
+void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* own, IBubble*) {
+  using Self = BubbleComponentAnchorPoint;
+  for (RackHexField* field : anchoredFields) {
+    if (field->CurrentBubble())
+      Whole(*field->CurrentBubble())
+          .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+          .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
+    std::erase(field->Anchors(), own);
+  }
+  own->OnBubbleWasRemoved.DeregisterListener(
+      Listen<&Self::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
+  anchoredFields.clear();
+}
+
+// ---- what the neighbours show
+
+void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
+  constexpr int widestBubble = 4;
+  bool ownParts = true;  // they fill the rings around the centre of a big anchor
+  for (int radius = 2; ownParts && radius <= widestBubble + 1; ++radius) {
+    ownParts = false;
+    for (RackHexField& field : HexCircle::Ring(own, radius)) {
+      IBubble* neighbour = field.CurrentBubble();
+      if (!neighbour) continue;
+      if (&Whole(*neighbour) == bubble.Get())
+        ownParts = true;
+      else
+        ListenToNeighbour(*neighbour);
+    }
+  }
+}
+
+void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
+  using Self = BubbleComponentAnchorPoint;
+  IBubble& whole = Whole(neighbour);
+  whole.OnMatched().RegisterListener(Listen<&Self::DirectNeighbourMatched>(this));
+  whole.OnAboutToBeDestroyed().RegisterListener(Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
+}
+
+void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent,
+                                                                                 RackHexField* neighbour) {
+  IBubble* newcomer = neighbour->CurrentBubble();
+  if (!newcomer || neighbour == parent) return;
+  if (!neighbour->CurrentBubbleJustSpawned() && pfxOnNewNeighbours != SpecialPFX::None) {
+    gameplayService->BubblePool().GetSpecialPFX(pfxOnNewNeighbours, neighbour->GetTransform().Position());
+    Audio::PlaySound(Audio::AudioActionNames::PlayAnchorTakesHoldSound);
+  }
+  ListenToNeighbour(*newcomer);
+}
+
+void BubbleComponentAnchorPoint::DirectNeighbourMatched(IBubble* neighbour) {
+  if (neighbour) NeighbourLeaves(*neighbour, true);
+}
+
+void BubbleComponentAnchorPoint::DirectNeighbourAboutToBeDestroyed(RackHexField* field) {
+  if (field && field->CurrentBubble())
+    NeighbourLeaves(*field->CurrentBubble(),
+                    showPFXWhenNeighbourSpawned || !field->CurrentBubbleJustSpawned());
+}
+
+void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEffect) {
+  using Self = BubbleComponentAnchorPoint;
+  neighbour.OnMatched().DeregisterListener(Listen<&Self::DirectNeighbourMatched>(this));
+  neighbour.OnAboutToBeDestroyed().DeregisterListener(Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
+  // An anchor that has left meanwhile has nothing to do with it.
+  if (showEffect && bubble->ParentHexField() && pfxOnRemovedNeighbours != SpecialPFX::None)
+    gameplayService->BubblePool().GetSpecialPFX(pfxOnRemovedNeighbours,
+                                                neighbour.BubbleObject().GetTransform().Position());
+}
+
+void BubbleComponentAnchorPoint::UpdateVisuals() {
+  const RackHexField* own = bubble->ParentHexField();
+  if (!own) return;
+  for (std::size_t i = 0; i < graphicsOverlappingOccupiedFields.size(); ++i) {
+    const RackHexField* neighbour = own->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
+    if (auto& graphics = graphicsOverlappingOccupiedFields[i])
+      graphics->SetActive(neighbour && neighbour->CurrentBubble());
+  }
+}
+
+// ---- the end of a turn
+
+void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* parent) {
+  UpdateVisuals();
+  if (!dropIfAlone || parent->HasNeighbourWithBubble()) return;
+  parent->Anchors().clear();
+  IRackForFields& fields = *parent->Rack();
+  fields.BubbleWasDestroyed(parent->Row(), *bubble, *parent, false);
+  parent->CheckConnectionToAnchor(std::min(fields.AnchorProxyRow(), parent->Row() - 1), 1);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,76 @@
+// Walls across the rack, and what keeps a bubble from harm.
+#pragma once
+#include "engine/physics/collider.h"
+#include "game/gameplay/bubbles/bubble.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentIndestructibilityData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentIndestructibilityData>& d) {
+    d.Base<BubbleComponentData>();
+  }
+};
+
+/// While it is switched on, its bubble can't be matched, destroyed or dropped. The template names it among
+/// the bubble's indestructibilityComponents.
+class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentIndestructibilityData>,
+                                         public IIndestructibilityBubbleComponent {
+ public:
+  enum class States { Uninitialized, Initialized, Indestructible, Destructible, Destroyed };
+  static void Describe(Engine::Description<BubbleComponentIndestructibility>& d) {
+    d.Base<BubbleComponent>().Fields<&BubbleComponentIndestructibility::startIndestructible>();
+  }
+
+  /// Each time that somebody asks and is refused.
+  mutable EventList<> OnPreventingDestruction;
+
+  bool IsIndestructible() const override;
+  /// Without effect before the first use of the bubble, and after its end.
+  void SwitchDestructibility(bool indestructible);
+  bool StartsIndestructible() const { return startIndestructible; }
+
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  void BubbleGoes() { currentState = States::Destroyed; }
+  void BubbleIsDestroyed(RackHexField*) { BubbleGoes(); }
+
+  bool startIndestructible = true;
+  States currentState = States::Uninitialized;
+};
+
+class BubbleComponentBarrierData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentBarrierData>& d) { d.Base<BubbleComponentData>(); }
+};
+
+/// A piece of a wall. The rack shows no row above it, and at the ends of a row it reaches to the side walls.
+class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData> {
+ public:
+  enum class States { Uninitialized, Initialized, Destroyed };
+  enum class Placements { LeftHandBorder = -1, InTheField = 0, RightHandBorder = 1 };
+  static void Describe(Engine::Description<BubbleComponentBarrier>& d) {
+    d.Base<BubbleComponent>()
+        .Fields<&BubbleComponentBarrier::leftExtension, &BubbleComponentBarrier::rightExtension>();
+  }
+
+  /// Takes the bubble off the rack for good, protected or not.
+  void RemoveBarrier();
+  Placements CurrentPlacement() const { return currentPlacement; }
+
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  void BubbleDespawned();
+
+  Engine::Ref<Engine::Collider> leftExtension, rightExtension;
+  States currentState = States::Uninitialized;
+  Placements currentPlacement = Placements::InTheField;
+  BubbleComponentIndestructibility* barrierIndestructibility = nullptr;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

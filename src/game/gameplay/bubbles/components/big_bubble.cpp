@@ -1,0 +1,153 @@
+#include "game/gameplay/bubbles/components/big_bubble.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/core/delayed_event_caller.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+using HexOrientation::Direction;
+
+static const Engine::Registered<BubbleComponentBigBubbleData, BubbleComponentBigBubble,
+                                BubbleComponentTriangleBubbleData, BubbleComponentTriangleBubble>
+    registered;
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::Created() {
+  using Self = BubbleComponentBiggerThan1Bubble;
+  BubbleComponent<T>::Created();
+  this->bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  this->bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
+  this->bubble->OnMatched().RegisterListener(Listen<&Self::Popped>(this));
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
+  using Self = BubbleComponentBiggerThan1Bubble;
+  this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this),
+                                                          this->GetEventOrder());
+  this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), this->GetEventOrder());
+  const auto covered = static_cast<std::size_t>(AmountOfFieldsToBeCoveredAccordingToData());
+  fieldsOfTheProxies.reserve(covered);
+  proxies.reserve(covered);
+  surroundingHexFields.reserve(static_cast<std::size_t>(AmountOfSurroundingFieldsAccordingToData()));
+  Clear();
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::Clear() {
+  fieldsOfTheProxies.clear();
+  proxies.clear();
+  surroundingHexFields.clear();
+  matchedIn = nullptr;
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::SpawnProxyOnNeighbourHexField(RackHexField& field,
+                                                                        BubbleTemplatesPool& factory) {
+  if (field.CurrentBubble()) return;
+  IBubble& proxy = factory.GetProxyBubble(*this->bubble, field.GetTransform().Position());
+  fieldsOfTheProxies.push_back(&field);
+  proxies.push_back(&proxy);
+  field.AssignBubble(&proxy, false, true);
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(IBubble*, int clusterID, int resolutionStepNumber,
+                                                           float) {
+  matchedIn = this->bubble->ParentHexField();
+  for (RackHexField* field : surroundingHexFields) {
+    if (!field) continue;
+    field->RevealIfNeeded();
+    field->PropagateMatch(resolutionStepNumber, clusterID);
+  }
+  // The match is still on its way through the fields.
+  Vexo::DelayedEventCaller::CallMeDelayed(Listen<&BubbleComponentBiggerThan1Bubble::LeaveTheRack>(this), 0,
+                                          true);
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
+  DestroyProxies();
+  // A match that came through a proxy has emptied that field alone.
+  RackHexField* center = std::exchange(matchedIn, nullptr);
+  if (!center || center->CurrentBubble() != this->bubble.Get()) return;
+  center->Rack()->AdvanceResolutionStep();
+  center->TakeCurrentBubbleOut(true);
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::Popped(IBubble*) {
+  Audio::PlaySound(Audio::AudioActionNames::PlayBigBubblePoppedSound);
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
+  Audio::PlaySound(Audio::AudioActionNames::PlayBigBubblePoppedSound);
+  DestroyProxies();
+}
+
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
+  for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {
+    RackHexField& field = *fieldsOfTheProxies[i];
+    if (field.CurrentBubble()) {
+      field.Rack()->FieldNeedsCheckupAfterDropping(field);
+      field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
+    } else {
+      field.CheckNeighbours();
+      proxies[i]->Despawn();
+    }
+  }
+  fieldsOfTheProxies.clear();
+  proxies.clear();  // another big bubble may get them next
+}
+
+// ---- shapes
+
+int BubbleComponentBigBubble::AmountOfFieldsToBeCoveredAccordingToData() const {
+  return HexCircle::GetMaxIDForCircle(bubbleRadius) + 1;
+}
+int BubbleComponentBigBubble::AmountOfSurroundingFieldsAccordingToData() const {
+  return HexCircle::GetMaxIDForCircle(bubbleRadius + 1) + 1;
+}
+
+bool BubbleComponentBigBubble::CheckIfBubbleFitsOnRack(RackHexField& center) {
+  int fields = 0;
+  for ([[maybe_unused]] RackHexField& field : HexCircle::Filled(center, bubbleRadius)) ++fields;
+  return fields == AmountOfFieldsToBeCoveredAccordingToData();
+}
+
+void BubbleComponentBigBubble::FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) {
+  for (RackHexField& field : HexCircle::Hollow(center, 2, bubbleRadius))
+    SpawnProxyOnNeighbourHexField(field, factory);
+  surroundingHexFields.clear();
+  for (RackHexField& field : HexCircle::Ring(center, bubbleRadius + 1))
+    surroundingHexFields.push_back(&field);
+}
+
+bool BubbleComponentTriangleBubble::CheckIfBubbleFitsOnRack(RackHexField& center) {
+  const bool flat = Data().FlatTopped();
+  return center.Neighbour(flat ? Direction::UpLeft : Direction::DownLeft) &&
+         center.Neighbour(flat ? Direction::UpRight : Direction::DownRight);
+}
+
+void BubbleComponentTriangleBubble::FillNeighboursWithProxies(RackHexField& center,
+                                                              BubbleTemplatesPool& factory) {
+  using enum Direction;
+  const bool flat = Data().FlatTopped();
+  const Direction left = flat ? UpLeft : DownLeft, right = flat ? UpRight : DownRight;
+  const Direction tipLeft = flat ? DownLeft : UpLeft, tipRight = flat ? DownRight : UpRight;
+  RackHexField& a = *center.Neighbour(left);
+  RackHexField& b = *center.Neighbour(right);
+  SpawnProxyOnNeighbourHexField(a, factory);
+  SpawnProxyOnNeighbourHexField(b, factory);
+  surroundingHexFields = {center.Neighbour(Left),  center.Neighbour(tipLeft), center.Neighbour(tipRight),
+                          center.Neighbour(Right), a.Neighbour(Left),         a.Neighbour(left),
+                          a.Neighbour(right),      b.Neighbour(right),        b.Neighbour(Right)};
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,138 @@
+#include "game/gameplay/bubbles/components/wheel.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentWheelData, BubbleComponentWheel> registered;
+
+namespace {
+constexpr int rotationRadius = 2, maxAmountOfNeighbours = 6;
+constexpr float angleToRotate = 60;
+}  // namespace
+
+void BubbleComponentWheel::Describe(Engine::Description<BubbleComponentWheel>& d) {
+  d.Base<BubbleComponent>()
+      .Fields<&BubbleComponentWheel::visualsToRotate, &BubbleComponentWheel::visualsWithDirection>();
+}
+
+BubbleComponentWheel::BubbleComponentWheel() {
+  neighbourBubblesToAnimate.reserve(maxAmountOfNeighbours);
+  ring.reserve(maxAmountOfNeighbours);
+}
+
+void BubbleComponentWheel::Created() {
+  BubbleComponent::Created();
+  bubble->OnClear().RegisterListener(Listen<&BubbleComponentWheel::Clear>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(
+      Listen<&BubbleComponentWheel::ResolveBubbleComponents>(this));
+}
+
+void BubbleComponentWheel::Initialize() {
+  animationDuration.SetDurationLength(Data().WheelTurnAnimationDuration());
+  lastFullyResolvedTurn = -1;
+  rotationRounds = 0;
+  TurnVisuals(0);
+  for (auto& visual : visualsWithDirection)
+    if (visual) visual->GetTransform().SetLocalScale({Data().RotateClockwise() ? 1 : -1, 1, 1});
+  currentState = States::Initialized;
+}
+
+void BubbleComponentWheel::Clear() {
+  animationDuration.Reset(false);
+  neighbourBubblesToAnimate.clear();
+  rotationRounds = 0;
+  TurnVisuals(0);
+  rackHexField = nullptr;
+  lastFullyResolvedTurn = -1;
+}
+
+void BubbleComponentWheel::TurnVisuals(float degrees) {
+  if (visualsToRotate)
+    visualsToRotate->GetTransform().SetLocalRotation(
+        glm::angleAxis(glm::radians(degrees), Engine::Vec3(0, 0, 1)));
+}
+
+void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
+  if (currentState == States::Uninitialized) {
+    Engine::Log::Error("Resolving component in wrong state");
+  } else if (currentState == States::Rotating) {
+    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+  } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {
+    if (!IsTurnToAct(Data().WheelTurnAmount())) {
+      lastFullyResolvedTurn = turn;
+      return;
+    }
+    rackHexField = field;
+    FindBubblesToRotate();
+    Audio::PlaySound(Audio::AudioActionNames::PlayWheelTurnsSound);
+    animationDuration.Restart();
+    currentState = States::Rotating;
+    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+  }
+}
+
+void BubbleComponentWheel::FindBubblesToRotate() {
+  neighbourBubblesToAnimate.clear();
+  auto moves = [this](const RackHexField& from, const RackHexField& to) {
+    IBubble* neighbour = from.CurrentBubble();
+    if (!neighbour) return;
+    neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();
+    neighbourBubblesToAnimate.push_back(
+        {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
+  };
+  const bool clockwise = Data().RotateClockwise();
+  RackHexField *first = nullptr, *previous = nullptr;
+  for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) {
+    if (previous) clockwise ? moves(*previous, field) : moves(field, *previous);
+    if (!first) first = &field;
+    previous = &field;
+  }
+  if (first) clockwise ? moves(*previous, *first) : moves(*first, *previous);
+}
+
+void BubbleComponentWheel::Update() {
+  if (currentState != States::Rotating) return;
+  const float way = Data().RotateClockwise() ? -angleToRotate : angleToRotate;
+  if (animationDuration.JustEnded()) {
+    onRotate.CallListeners();
+    WheelRotationFinished();
+    rotationRounds = (rotationRounds + 1) % maxAmountOfNeighbours;
+    return TurnVisuals(way * static_cast<float>(rotationRounds));
+  }
+  const float passed = animationDuration.PercentagePassed();
+  TurnVisuals(way * (static_cast<float>(rotationRounds) + passed));
+  for (const AnimationData& moving : neighbourBubblesToAnimate)
+    moving.bubble->BubbleObject().GetTransform().SetPosition(
+        Engine::Lerp(moving.startPosition, moving.targetPosition, passed));
+}
+
+void BubbleComponentWheel::WheelRotationFinished() {
+  IRackForFields& fields = *rackHexField->Rack();
+  fields.BubblesAreAboutToMove(rackHexField->Row() - 1);
+  rack->TriggerNextResolutionStep();
+  RotateBubbles();
+  rack->TriggerNextResolutionStep();
+  rackHexField->CheckConnectionToAnchor(fields.AnchorProxyRow(), rotationRadius + 1);
+  currentState = States::Initialized;
+  lastFullyResolvedTurn = gameplayService->CurrentTurn();
+  bubble->OnResolveBubbleComponents().CallListeners(bubble->ParentHexField());
+}
+
+void BubbleComponentWheel::RotateBubbles() {
+  ring.clear();
+  auto fields = HexCircle::Ring(*rackHexField, rotationRadius);
+  for (RackHexField& field : fields) ring.push_back(field.TakeCurrentBubbleOut(false));
+  const std::size_t count = ring.size(), from = Data().RotateClockwise() ? count - 1 : 1;
+  std::size_t i = 0;
+  for (RackHexField& field : fields)
+    if (IBubble* moved = ring[(i++ + from) % count])
+      rack->AssignNewBubble(&field, moved, SpawningState::Relocated);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

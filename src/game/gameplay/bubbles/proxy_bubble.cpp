@@ -1,0 +1,97 @@
+#include "game/gameplay/bubbles/proxy_bubble.h"
+
+namespace QIV::Gameplay {
+
+static const Engine::Registered<ProxyBubble, ColoredProxyBubble, ProxyBubblePool, ColoredProxyBubblePool>
+    registered;
+
+IBubble* ProxyBubble::ActualBubble() const {
+  IBubble* bubble = actualBubble.Get();
+  if (!bubble) const_cast<ProxyBubble*>(this)->Despawn();  // nobody is left who would take it away
+  return bubble;
+}
+
+void ProxyBubble::AssignActualBubble(IBubble* bubble) {
+  actualBubble = bubble;
+  auto bind = [bubble](auto& own, auto& (IBubble::*list)()) {
+    own.AssignActualEventList(bubble ? &(bubble->*list)() : nullptr);
+  };
+  bind(onResolveBubbleComponents, &IBubble::OnResolveBubbleComponents);
+  bind(onPlacedOnLauncher, &IBubble::OnPlacedOnLauncher);
+  bind(onLaunched, &IBubble::OnLaunched);
+  bind(onCollisionWithRack, &IBubble::OnCollisionWithRack);
+  bind(onBubbleWasPlacedInRackAfterCollision, &IBubble::OnBubbleWasPlacedInRackAfterCollision);
+  bind(onLerpedToParentHexField, &IBubble::OnLerpedToParentHexField);
+  bind(onAfterBubbleWasPlaced, &IBubble::OnNotificationAfterBubbleWasPlaced);
+  bind(onAfterBubbleWasPlacedInNeighbourHood, &IBubble::OnNotificationAfterBubbleWasPlacedInNeighbourHood);
+  bind(onAfterBubbleLerpedIntoPlaceInNeighbourHood,
+       &IBubble::OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood);
+  bind(onBubbleNeedsImpactAnimation, &IBubble::OnBubbleNeedsImpactAnimation);
+  bind(onAboutToBeDestroyed, &IBubble::OnAboutToBeDestroyed);
+  bind(onPreparingForMatching, &IBubble::OnPreparingForMatching);
+  bind(onAboutToBeMatched, &IBubble::OnAboutToBeMatched);
+  bind(onMatched, &IBubble::OnMatched);
+  bind(onDropped, &IBubble::OnDropped);
+  bind(onDroppedOutOfScreen, &IBubble::OnDroppedOutOfScreen);
+  bind(onDroppedOutOfScreenWithReference, &IBubble::OnDroppedOutOfScreenWithReference);
+  bind(onAboutToBeDestroyedWithReference, &IBubble::OnAboutToBeDestroyedWithReference);
+  bind(onDespawnedWithReference, &IBubble::OnDespawnedWithReference);
+  bind(onInitialized, &IBubble::OnInitialized);
+  bind(onBubbleNeedsToAbortImpactAnimation, &IBubble::OnBubbleNeedsToAbortImpactAnimation);
+}
+
+IBubble* ProxyBubble::Destroyed(RackHexField*& parent, bool triggerMatchedParticles) {
+  IBubble* bubble = ActualBubble();
+  return bubble ? bubble->Destroyed(parent, triggerMatchedParticles) : nullptr;
+}
+
+Engine::SceneObject& ProxyBubble::ComponentObject() const {
+  const IBubble* bubble = ActualBubble();
+  return bubble ? bubble->ComponentObject() : Object();
+}
+
+void ProxyBubble::Spawned() {
+  currentState = State::Initialized;
+  Object().SetActive(true);
+}
+
+void ProxyBubble::Despawn() {
+  if (std::exchange(currentState, State::Despawned) != State::Despawned) ScenePoolItem::Despawn();
+}
+
+void ProxyBubble::Clear() {
+  affectedByHazards.clear();
+  AssignActualBubble(nullptr);
+}
+
+// ---- with a colour
+
+void ColoredProxyBubble::AssignActualBubble(IBubble* bubble) {
+  ProxyBubble::AssignActualBubble(bubble);
+  auto* coloured = dynamic_cast<IColoredBubble*>(bubble);
+  onColorSwitched.AssignActualEventList(coloured ? &coloured->OnColorSwitched() : nullptr);
+}
+
+BubbleColor ColoredProxyBubble::Color() const {
+  const IColoredBubble* bubble = ActualColoredBubble();
+  return bubble ? bubble->Color() : BubbleColor::None;
+}
+
+void ColoredProxyBubble::Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService,
+                                    IRackForBubbles* rack, BubbleColor color,
+                                    RackHexField* parentIfDirectlyPlacedOnRack) {
+  if (IColoredBubble* bubble = ActualColoredBubble())
+    bubble->Initialize(data, gameplayService, rack, color, parentIfDirectlyPlacedOnRack);
+}
+
+void ColoredProxyBubble::ShowVisuals(bool show) {
+  if (IColoredBubble* bubble = ActualColoredBubble()) bubble->ShowVisuals(show);
+}
+void ColoredProxyBubble::SwitchColor(BubbleColor color, BubbleType type) {
+  if (IColoredBubble* bubble = ActualColoredBubble()) bubble->SwitchColor(color, type);
+}
+void ColoredProxyBubble::SwitchColor(BubbleColor color) {
+  if (IColoredBubble* bubble = ActualColoredBubble()) bubble->SwitchColor(color);
+}
+
+}  // namespace QIV::Gameplay

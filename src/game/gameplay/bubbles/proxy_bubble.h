@@ -1,0 +1,209 @@
+// Stand-ins for a bubble that is larger than one field: one in each field that it covers beside its own.
+#pragma once
+#include "game/core/pool.h"
+#include "game/core/proxy_event_list.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+/// To the rack a bubble like any other, with the type, colour and status of the actual one. Whatever it is
+/// asked or told goes there, and whoever listens to it hears the actual bubble. Its own life is that of its
+/// pool. One whose actual bubble is gone answers like an empty field and goes back to the pool.
+class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
+                    public Vexo::PoolSystem::IPoolable,
+                    public IBubble {
+ public:
+  enum class State { Uninitialized, Initialized, Despawned };
+  static void Describe(Engine::Description<ProxyBubble>& d) { d.Base<ScenePoolItem>(); }
+
+  IBubble* ActualBubble() const;
+  /// None only detaches. Listeners on the proxy stay there, whatever bubble it stands for.
+  virtual void AssignActualBubble(IBubble* bubble);
+
+  // IBasicBubbleInfo
+  BubbleType Type() const override { return Ask(&IBubble::Type, BubbleType::None); }
+  BubbleStatus Status() const override { return Ask(&IBubble::Status, BubbleStatus::Default); }
+  void SetStatus(BubbleStatus status) override { Tell(&IBubble::SetStatus, status); }
+  Engine::Colour DefaultColor() const override { return Ask(&IBubble::DefaultColor, Engine::Colour{}); }
+  float Radius() const override { return Ask(&IBubble::Radius, 0.f); }
+  BubbleData* GetData() const override { return Ask(&IBubble::GetData, nullptr); }
+  Engine::SceneObject& BubbleObject() const override { return Object(); }
+  void Despawn() override;
+
+  // IBubble
+  EventList<>& OnNeedToBeRevealed() override { return onNeedToBeRevealed; }
+  EventList<>& OnClear() override { return onClear; }
+  OrderedEventList<RackHexField*>& OnResolveBubbleComponents() override { return onResolveBubbleComponents; }
+  EventList<>& OnPlacedOnLauncher() override { return onPlacedOnLauncher; }
+  EventList<Engine::Vec2, float>& OnLaunched() override { return onLaunched; }
+  EventList<>& OnBubbleNeedsToAbortImpactAnimation() override { return onBubbleNeedsToAbortImpactAnimation; }
+  EventList<RackHexField*, Engine::Vec2, Engine::Vec2>& OnCollisionWithRack() override {
+    return onCollisionWithRack;
+  }
+  EventList<>& OnBubbleWasPlacedInRackAfterCollision() override {
+    return onBubbleWasPlacedInRackAfterCollision;
+  }
+  EventList<IBubble*>& OnLerpedToParentHexField() override { return onLerpedToParentHexField; }
+  EventList<RackHexField*>& OnNotificationAfterBubbleWasPlaced() override { return onAfterBubbleWasPlaced; }
+  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+      override {
+    return onAfterBubbleLerpedIntoPlaceInNeighbourHood;
+  }
+  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleWasPlacedInNeighbourHood() override {
+    return onAfterBubbleWasPlacedInNeighbourHood;
+  }
+  EventList<float, RackHexField*, Engine::Vec2>& OnBubbleNeedsImpactAnimation() override {
+    return onBubbleNeedsImpactAnimation;
+  }
+  OrderedEventList<RackHexField*>& OnAboutToBeDestroyed() override { return onAboutToBeDestroyed; }
+  OrderedEventList<IBubble*>& OnAboutToBeDestroyedWithReference() override {
+    return onAboutToBeDestroyedWithReference;
+  }
+  OrderedEventList<IBubble*, int, int, float>& OnPreparingForMatching() override {
+    return onPreparingForMatching;
+  }
+  OrderedEventList<IBubble*>& OnAboutToBeMatched() override { return onAboutToBeMatched; }
+  OrderedEventList<IBubble*>& OnMatched() override { return onMatched; }
+  OrderedEventList<>& OnDropped() override { return onDropped; }
+  EventList<>& OnDroppedOutOfScreen() override { return onDroppedOutOfScreen; }
+  EventList<IBubble*>& OnDroppedOutOfScreenWithReference() override {
+    return onDroppedOutOfScreenWithReference;
+  }
+  EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*>& OnInitialized()
+      override {
+    return onInitialized;
+  }
+  OrderedEventList<IBubble*>& OnDespawnedWithReference() override { return onDespawnedWithReference; }
+
+  void SetRadius(float radius) override { Tell(&IBubble::SetRadius, radius); }
+  BubbleState CurrentState() const override { return Ask(&IBubble::CurrentState, BubbleState::Despawned); }
+  /// The centre of the actual bubble, not the field that holds the proxy.
+  RackHexField* ParentHexField() const override { return Ask(&IBubble::ParentHexField, nullptr); }
+  void AssignParentHexField(RackHexField*) override {}
+  bool IsProxy() const override { return true; }
+  bool Initialized() const override { return Ask(&IBubble::Initialized, false); }
+  int NumberOfBounces() const override { return Ask(&IBubble::NumberOfBounces, 0); }
+  bool WasPlacedOnRackSinceStart() const override { return Ask(&IBubble::WasPlacedOnRackSinceStart, false); }
+  void SetWasPlacedOnRackSinceStart(bool value) override {
+    Tell(&IBubble::SetWasPlacedOnRackSinceStart, value);
+  }
+  ExecutedTurnAction ReasonForBubbleBeingConvertedToEnergy() const override {
+    return Ask(&IBubble::ReasonForBubbleBeingConvertedToEnergy, ExecutedTurnAction::None);
+  }
+  bool IsIndestructible() const override { return Ask(&IBubble::IsIndestructible, false); }
+  HexFieldHighlightTypes HighlightType() const override {
+    return Ask(&IBubble::HighlightType, HexFieldHighlightTypes::R1);
+  }
+  std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
+
+  /// The actual bubble has been made ready already.
+  void Initialize(BubbleData*, IGameplayServiceForBubbles*, IRackForBubbles*, bool, RackHexField*) override {
+    currentState = State::Initialized;
+  }
+  void NeedToBeRevealed() override {}
+  void AddImpactInfoProvider(IImpactInfoProvider* provider) override {
+    Tell(&IBubble::AddImpactInfoProvider, provider);
+  }
+  IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles, float delay) override {
+    return Ask(&IBubble::Matched, nullptr, resolutionStepNumber, triggerMatchedParticles, delay);
+  }
+  using ScenePoolItem::Destroyed;  // that of every behaviour
+  IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles) override;
+  void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
+                        Engine::Vec2 relativeVelocity) override {
+    Tell(&IBubble::CollidedWithRack, field, flightDirection, relativeVelocity);
+  }
+  IBubble* Drop(ExecutedTurnAction action) override { return Ask(&IBubble::Drop, nullptr, action); }
+  void NotificationAfterBubbleWasPlaced(RackHexField* field) override {
+    Tell(&IBubble::NotificationAfterBubbleWasPlaced, field);
+  }
+  void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent,
+                                                             RackHexField* neighbour) override {
+    Tell(&IBubble::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood, parent, neighbour);
+  }
+  void NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent,
+                                                       RackHexField* neighbour) override {
+    Tell(&IBubble::NotificationAfterBubbleWasPlacedInNeighbourHood, parent, neighbour);
+  }
+  /// The actual bubble gives way when its own field is hit.
+  void PlayHitAnimation(float, RackHexField*, Engine::Vec2) override {}
+  void BubbleWasPlacedInRackAfterCollision() override { Tell(&IBubble::BubbleWasPlacedInRackAfterCollision); }
+  /// The actual bubble acts in its own field.
+  bool ResolveBubbleComponents(RackHexField*) override { return true; }
+  Engine::SceneObject& ComponentObject() const override;
+
+  void Clear() override;
+  void Spawned() override;
+  void Despawned() override { Clear(); }
+
+ private:
+  template <class R, class... P, class... A>
+  R Ask(R (IBubble::*what)(P...), std::type_identity_t<R> otherwise, A&&... a) {
+    IBubble* bubble = ActualBubble();
+    return bubble ? (bubble->*what)(std::forward<A>(a)...) : otherwise;
+  }
+  template <class C, class R>
+  R Ask(R (C::*what)() const, std::type_identity_t<R> otherwise) const {
+    const IBubble* bubble = ActualBubble();
+    return bubble ? (bubble->*what)() : otherwise;
+  }
+  template <class C, class... P, class... A>
+  void Tell(void (C::*what)(P...), A&&... a) {
+    if (IBubble* bubble = ActualBubble()) (bubble->*what)(std::forward<A>(a)...);
+  }
+
+  EventList<> onNeedToBeRevealed{0}, onClear{2};  // these two are the proxy's own
+  ProxyEventList<> onBubbleNeedsToAbortImpactAnimation{2}, onBubbleWasPlacedInRackAfterCollision{4},
+      onDroppedOutOfScreen{2}, onPlacedOnLauncher{3};
+  OrderedProxyEventList<RackHexField*> onAboutToBeDestroyed{2}, onResolveBubbleComponents{1};
+  ProxyEventList<float, RackHexField*, Engine::Vec2> onBubbleNeedsImpactAnimation{2};
+  ProxyEventList<RackHexField*, Engine::Vec2, Engine::Vec2> onCollisionWithRack{2};
+  OrderedProxyEventList<> onDropped{2};
+  OrderedProxyEventList<IBubble*> onAboutToBeDestroyedWithReference{2}, onAboutToBeMatched{2}, onMatched{2},
+      onDespawnedWithReference{2};
+  ProxyEventList<IBubble*> onDroppedOutOfScreenWithReference{2}, onLerpedToParentHexField{2};
+  ProxyEventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*> onInitialized{
+      2};
+  ProxyEventList<Engine::Vec2, float> onLaunched{3};
+  OrderedProxyEventList<IBubble*, int, int, float> onPreparingForMatching{2};
+  ProxyEventList<RackHexField*> onAfterBubbleWasPlaced{2};
+  ProxyEventList<RackHexField*, RackHexField*> onAfterBubbleLerpedIntoPlaceInNeighbourHood{2},
+      onAfterBubbleWasPlacedInNeighbourHood{2};
+
+  State currentState = State::Uninitialized;
+  Engine::Ref<IBubble> actualBubble;
+  std::vector<BubbleType> affectedByHazards;
+};
+
+/// Stands for a bubble with a colour, and joins groups of it.
+class ColoredProxyBubble : public ProxyBubble, public IColoredBubble {
+ public:
+  static void Describe(Engine::Description<ColoredProxyBubble>& d) { d.Base<ProxyBubble>(); }
+
+  IColoredBubble* ActualColoredBubble() const { return dynamic_cast<IColoredBubble*>(ActualBubble()); }
+  void AssignActualBubble(IBubble* bubble) override;
+
+  IBubble& AsBubble() override { return *this; }
+  EventList<BubbleColor>& OnColorSwitched() override { return onColorSwitched; }
+  BubbleColor Color() const override;
+  using ProxyBubble::Initialize;
+  void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
+                  BubbleColor color, RackHexField* parentIfDirectlyPlacedOnRack) override;
+  void ShowVisuals(bool show) override;
+  void SwitchColor(BubbleColor color, BubbleType type) override;
+  void SwitchColor(BubbleColor color) override;
+
+ private:
+  ProxyEventList<BubbleColor> onColorSwitched{1};
+};
+
+class ProxyBubblePool : public Vexo::PoolSystem::ScenePool<ProxyBubble> {
+ public:
+  static void Describe(Engine::Description<ProxyBubblePool>& d) { d.Base<ScenePool>(); }
+};
+class ColoredProxyBubblePool : public Vexo::PoolSystem::ScenePool<ColoredProxyBubble> {
+ public:
+  static void Describe(Engine::Description<ColoredProxyBubblePool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::Gameplay

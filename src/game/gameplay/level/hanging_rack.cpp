@@ -1,0 +1,121 @@
+#include "game/gameplay/level/hanging_rack.h"
+
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/rack/hex_math.h"
+
+namespace QIV::Gameplay {
+
+namespace {
+std::size_t IndexOf(IntVector2 field) {
+  return static_cast<std::size_t>(HexMath::FlatIndex(field.x, field.y));
+}
+std::string NameOf(BubbleType type, IntVector2 at) {
+  return std::string(Engine::NamesOf<BubbleType>::Name(type)) + " at column " + std::to_string(at.x) +
+         ", row " + std::to_string(at.y);
+}
+}  // namespace
+
+HangingRack::HangingRack(const RackData& data)
+    : content(data.Content()), rows(data.Rows()), covered(content.size()) {
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
+      if (const auto fields = CoveredBy({column, row}))
+        for (IntVector2 field : *fields) covered[IndexOf(field)] = true;
+}
+
+bool HangingRack::OnRack(IntVector2 field) const {
+  return field.y >= 0 && field.y < rows && field.x >= 0 && field.x < HexMath::ColumnsOf(field.y);
+}
+BubbleType HangingRack::At(IntVector2 field) const {
+  return OnRack(field) ? content[IndexOf(field)].BubbleType() : BubbleType::None;
+}
+bool HangingRack::Occupied(IntVector2 field) const {
+  return OnRack(field) && (covered[IndexOf(field)] || At(field) != BubbleType::None);
+}
+
+std::vector<IntVector2> HangingRack::Around(IntVector2 field) const {
+  const int left = field.y % 2 ? field.x : field.x - 1;  // of the two above and below
+  std::vector<IntVector2> around{{field.x - 1, field.y}, {left, field.y - 1},     {left + 1, field.y - 1},
+                                 {field.x + 1, field.y}, {left + 1, field.y + 1}, {left, field.y + 1}};
+  std::erase_if(around, [this](IntVector2 f) { return !OnRack(f); });
+  return around;
+}
+
+std::optional<std::vector<IntVector2>> HangingRack::CoveredBy(IntVector2 center) const {
+  using enum HexFieldHighlightTypes;
+  const auto shape = BubbleTypeExtension::GetFootprint(At(center));
+  std::vector<IntVector2> fields;
+  auto add = [&](IntVector2 field) {
+    if (field != center && std::find(fields.begin(), fields.end(), field) == fields.end())
+      fields.push_back(field);
+  };
+  std::size_t whole = 0;
+  if (shape == R2 || shape == R3) {
+    whole = shape == R2 ? 6 : 18;
+    fields = Around(center);
+    if (shape == R3)
+      for (IntVector2 inner : std::vector(fields))
+        for (IntVector2 outer : Around(inner)) add(outer);
+  } else if (shape == TrianglePointyTop || shape == TriangleFlatTop) {
+    whole = 2;
+    const int row = center.y + (shape == TriangleFlatTop ? -1 : 1);
+    for (IntVector2 field : Around(center))
+      if (field.y == row) add(field);
+  }
+  return fields.size() == whole ? std::optional(std::move(fields)) : std::nullopt;
+}
+
+int HangingRack::CountLoose() const {
+  std::vector<bool> held(content.size());
+  std::vector<IntVector2> open;
+  auto reach = [&](IntVector2 field) {
+    if (!Occupied(field) || held[IndexOf(field)]) return;
+    held[IndexOf(field)] = true;
+    open.push_back(field);
+  };
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
+      if (row == 0 || BubbleTypeExtension::IsAnchor(At({column, row}))) reach({column, row});
+  while (!open.empty()) {
+    const IntVector2 field = open.back();
+    open.pop_back();
+    for (IntVector2 next : Around(field)) reach(next);
+  }
+  int loose = 0;
+  for (std::size_t i = 0; i < IndexOf({0, rows}); ++i)
+    loose += content[i].BubbleType() != BubbleType::None && !held[i];
+  return loose;
+}
+
+std::vector<std::string> HangingRack::MisplacedBubbles() const {
+  std::vector<std::string> mistakes;
+  std::vector<bool> taken(content.size());
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
+      const IntVector2 at{column, row};
+      const BubbleType type = At(at);
+      const auto fields = CoveredBy(at);
+      if (!fields) {
+        mistakes.push_back(NameOf(type, at) + " reaches beyond the rack");
+        continue;
+      }
+      for (IntVector2 field : *fields) {
+        if (At(field) != BubbleType::None || taken[IndexOf(field)])
+          mistakes.push_back(NameOf(type, at) + " needs the room of another bubble at column " +
+                             std::to_string(field.x) + ", row " + std::to_string(field.y));
+        taken[IndexOf(field)] = true;
+      }
+      if (type != BubbleType::Wheel) continue;
+      for (IntVector2 field : Around(at))
+        if (covered[IndexOf(field)] || At(field) == BubbleType::Wheel ||
+            BubbleTypeExtension::GetFootprint(At(field)) != HexFieldHighlightTypes::R1 ||
+            BubbleTypeExtension::IsBossBubble(At(field)) || BubbleTypeExtension::IsBarrier(At(field))) {
+          mistakes.push_back(NameOf(type, at) + " can't turn all that is around it");
+          break;
+        }
+    }
+  return mistakes;
+}
+
+}  // namespace QIV::Gameplay

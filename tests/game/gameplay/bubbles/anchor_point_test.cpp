@@ -1,0 +1,110 @@
+#include "game/gameplay/bubbles/components/anchor_point.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
+  PlayedLevel level("def A ColoredAnchorColor1", R"(
+    2 2 4 4 3 3 4 4 2 2 1
+     . . . . 3 . . . . .
+    . . . 2 A . . . . . .
+     . . 4 . . . . . . .)");
+  level.Shoot(3, {5, 1});
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    2 2 4 4 . . 4 4 2 2 1
+    . . . . . . . . . .
+    . . . 2 t231 . . . . . .
+    . . 4 . . . . . . .)"))
+      << "nothing leads to the top any more";
+  level.Shoot(2, {4, 3});
+  level.Shoot(1, {5, 2});
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    2 2 4 4 . . 4 4 2 2 1
+    . . . . . . . . . .
+    . . . 2 t231 1 . . . . .
+    . . 4 . 2 . . . . .)"))
+      << "newcomers hang on it, too";
+  level.Shoot(1, {5, 3});
+  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1")) << "all that it held falls with it";
+}
+
+TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
+  PlayedLevel level("def A ColoredAnchorColor1", R"(
+    2 2 4 4 3 3 4 4 2 2 1
+     . . . . 3 . . . . .
+    . . . 2 A . . . . . .)");
+  auto shown = [&level] {
+    std::string links;
+    for (auto& link :
+         level.Field(4, 2).CurrentBubble()->BubbleObject().Child("Graphics")->Child("Links")->Children())
+      if (link->ActiveSelf()) links += link->Name() + ' ';
+    return links;
+  };
+  EXPECT_EQ(shown(), "Left UpRight ");
+  level.Shoot(1, {5, 2});
+  EXPECT_EQ(shown(), "Left UpRight Right ");
+  level.Shoot(3, {5, 1});
+  EXPECT_EQ(shown(), "Left Right ");
+}
+
+/// Fields from which a blast of that size takes a bubble: all of a big one, if it reaches any of it.
+Debug::FieldSet Blasted(const Rack& rack, RackHexField& center, int radius) {
+  std::set<const IBubble*> hit;
+  for (RackHexField& field : HexCircle::Filled(center, radius))
+    if (IBubble* bubble = field.CurrentBubble()) hit.insert(bubble->GetBubbleComponent<IBubble>());
+  Debug::FieldSet fields;
+  for (const RackHexField* field : rack.Fields())
+    if (field->CurrentBubble() && hit.contains(field->CurrentBubble()->GetBubbleComponent<IBubble>()))
+      fields.insert(field);
+  return fields;
+}
+
+TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
+  const std::string drawing = R"(
+    ? ? ? ? ? ? ? ? ? ? ?
+     ? ? ? ? ? ? ? ? ? ?
+    ? . . ? . . . ? ? . ?
+     . B . . . . . ? ? ?
+    ? . . . . C . . ? ? ?
+     ? ? ? . . . . ? ? ?
+    ? ? A ? . . . ? D ? ?
+     . T . ? ? ? ? . . ?
+    . . . ? . . ? ? ? ? ?
+     ? ? ? . E . ? A ? ?
+    ? ? ? ? . . ? ? ? ? ?
+     ? ? ? ? ? ? ? ? ? ?)";
+  const std::string kinds =
+      "def A 230\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D TriangleBubblePointyTop\n"
+      "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
+  PlayedLevel level(kinds, drawing);
+  Engine::Random random;
+  for (int seed = 1; seed <= 60; ++seed) {
+    random.Seed(seed);
+    if (seed > 1) level.Start("seeds " + std::to_string(seed) + '\n' + kinds, drawing);
+    Rack& rack = level.Service().Rack();
+    for (int turn = 0; turn < 12 && !level.Over(); ++turn) {
+      std::vector<RackHexField*> occupied;
+      for (RackHexField* f : rack.Fields())
+        if (f->CurrentBubble() && f->Row() > 0) occupied.push_back(f);
+      if (occupied.empty()) break;
+      RackHexField& center =
+          *occupied[static_cast<std::size_t>(random.Int(0, static_cast<int>(occupied.size())))];
+      const int radius = random.Int(1, 3);
+      const Debug::FieldSet expected = Debug::HeldFields(rack, Blasted(rack, center, radius));
+      for (RackHexField& field : HexCircle::Filled(center, radius)) field.DestroyBubble(false);
+      rack.EndTurnAfterSacrifice();
+      level.Settle();
+      Debug::FieldSet left;
+      for (const RackHexField* f : rack.Fields())
+        if (f->CurrentBubble()) left.insert(f);
+      ASSERT_EQ(left == expected, true) << "seed " << seed << ", turn " << turn << "\n" << level.Rack();
+    }
+  }
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,65 @@
+#include "game/gameplay/bubbles/components/barrier.h"
+
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+/// A wall across a row, as a boss builds it.
+void Build(PlayedLevel& level, BubbleData& piece, int row) {
+  Rack& rack = level.Service().Rack();
+  for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
+    RackHexField& field = level.Field(column, row);
+    rack.AssignNewBubble(&field, rack.BubblePool().GetBubble(&piece, {0, 0, 0}, &field).bubble,
+                         SpawningState::Spawned);
+  }
+}
+
+TEST(Barrier, StandsUntilItIsRemoved) {
+  PlayedLevel level("", R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 . . . . .
+    . . . . 1 . . . . . .
+     . . . . . . . . . .
+    . . . . . . . . . . .)");
+  BubbleData piece(BubbleType::BouncyBarrierBubble);
+  Build(level, piece, 3);
+  level.Settle();
+  auto barrier = [&level](int column) {
+    return level.Field(column, 3).CurrentBubble()->GetBubbleComponent<BubbleComponentBarrier>();
+  };
+  EXPECT_EQ(barrier(0)->CurrentPlacement(), BubbleComponentBarrier::Placements::LeftHandBorder);
+  EXPECT_EQ(barrier(4)->CurrentPlacement(), BubbleComponentBarrier::Placements::InTheField);
+  EXPECT_EQ(barrier(9)->CurrentPlacement(), BubbleComponentBarrier::Placements::RightHandBorder);
+  EXPECT_EQ(level.Service().Rack().TopRowToShow(), 3) << "what is above stays out of view";
+
+  struct Refusals : Engine::Tracked {
+    int count = 0;
+    void Refused() { ++count; }
+  } refusals;
+  auto* protection = barrier(4)->Get<BubbleComponentIndestructibility>();
+  protection->OnPreventingDestruction.RegisterListener(Engine::Listen<&Refusals::Refused>(&refusals));
+  EXPECT_FALSE(level.Field(4, 3).DestroyBubble(false));
+  EXPECT_EQ(refusals.count, 1);
+  const std::string standing = R"(
+    2 2 4 4 3 3 2 4 2 2 1
+    . . . . 1 . . . . .
+    . . . . 1 . . . . . .
+    t257 t257 t257 t257 t257 t257 t257 t257 t257 t257)";
+  EXPECT_EQ(level.Rack(), Rows(standing));
+  level.Shoot(1, {4, 4});
+  EXPECT_EQ(level.Rack(), Rows(standing + "\n. . . . 1 . . . . . ."));
+
+  for (int column = 0; column < 10; ++column) barrier(column)->RemoveBarrier();
+  level.Service().Rack().EndTurnAfterSacrifice();
+  level.Settle();
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    2 2 4 4 3 3 2 4 2 2 1
+    . . . . 1 . . . . .
+    . . . . 1 . . . . . .)"));
+  EXPECT_LT(level.Service().Rack().TopRowToShow(), 0);
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

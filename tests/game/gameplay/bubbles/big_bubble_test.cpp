@@ -1,0 +1,144 @@
+#include "game/gameplay/bubbles/components/big_bubble.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+/// Blows up what lies in a field, as an effect of a shot does, and plays the turn.
+void Blast(PlayedLevel& level, int column, int row) {
+  EXPECT_TRUE(level.Field(column, row).DestroyBubble(false));
+  level.Service().Rack().EndTurnAfterSacrifice();
+  level.Settle();
+}
+
+TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
+  struct Case {
+    const char *name, *definition, *before, *after;
+    PlayedLevel::Place shot;
+    PlayedLevel::Place blast{-1, -1};
+  };
+  const Case cases[] = {
+      {"seven fields fall with what held them",
+       "def A AnimalBubbleR2",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2
+         . . . . 3 3 . . . .
+        . . . . . . . . . . .
+         . . . . . A . . . .
+        . . . . . . . . . . .)",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2)",
+       {3, 1}},
+      {"nineteen fields",
+       "def A AnimalBubbleR3",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2
+         . . . . 3 3 . . . .
+        . . . . . . . . . . .
+         . . . . . . . . . .
+        . . . . . A . . . . .
+         . . . . . . . . . .
+        . . . . . . . . . . .)",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2)",
+       {3, 1}},
+      {"a triangle, tip up",
+       "def A TriangleBubblePointyTop",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2
+         . . . . 3 3 . . . .
+        . . . . . A . . . . .
+         . . . . . . . . . .)",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2)",
+       {3, 1}},
+      {"a triangle, tip down",
+       "def A TriangleBubbleFlatTop",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2
+         . . . . 3 3 . . . .
+        . . . . . . . . . . .
+         . . . . . A . . . .)",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2)",
+       {3, 1}},
+      {"blown up through a part of it",
+       "def A AnimalBubbleR2",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2
+         . . . . 3 3 . . . .
+        . . . . . . . . . . .
+         . . . . . A . . . .
+        . . . . . . . . . . .
+         . . . . 1 . . . . .)",
+       R"(
+        1 1 2 2 4 4 4 3 1 1 2
+        . . . . 3 3 . . . .)",
+       {},
+       {4, 3}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, c.before);
+    if (c.blast.row < 0)
+      level.Shoot(3, c.shot);
+    else
+      Blast(level, c.blast.column, c.blast.row);
+    EXPECT_EQ(level.Rack(), Rows(c.after));
+    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  }
+}
+
+TEST(BigBubble, CoversWhatItsShapeSays) {
+  PlayedLevel level("def A AnimalBubbleR2\ndef B TriangleBubblePointyTop\ndef C TriangleBubbleFlatTop", R"(
+    1 1 2 2 4 4 4 3 1 1 2
+     . . . . 1 . . 1 . 1
+    . A . . B . . . . . .
+     . . . . . . . . C .)");
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    1 1 2 2 4 4 4 3 1 1 2
+    + + . . 1 . . 1 . 1
+    + t78 + . t157 . . . + + .
+    + + . + + . . . t158 .)"));
+}
+
+// The art of a cover hides bubbles; here it hides none, so that the fields tell what has left.
+const std::pair<const std::string, std::string> emptyCover{"gameplay/bubbles/CoverBubbleR2Random.tree",
+                                                           R"(Cover from=gameplay/Bubble
+  +ColoredBubble highlightType=R2 graphics=Graphics
+  +BubbleComponentBigBubble bubbleRadius=2
+  Graphics
+    +BubbleGraphics
+      graphicsPerColor Random=. Red=. Blue=. Green=. Yellow=.
+)"};
+
+TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
+  PlayedLevel level("def C CoverBubbleR2Color3", R"(
+    1 1 2 2 4 4 4 2 1 1 2
+     . . . . 1 1 . . . 3
+    . . . . . . . . . . .
+     . . . . . C . . . .
+    . . . . . . . . . . .
+     . . . . 1 . . . . .)",
+                    {emptyCover});
+  auto* part = dynamic_cast<IColoredBubble*>(level.Field(4, 3).CurrentBubble());
+  ASSERT_TRUE(part) << "its parts have its colour";
+  EXPECT_EQ(part->Color(), BubbleColor::Green);
+  level.Shoot(3, {3, 3});
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    1 1 2 2 4 4 4 2 1 1 2
+    . . . . 1 1 . . . 3
+    . . . . . + + . . . .
+    . . . 3 + t113 + . . .
+    . . . . . + + . . . .
+    . . . . 1 . . . . .)"));
+  level.Shoot(3, {7, 3});
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    1 1 2 2 4 4 4 2 1 1 2
+    . . . . 1 1 . . . 3)"));
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,35 @@
+// What holds for all special bubbles together.
+#include "engine/base/memory.h"
+#include "engine/base/random.h"
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+TEST(SpecialBubbles, PlayWithoutAllocating) {
+  const std::string kinds =
+      "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\ndef W 137 Wheel r=1\n"
+      "def T TriangleBubblePointyTop";
+  const std::string rack = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     3 3 4 4 1 1 2 2 3 3
+    4 . . 1 2 . . 3 4 4 1
+     . A . 2 . C . 4 4 3
+    2 . . 3 1 . . 1 2 3 4
+     1 2 H 3 1 2 2 W 3 4
+    . . T . . 2 . 1 . . .
+     . . . . . . . . . .)";
+  PlayedLevel level(kinds, rack);
+  auto play = [&] {
+    level.Start(kinds, rack);
+    Engine::Random::Looks().Seed(3);  // bubbles fall for different times
+    const auto before = Engine::Memory::Allocations();
+    for (int i = 0; i < 25 && !level.Over(); ++i)
+      level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+    return Engine::Memory::Allocations() - before;
+  };
+  for (int i = 0; i < 12; ++i) play();  // each pooled bubble carries a trail once
+  EXPECT_EQ(std::min({play(), play(), play()}), 0u);
+}
+}  // namespace
+}  // namespace QIV::Gameplay

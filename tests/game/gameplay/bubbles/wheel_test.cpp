@@ -1,0 +1,65 @@
+#include "game/gameplay/bubbles/components/wheel.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
+  struct Case {
+    const char *name, *definition, *before;
+    std::vector<const char*> after;  // each turn; the shots land in the corner
+  };
+  const Case cases[] = {
+      {"clockwise, gaps too",
+       "def W 137 Wheel r=1",
+       R"(
+        2 2 4 4 3 3 2 4 2 2 1
+         . . . . 1 2 . . . .
+        . . . . 4 W 3 . . . .)",
+       {R"(
+        2 2 4 4 3 3 2 4 2 2 1
+        . . . . 4 1 . . . 3
+        . . . . . t137 2 . . . .
+        . . . . . 3 . . . .)",
+        R"(
+        2 2 4 4 3 3 2 4 2 2 1
+        . . . . . 4 . . 4 3
+        . . . . . t137 1 . . . .
+        . . . . 3 2 . . . .)"}},
+      {"the other way",
+       "def W 137",
+       R"(
+        2 2 4 4 3 3 2 4 2 2 1
+         . . . . 1 2 . . . .
+        . . . . 4 W 3 . . . .)",
+       {R"(
+        2 2 4 4 3 3 2 4 2 2 1
+        . . . . 2 3 . . . 3
+        . . . . 1 t137 . . . . .
+        . . . . 4 . . . . .)"}},
+      {"what is turned off the rack falls",
+       "def W 137 Wheel r=1",
+       R"(
+        2 2 4 4 3 3 2 4 2 2 1
+         . . . . . 2 . . . .
+        . . . . . W . . . . .
+         . . . . . 4 . . . .)",
+       {"2 2 4 4 3 3 2 4 2 2 1\n. . . . . . . . . 3"}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, c.before);
+    int column = 9;
+    for (const char* after : c.after) {
+      level.Shoot(column % 2 ? 3 : 4, {column, 1});
+      --column;
+      EXPECT_EQ(level.Rack(), Rows(after));
+      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    }
+  }
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

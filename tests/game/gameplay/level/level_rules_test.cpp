@@ -1,0 +1,48 @@
+#include "game/gameplay/level/level_data.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/describe/tree.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
+  struct Case {
+    const char *rack, *mistake;  // part of it; none when all is well
+  };
+  const Case cases[] = {
+      {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . B . . . . .", nullptr},
+      {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . . . . . B .", "hang on nothing"},
+      {". . . . 1 . . . . .\n. . . . 1 . . . . . .\n. . . . B . . . . .",
+       "room of another bubble at column 4, row 2"},
+      {"1 . . . . . . . . .\n1 . . . . . . . . . .\nB . . . . . . . . .", "reaches beyond the rack"},
+      {"T . . . . . . . . .\n. . 1 . . . . . . . .", nullptr},
+      {". . . . 1 . . . . .\n. . . . T . . . . . .\n. . . . 1 . . . . .",
+       "room of another bubble at column 4, row 3"},
+      {". . . . . . . . . .\n. . . . . . . . . . .\n. . . . 2 A . . . .", nullptr},
+      {". . . . 1 1 . . . .\n. . . . . W 1 . . . .", nullptr},
+      {". . . . 1 1 . . . .\n. . . . . W W . . . .", "can't turn all that is around it"},
+      {". . . . 1 1 . . . .\n. . . . . W . . . . .\n. . . . . T . . . .", "can't turn all that is around it"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.rack);
+    std::string mistake;
+    try {
+      LevelData::Read(
+          "level 1 clear 11\ncolors Red Blue Green Yellow\nshots 9\ndef B AnimalBubbleR2\n"
+          "def T TriangleBubblePointyTop\ndef A ColoredAnchorColor1\ndef W Wheel\nrack\n"
+          "1 2 1 2 1 2 1 2 1 2 1\n" +
+              std::string(c.rack),
+          "test");
+    } catch (const Engine::ContentError& error) {
+      mistake = error.what();
+    }
+    if (c.mistake)
+      EXPECT_NE(mistake.find(c.mistake), mistake.npos) << mistake;
+    else
+      EXPECT_EQ(mistake, "");
+  }
+}
+}  // namespace
+}  // namespace QIV::Gameplay
