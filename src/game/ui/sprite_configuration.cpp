@@ -41,7 +41,7 @@ void SpriteConfiguration::Describe(Engine::Description<SpriteConfiguration>& d) 
               &SpriteConfiguration::itemOutlinePair, &SpriteConfiguration::itemSpriteScaleFactorPair,
               &SpriteConfiguration::randomPetThumbnails, &SpriteConfiguration::rewardBackground,
               &SpriteConfiguration::postGameBackground, &SpriteConfiguration::defaultProfilePicture,
-              &SpriteConfiguration::currencyImagePair>();
+              &SpriteConfiguration::currencyImagePair, &SpriteConfiguration::pregame>();
 }
 
 Asset<SpriteConfiguration> SpriteConfiguration::Instance() {

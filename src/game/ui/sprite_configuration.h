@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/render/sprite.h"
 #include "game/core/item_type.h"
+#include "game/ui/pregame_view_theme_config.h"
 
 /// Knows the pictures that come and go with events and friends. Stands above the screens.
 class IPictureSource {
@@ -42,6 +43,8 @@ class SpriteConfiguration : public Engine::Resource {
   const Sprite& RewardBackground() const { return rewardBackground; }
   const Sprite& PostGameBackground() const { return postGameBackground; }
   const Sprite& DefaultProfilePicture() const { return defaultProfilePicture; }
+  /// When no challenge dresses the screen before a level.
+  const com::kvib::qiv::data::DailyChallengePregameViewThemeConfig& Pregame() const { return pregame; }
 
  private:
   template <class T>
@@ -51,6 +54,7 @@ class SpriteConfiguration : public Engine::Resource {
   std::vector<std::pair<QIV::Currency, Sprite>> currencyImagePair;
   std::vector<Sprite> randomPetThumbnails;  // players keep a number: new ones go to the end
   Sprite rewardBackground, postGameBackground, defaultProfilePicture;
+  com::kvib::qiv::data::DailyChallengePregameViewThemeConfig pregame;
 };
 
 /// For rewards that are bodies in the world, as in treasure chests.

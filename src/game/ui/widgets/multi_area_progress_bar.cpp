@@ -18,9 +18,12 @@ void MultiAreaProgressBar::Describe(Engine::Description<MultiAreaProgressBar>& d
       .Fields<&M::progressBarSteps, &M::slider, &M::timeInBetweenNewSteps, &M::speedMultiplier>();
 }
 
-void MultiAreaProgressBar::Started() {
+void MultiAreaProgressBar::Created() {
   const Engine::SceneObject* beside = Object().Parent() ? Object().Parent() : &Object();
   particles = beside->GetBelow<Engine::ParticleSystem>();
+}
+
+void MultiAreaProgressBar::Started() {
   if (particles && !needsUpdate) particles->Stop();
 }
 

@@ -34,6 +34,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   int UpdateBar(int value, bool showAnimation, bool add);
   float CurrentDisplayedPointValue() const { return currentPointValue; }
 
+  void Created() override;
   void Started() override;
   void Update() override;
 

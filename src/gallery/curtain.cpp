@@ -1,0 +1,31 @@
+// What changes behind the curtain, and what the player sees while somebody outside takes their time.
+#include "engine/render/sprite_renderer.h"
+#include "game/ui/loading_screen.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+namespace {
+class Stage : public Behaviour {
+ public:
+  static void Describe(Description<Stage>& d) {
+    d.Base<Behaviour>().Fields<&Stage::scenery, &Stage::places>().Operations<&Stage::Travel, &Stage::Wait>();
+  }
+  void Started() override { Travel(); }
+
+ private:
+  void Travel() {
+    constexpr int frames = 90;  // time to look at it
+    Vexo::LoadingScreen::Show([this] { scenery->SetSprite(places[++visited % places.size()]); }, frames);
+  }
+  void Wait() { Vexo::LoadingScreen::ShowSpinner({}, 3); }
+
+  Ref<SpriteRenderer> scenery;
+  std::vector<Asset<Sprite>> places;
+  std::size_t visited = 0;
+};
+const Registered<Stage> registered;
+}  // namespace
+
+}  // namespace Gallery

@@ -1,0 +1,45 @@
+// The start of a game whose first attempt fails.
+#include "engine/scene/frame.h"
+#include "game/ui/loading_screen_progress.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+namespace {
+/// Takes its time, and fails halfway as often as it is told to.
+class Chore : public Vexo::LoadingScreenProgressPart {
+ public:
+  static void Describe(Description<Chore>& d) {
+    d.Base<LoadingScreenProgressPart>().Fields<&Chore::seconds, &Chore::failures, &Chore::trouble>();
+  }
+  void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
+  void ProgressionRestarted() override {}
+  void Update() override {
+    if (ProgressState() != ProgressStates::Progressing) return;
+    SetProgress(std::min(Progress() + Frame::Delta() / seconds, 1.f));
+    if (Progress() == 1) SetProgressState(ProgressStates::Done);
+    if (Progress() < 0.5f || failures == 0) return;
+    --failures;
+    SetProgressErrorText(trouble);
+    SetProgressState(ProgressStates::Error);
+  }
+
+ private:
+  float seconds = 1;
+  int failures = 0;
+  std::string trouble;
+};
+
+class Start : public Behaviour {
+ public:
+  static void Describe(Description<Start>& d) { d.Base<Behaviour>().Fields<&Start::loadingScreenProgress>(); }
+  void Started() override { Vexo::LoadingScreenProgress::Show({}, loadingScreenProgress); }
+
+ private:
+  Vexo::LoadingScreenProgress::Parts loadingScreenProgress;
+};
+const Registered<Chore, Start> registered;
+}  // namespace
+
+}  // namespace Gallery

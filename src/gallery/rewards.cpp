@@ -1,0 +1,57 @@
+// A way from reward to reward, and the shelf they come from.
+#include "engine/animate/tween.h"
+#include "engine/ui/canvas.h"
+#include "game/ui/widgets/grid_creators.h"
+#include "game/ui/widgets/multi_area_progress_bar.h"
+#include "game/ui/widgets/ui_marketing_hider.h"
+
+namespace Gallery {
+
+using namespace Engine;
+
+namespace {
+class RewardTrack : public Behaviour {
+ public:
+  static void Describe(Description<RewardTrack>& d) {
+    using R = RewardTrack;
+    d.Base<Behaviour>()
+        .Fields<&R::bar, &R::won, &R::shelf, &R::turner>()
+        .Operations<&R::Collect, &R::StartOver, &R::HideClutter>();
+  }
+  void Started() override {
+    Get<Canvas>()->SetCamera(Camera::Main());  // sparks belong to the world
+    bar->OnReachedNewArea.RegisterListener(Listen<&RewardTrack::Win>(this));
+    std::vector<Rect*> things;
+    for (auto& thing : shelf->Object().Children()) things.push_back(Rect::Of(*thing));
+    Vexo::CanvasUI::GridCreators::RepositionGrid(*shelf, things, turner.Get(), nullptr, true);
+    StartOver();
+    Collect(25);
+  }
+
+ private:
+  void Collect(int points) { bar->UpdateBar(points, true, true); }
+  void StartOver() {
+    for (auto& reward : won) reward->SetActive(false);
+    bar->UpdateBar(0, false, false);
+  }
+  void Win(int areas) {
+    for (std::size_t i = 0; i < won.size() && i < static_cast<std::size_t>(areas); ++i) {
+      if (won[i]->ActiveSelf()) continue;
+      won[i]->SetActive(true);
+      Tween::ScaleFrom(*won[i], Vec3(0), 0.4f).Ease(Ease::OutBack);
+    }
+  }
+  void HideClutter(bool hide) {
+    using Hider = Vexo::UI::UIMarketingHider;
+    Hider::HideUIForMarketing(hide ? Hider::HidingLevel::HideClutter : Hider::HidingLevel::NoHiding);
+  }
+
+  Ref<Vexo::UI::MultiAreaProgressBar> bar;
+  std::vector<Ref<SceneObject>> won;
+  Ref<Rect> shelf;
+  Ref<Scrollbar> turner;
+};
+const Registered<RewardTrack> registered;
+}  // namespace
+
+}  // namespace Gallery

@@ -1,0 +1,24 @@
+// How the screen before a level looks: as always, or in the dress of a daily challenge.
+#pragma once
+#include "engine/render/sprite.h"
+#include "engine/scene/template.h"
+
+namespace com::kvib::qiv::data {
+
+struct DailyChallengePregameViewThemeConfig {
+  Engine::Asset<Engine::Sprite> closeButton, headerBannerSprite, background, embeddedPanelSprite;
+  Engine::Colour backgroundColor, embeddedPanelColor, headerbarButtonsBackgroundColor;
+  Engine::Colour headerLevelTextColor, headerLevelObjectiveTextColor;
+  Engine::Colour headerLevelTextEdge{0, 0, 0, 0}, headerLevelObjectiveTextEdge{0, 0, 0, 0};
+  Engine::Template<Engine::SceneObject> backgroundDecorationTemplate;
+
+  static void Describe(Engine::Description<DailyChallengePregameViewThemeConfig>& d) {
+    using C = DailyChallengePregameViewThemeConfig;
+    d.Fields<&C::closeButton, &C::headerBannerSprite, &C::background, &C::embeddedPanelSprite,
+             &C::backgroundColor, &C::embeddedPanelColor, &C::headerbarButtonsBackgroundColor,
+             &C::headerLevelTextColor, &C::headerLevelObjectiveTextColor, &C::headerLevelTextEdge,
+             &C::headerLevelObjectiveTextEdge, &C::backgroundDecorationTemplate>();
+  }
+};
+
+}  // namespace com::kvib::qiv::data
