@@ -94,7 +94,13 @@ void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& 
 
 void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using L = Line2DRenderer;
-  d.Base<SceneBehaviour>().Fields<&L::useWorldSpace, &L::isStatic>();
+  using Look = Line2DMeshBuffer::Look;
+  d.Base<SceneBehaviour>()
+      .Fields<&L::useWorldSpace, &L::isStatic>()
+      .Part<&L::Part<&Look::tilingV>>("tilingV")
+      .Part<&L::Part<&Look::uvAdjuster>>("uvAdjuster")
+      .Part<&L::Part<&Look::widthMultiplier>>("widthMultiplier")
+      .Part<&L::Part<&Look::useStraightTangent>>("useStraightTangent");
 }
 
 Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {
@@ -104,7 +110,9 @@ Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {
 }
 
 void Line2DRenderer::Started() {
-  GetMeshRenderer().SetMesh(lineMeshBuffer.Mesh());
+  Engine::MeshRenderer& shown = GetMeshRenderer();
+  shown.SetMesh(lineMeshBuffer.Mesh());
+  if (!shown.GetMaterial()) shown.SetMaterial(Engine::Load<Engine::Material>("Line2DRenderer-Default"));
   if (points.empty()) points = {Line2DPoint({0, 1, 0}), Line2DPoint({0, 2, 0})};
   UpdateCompleteLine();
   if (isStatic) SetEnabled(false);

@@ -23,8 +23,10 @@ class Line2DMeshBuffer {
  public:
   static constexpr float PhysicalMaxLength = 20;
   struct Look {
-    float tilingV = 1, uvAdjuster = 1, widthMultiplier = 1;
-    bool useStraightTangent = false;
+    float tilingV = 1;     // how often the picture goes along the first piece
+    float uvAdjuster = 1;  // and along each further one, beyond what its length asks for
+    float widthMultiplier = 1;
+    bool useStraightTangent = false;  // in the points: halfway between two pieces, whatever came before
   };
   Line2DMeshBuffer() { mesh->MarkDynamic(); }
 
@@ -50,7 +52,8 @@ class Line2DMeshBuffer {
   std::vector<float> rightEdgePointDistances, leftEdgePointDistances;
 };
 
-/// Draws its points anew each frame; a static line only once.
+/// Draws its points anew each frame; a static line only once. Without a material it takes
+/// Line2DRenderer-Default.
 class Line2DRenderer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<Line2DRenderer>& d);
@@ -63,6 +66,11 @@ class Line2DRenderer : public SceneBehaviour {
   void LateUpdate() override;
 
  private:
+  template <auto Member>
+  static auto& Part(Line2DRenderer& line) {
+    return line.look.*Member;
+  }
+
   bool useWorldSpace = false, isStatic = false;
   Line2DMeshBuffer::Look look;
   Line2DMeshBuffer lineMeshBuffer;

@@ -1,0 +1,85 @@
+#include "game/ui/line_2d.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/base/memory.h"
+
+namespace Vexo::Line2D {
+namespace {
+
+using Engine::Vec2, Engine::Vec3;
+
+Line2DMeshBuffer Build(std::vector<Line2DPoint>& points) {
+  Line2DMeshBuffer line;
+  line.UpdateLine(points, {}, nullptr);
+  return line;
+}
+
+TEST(Line2D, JoinsItsPiecesWithMitres) {
+  const struct {
+    const char* name;
+    std::vector<Line2DPoint> points;
+    std::vector<Vec3> vertices;
+    float secondV;  // how often the picture goes along the second piece
+  } cases[] = {
+      {"straight", {Vec3(0), Vec3(1, 0, 0)}, {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}, 0},
+      {"round a corner",
+       {Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)},
+       {{0, 0.5f, 0},
+        {0, -0.5f, 0},
+        {0.5f, 0.5f, 0},
+        {1.5f, -0.5f, 0},
+        {0.5f, 0.5f, 0},
+        {1.5f, -0.5f, 0},
+        {0.5f, 1, 0},
+        {1.5f, 1, 0}},
+       3},
+      {"and back",
+       {Vec3(0), Vec3(1, 0, 0), Vec3(0)},
+       {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0, 0}, {1, 0, 0}, {1, 0, 0}, {1, 0, 0}, {0, -0.5f, 0}, {0, 0.5f, 0}},
+       1},
+      {"ends where there is no room for one",
+       {Vec3(0), Vec3(1, 0, 0), Vec3(1, 0.2f, 0)},
+       {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}},
+       0},
+      {"without length", {Vec3(0), Vec3(0)}, std::vector<Vec3>(4, Vec3(0)), 0},
+      {"a single point", {Vec3(0)}, {}, 0}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    auto points = c.points;
+    const auto line = Build(points);
+    ASSERT_EQ(line.Vertices().size(), c.vertices.size());
+    for (std::size_t i = 0; i < c.vertices.size(); ++i) {
+      EXPECT_NEAR(glm::distance(line.Vertices()[i], c.vertices[i]), 0, 0.001f) << i;
+      EXPECT_TRUE(std::isfinite(line.Uvs()[i].y) && std::isfinite(line.Uvs2()[i].y));
+    }
+    if (c.secondV > 0) EXPECT_NEAR(line.Uvs()[6].y, c.secondV, 0.001f);
+  }
+}
+
+TEST(Line2D, TellsItsMaterialHowFarItHasCome) {
+  std::vector<Line2DPoint> points{Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)};
+  const auto line = Build(points);
+  EXPECT_NEAR(line.Colors()[2].r, 0.5f / 20, 0.001f);
+  EXPECT_NEAR(line.Colors()[3].r, 1.5f / 20, 0.001f);
+  EXPECT_EQ(line.Uvs2()[4], Vec2(0, 0.5f));
+  EXPECT_EQ(line.Uvs2()[7], Vec2(1, 1));
+}
+
+TEST(Line2D, IsDrawnAnewWithoutAskingTheHeap) {
+  Engine::TestWorld world;
+  auto& line = *world.Place("Line +Line2DRenderer widthMultiplier=2").Get<Line2DRenderer>();
+  auto aim = [&](float x) {
+    line.points.resize(3);
+    for (int i = 0; i < 3; ++i) line.points[std::size_t(i)] = Vec3(i % 2 ? x : 0, i, 0);
+    world.Step();
+  };
+  aim(1), aim(2);
+  const auto before = Engine::Memory::Allocations();
+  for (int i = 0; i < 100; ++i) aim(float(i));
+  EXPECT_EQ(Engine::Memory::Allocations(), before);
+}
+
+}  // namespace
+}  // namespace Vexo::Line2D
