@@ -1,17 +1,17 @@
 #include "game/gameplay/ui/ui_helper.h"
 
-#include "engine/text/terms.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/i_gameplay_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV::UI {
 
 void UIHelper::QuitGameplay(IGameService& game) {
+  namespace Text = Loc::ScriptLocalization::Gameplay;
   if (game.Gameplay()->CurrentTurn() < 1) return ConfirmedQuitGameplay(game);
-  game.UI()->GetUIContainer<ConfirmUI>().Show(Engine::Terms::Get("Gameplay/QuitHeadline"),
-                                              Engine::Terms::Get("Gameplay/QuitText"),
+  game.UI()->GetUIContainer<ConfirmUI>().Show(Text::QuitHeadline(), Text::QuitText(),
                                               [game = Engine::Ref<IGameService>(&game)](ConfirmUI& dialog) {
                                                 dialog.Close();
                                                 ConfirmedQuitGameplay(*game);
