@@ -4,6 +4,7 @@
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
 #include "game/app/start_steps.h"
+#include "game/core/player_settings.h"
 #include "game/core/service_locator.h"
 #include "game/core/touch_input_handler.h"
 #include "game/ui/loading_screen.h"
@@ -51,8 +52,9 @@ void GameService::RegisterServices() {
 }
 
 void GameService::SwitchAudioOn() {
-  audioService->EnableMusic(true);
-  audioService->EnableSFX(true);
+  audioService->EnableMusic(PlayerSettings::PlayMusic());
+  audioService->EnableSFX(PlayerSettings::PlaySFX());
+  PlayerSettings::UpdateEnergySaverMode();
 }
 
 // The first start settles the language: a device that is switched to another one later doesn't change the

@@ -3,6 +3,7 @@
 #include "game/core/audio_action_names.h"
 #include "game/gameplay/launcher/i_launcher.h"
 #include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/ui/settings_ui.h"
 #include "game/gameplay/ui/ui_helper.h"
 #include "game/ui/ui_service.h"
 
@@ -184,7 +185,8 @@ bool GameplayUI::InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3 wor
 void GameplayUI::QuitGameplay() {
   if (gameService->UI()->PopupCount() > 0) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  if (currentGameplayUIState != GameplayUIState::LevelEnded) QIV::UI::UIHelper::QuitGameplay(*gameService);
+  if (currentGameplayUIState != GameplayUIState::LevelEnded)
+    gameService->UI()->GetUIContainer<SettingsUI>().Show(*gameService, true);
 }
 
 void GameplayUI::BackButtonPressed() {

@@ -1,0 +1,41 @@
+#include "game/gameplay/ui/confirm_level_fail_ui.h"
+
+#include "engine/text/terms.h"
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/ui/gameplay_ui.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Gameplay::UI {
+
+using Audio::AudioActionNames, Engine::Terms;
+static const Engine::Registered<ConfirmLevelFailUI> registered;
+
+void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
+  d.Base<UIContainer>()
+      .Fields<&ConfirmLevelFailUI::headingFail, &ConfirmLevelFailUI::timeTillAutoDisappearance>();
+}
+
+void ConfirmLevelFailUI::Show(IGameService& game, int levelId) {
+  gameService = &game;
+  gameplayUI = &game.UI()->GetCachedUIContainer<GameplayUI>();
+  level.OverwriteWithFormat(Terms::Get("PreGame/Level"), levelId);
+  heading.OverwriteWithFormat(Terms::Get("PostGame/LevelFailed"), level.ToString()).Draw(*headingFail);
+  gameplayUI->SetGameplayUIActive(false);
+  Show();
+  timeTillAutoDisappearance.Restart();
+}
+
+void ConfirmLevelFailUI::Update() {
+  if (timeTillAutoDisappearance.JustEnded()) Close();
+}
+
+void ConfirmLevelFailUI::Closed() {
+  UIContainer::Closed();
+  timeTillAutoDisappearance.Reset(false);
+  gameplayUI->SetGameplayUIActive(true);
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  gameService->Gameplay()->RestartLevel();
+  gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
+}
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,34 @@
+// Tells that a level is lost, and leads to the next try.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/core/duration.h"
+#include "game/core/i_game_service.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay::UI {
+
+class GameplayUI;
+
+/// Goes by itself, or with a tap.
+class ConfirmLevelFailUI : public QIV::UI::UIContainer {
+ public:
+  static void Describe(Engine::Description<ConfirmLevelFailUI>& d);
+
+  using UIContainer::Show;
+  void Show(IGameService& game, int levelId);
+  void Update() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  Engine::Ref<Engine::Text> headingFail;
+  Vexo::Duration timeTillAutoDisappearance{5};
+
+  Engine::Ref<IGameService> gameService;
+  Engine::Ref<GameplayUI> gameplayUI;
+  Vexo::GCFree::Strings::StringBuilder level{16}, heading{48};
+};
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,54 @@
+#include "game/gameplay/ui/level_objective_ui.h"
+
+#include "game/core/i_event_input.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+
+namespace QIV::Gameplay::UI {
+
+static const Engine::Registered<LevelObjectiveUI> registered;
+
+namespace {
+struct Terms {
+  const char *start, *end, *description;
+};
+/// In the order of GameMode.
+constexpr Terms terms[] = {
+    {"Gameplay/GameModeClearTopRowForSwipe", "Gameplay/LevelWinSwipeClearTop", "Gameplay/GMClearTheTopInfo"},
+    {"Gameplay/GameModeRescueAnimalsForSwipe", "Gameplay/LevelWinSwipeButterflies",
+     "Gameplay/GMButterflyRescueInfo"},
+    {"Gameplay/GameModeBeatTheBossForSwipe", "Gameplay/LevelWinSwipeBossBees", "Gameplay/GMBeatTheBeasInfo"}};
+}  // namespace
+
+void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
+  using L = LevelObjectiveUI;
+  d.Base<UIContainer>()
+      .Fields<&L::animator, &L::headline, &L::description, &L::goal, &L::gameModeConfiguration,
+              &L::timeTillAutoDisappearance>();
+}
+
+void LevelObjectiveUI::Show(const LevelData& level, IGameService& game, bool isPregameUI) {
+  gameService = &game;
+  const Terms& words = terms[static_cast<std::size_t>(level.GameMode())];
+  headline->SetKey(isPregameUI ? words.start : words.end);
+  description->SetKey(words.description);
+  description->Object().SetActive(isPregameUI);
+  goal->SetSprite(gameModeConfiguration->PictureOf(level.GameMode()));
+  Show();
+  timeTillAutoDisappearance.Restart();
+  game.Input()->Pause(this, false, false, true);
+  animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");
+}
+
+/// The clip that takes it away ends with Close.
+void LevelObjectiveUI::Update() {
+  if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
+}
+
+void LevelObjectiveUI::Closed() {
+  UIContainer::Closed();
+  timeTillAutoDisappearance.Reset(false);
+  gameService->Input()->UnPause(this);
+  gameService->Gameplay()->OnObjectiveUIClosed().CallListeners();
+}
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,38 @@
+// The banner that says what to do in a level, and in the end that it is done.
+#pragma once
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/duration.h"
+#include "game/core/i_game_service.h"
+#include "game/gameplay/level/level_data.h"
+#include "game/gameplay/ui/game_mode_configuration.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV::Gameplay::UI {
+
+/// Goes by itself. Nobody can shoot before it has gone, and others wait for that: the level session tells
+/// them (OnObjectiveUIClosed).
+class LevelObjectiveUI : public QIV::UI::UIContainer {
+ public:
+  static void Describe(Engine::Description<LevelObjectiveUI>& d);
+
+  using UIContainer::Show;
+  /// `isPregameUI`: the level begins; else it is won.
+  void Show(const LevelData& level, IGameService& game, bool isPregameUI);
+  void Update() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  // ---- set up by content
+  Engine::Ref<Engine::Animator> animator;
+  Engine::Ref<Engine::Text> headline, description;
+  Engine::Ref<Engine::Image> goal;
+  Engine::Asset<GameModeConfiguration> gameModeConfiguration;
+  Vexo::Duration timeTillAutoDisappearance{2.5f};
+
+  Engine::Ref<IGameService> gameService;
+};
+
+}  // namespace QIV::Gameplay::UI

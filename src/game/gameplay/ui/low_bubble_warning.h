@@ -1,0 +1,30 @@
+// Tells when the basket gets empty: once with a word, then by the count itself.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV::Gameplay {
+
+class Hopper;
+class Launcher;
+
+namespace UI {
+
+class LowBubbleWarning : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<LowBubbleWarning>& d);
+  void Enabled() override;
+  void Started() override;
+
+ private:
+  void CheckRemainingBubbles();
+
+  int softWarningThreshold = 10, hardWarningThreshold = 5;
+  Engine::Ref<Launcher> launcher;
+  Engine::Ref<Hopper> hopper;
+  Engine::Ref<Engine::SceneObject> warningText;  // goes by itself when it has been read
+  Engine::Ref<Engine::Animator> hardWarningAnimator;
+};
+
+}  // namespace UI
+}  // namespace QIV::Gameplay

@@ -1,0 +1,61 @@
+#include "game/gameplay/ui/post_game_ui.h"
+
+#include "engine/animate/ease.h"
+#include "engine/scene/frame.h"
+#include "engine/text/terms.h"
+#include "game/core/audio_action_names.h"
+
+namespace QIV::Gameplay::UI {
+
+using Audio::AudioActionNames, Engine::Terms;
+static const Engine::Registered<PostGameUI> registered;
+
+void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
+  using P = PostGameUI;
+  d.Base<UIContainer>()
+      .Fields<&P::headingWin, &P::scoreText, &P::secondsToCount>()
+      .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
+}
+
+void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points) {
+  gameService = &game;
+  levelName.OverwriteWithFormat(Terms::Get("PreGame/Level"), level.LevelId());
+  heading.OverwriteWithFormat(Terms::Get("PostGame/LevelCompleted"), levelName.ToString()).Draw(*headingWin);
+  score = points;
+  counted = 0;
+  DrawScore(0);
+}
+
+void PostGameUI::DrawScore(int points) {
+  if (points == shownScore) return;
+  shownScore = points;
+  scoreBuilder.OverwriteWithFormat(Terms::Get("PostGame/Score"), points).Draw(*scoreText);
+}
+
+void PostGameUI::Opened() {
+  UIContainer::Opened();
+  gameService->Audio()->StopSound(AudioActionNames::PauseBubbleShooterBackgroundMusic);
+  Audio::PlaySound(AudioActionNames::PlayGameWonSound);
+}
+
+void PostGameUI::Update() {
+  if (CurrentState() != State::Open || shownScore == score) return;
+  counted += Engine::Frame::Delta();
+  const float part = std::min(counted / secondsToCount, 1.f);
+  DrawScore(
+      static_cast<int>(std::lround(Engine::Eased(Engine::Ease::Out, part) * static_cast<float>(score))));
+}
+
+void PostGameUI::FireworksBurst(int) { Audio::PlaySound(AudioActionNames::PlayGameWonFireworksSound); }
+
+void PostGameUI::OnContinueButtonClicked() {
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  gameService->StartMetagame(true);
+}
+
+void PostGameUI::Closed() {
+  gameService->Audio()->StopSound(AudioActionNames::StopGameWonFireworksSound);
+  UIContainer::Closed();
+}
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,40 @@
+// What a won level has brought, and the way on.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/gameplay/level/level_data.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay::UI {
+
+/// Prepared first, then shown (ShowDelayed).
+class PostGameUI : public QIV::UI::UIContainer {
+ public:
+  static void Describe(Engine::Description<PostGameUI>& d);
+
+  void PrepareContent(IGameService& game, const LevelData& level, int score);
+  void OnContinueButtonClicked();
+  void BackButtonPressed() override { OnContinueButtonClicked(); }
+  /// From the rockets: so many have just burst.
+  void FireworksBurst(int rockets);
+  void Update() override;
+
+ protected:
+  void Opened() override;
+  void Closed() override;
+
+ private:
+  void DrawScore(int points);
+
+  // ---- set up by content
+  Engine::Ref<Engine::Text> headingWin, scoreText;
+  float secondsToCount = 0.9f;
+
+  Engine::Ref<IGameService> gameService;
+  int score = 0, shownScore = -1;
+  float counted = 0;  // seconds
+  Vexo::GCFree::Strings::StringBuilder levelName{16}, heading{48}, scoreBuilder{24};
+};
+
+}  // namespace QIV::Gameplay::UI

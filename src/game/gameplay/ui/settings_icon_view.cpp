@@ -1,0 +1,23 @@
+#include "game/gameplay/ui/settings_icon_view.h"
+
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+
+namespace QIV::Gameplay::UI {
+
+using Engine::Listen;
+static const Engine::Registered<SettingsIconView> registered;
+
+void SettingsIconView::Created() {
+  IGameService& game = *ServiceLocator::GetGameService();
+  IGameplayService& level = *game.Gameplay();
+  level.OnSpecialBubbleIsRequired().RegisterListener(Listen<&SettingsIconView::SpecialBubbleRequired>(this));
+  level.OnPowerUpIsRequired().RegisterListener(Listen<&SettingsIconView::PowerUpRequired>(this));
+  level.OnSpecialBubbleGotUsed().RegisterListener(Listen<&SettingsIconView::Show>(this));
+  level.OnSpecialBubblePutBack().RegisterListener(Listen<&SettingsIconView::Show>(this));
+  level.OnPowerUpGotRemoved().RegisterListener(Listen<&SettingsIconView::PowerUpGone>(this));
+  level.OnPowerUpPutBack().RegisterListener(Listen<&SettingsIconView::PowerUpGone>(this));
+  game.OnGameplayStarted().RegisterListener(Listen<&SettingsIconView::GameplayStarted>(this));
+}
+
+}  // namespace QIV::Gameplay::UI

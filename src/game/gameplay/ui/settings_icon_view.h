@@ -1,0 +1,21 @@
+// The settings button steps aside while the launcher holds something special.
+#pragma once
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+
+namespace QIV::Gameplay::UI {
+
+class SettingsIconView : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<SettingsIconView>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  void Created() override;
+
+ private:
+  void SpecialBubbleRequired(QIV::Gameplay::Charger*) { Object().SetActive(false); }
+  void PowerUpRequired(ItemType, bool) { Object().SetActive(false); }
+  void Show() { Object().SetActive(true); }
+  void PowerUpGone(ItemType) { Show(); }
+  void GameplayStarted(GameplayMode) { Show(); }
+};
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,63 @@
+// The settings, from the island and in a level.
+#pragma once
+#include "engine/ui/dropdown.h"
+#include "engine/ui/value_controls.h"
+#include "game/core/i_game_service.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV {
+
+/// A language that the player may choose: by its own name, by that in the table of terms, and by its code.
+struct LanguageVO {
+  static void Describe(Engine::Description<LanguageVO>& d) {
+    d.Fields<&LanguageVO::displayName, &LanguageVO::internalName, &LanguageVO::languageCode>();
+  }
+  std::string displayName, internalName, languageCode;
+};
+
+/// Where the player reads more.
+struct LinksVO {
+  static void Describe(Engine::Description<LinksVO>& d) {
+    d.Fields<&LinksVO::TermsOfService, &LinksVO::PrivacyPolicy>();
+  }
+  std::string TermsOfService, PrivacyPolicy;
+};
+
+class SettingsUI : public UI::UIContainer {
+ public:
+  static void Describe(Engine::Description<SettingsUI>& d);
+  /// Told after every change of language. Labels with a key follow it by themselves.
+  static EventList<>& OnLanguageChanged();
+
+  using UIContainer::Show;
+  /// `gameplay`: in a level, which rests meanwhile and can be left.
+  void Show(IGameService& game, bool gameplay);
+
+  // ---- from the controls
+  void OnToggleMusic(bool enabled);
+  void OnToggleSFX(bool enabled);
+  void OnToggleEnergySaverMode(bool enabled);
+  void ChangeLanguage(int option);
+  void QuitGameplay();
+  void OpenToS();
+  void OpenPrivacyPolicy();
+  void PlayButtonSound();
+
+ protected:
+  void Closed() override;
+
+ private:
+  void FillLanguages();
+
+  Engine::Ref<Engine::Toggle> musicToggle, sfxToggle, energySaverToggle;
+  Engine::Ref<Engine::Dropdown> languagePicker;
+  Engine::Ref<Engine::SceneObject> quitGameplay;
+  Engine::Ref<Engine::Text> version;
+  std::vector<LanguageVO> languages;
+  LinksVO links;
+
+  Engine::Ref<IGameService> gameService;
+  bool gameplay = false;
+};
+
+}  // namespace QIV
