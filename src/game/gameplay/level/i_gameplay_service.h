@@ -62,6 +62,8 @@ class ITutorialsInLevel {
   virtual bool ChargeBarIsKnown() const = 0;    // before that, levels have none
   virtual void ExplainFullChargeBar() = 0;      // once: later calls do nothing
   virtual bool SwappingIsHeldBack() const = 0;  // meanwhile
+  /// By its number; one that has started before stays as it is.
+  virtual void TriggerStep(int step) = 0;
 };
 
 /// The in-level screen, as far as a turn and the launcher need it.
@@ -87,6 +89,7 @@ class IGameplayServiceForBubbles {
   virtual Vexo::Fresh<int>& CurrentTurn() = 0;  // 0 at level start, advanced by the rack
   virtual float MinHeightForDroppingBubbles() const = 0;
   virtual void DrainCharger(float percent) = 0;
+  virtual ITutorialsInLevel* Tutorials() const = 0;
 };
 
 class IScore {

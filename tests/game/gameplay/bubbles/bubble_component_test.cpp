@@ -73,5 +73,38 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   level.Start("def V Wheel\ndef W 137", rack);
   EXPECT_EQ(component(7).Data().frames, 1) << "nothing is left of the level before";
 }
+TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {
+  const struct {
+    const char *definition, *mistake;
+  } cases[] = {
+      {"def W 137 Waiter frames=2 eager=1", ""},
+      {"def W 137 Waiter frames=2 eager=no", ""},
+      {"def W 136", "no kind of bubble is called \"136\""},
+      {"def W Wheeel", "no kind of bubble is called \"Wheeel\""},
+      {"def W 137 Wait", "no component is called \"Wait\""},
+      {"def W 137 Waiter speed=2", "speed"},
+      {"def W 137 Waiter frames=soon", "whole number expected"},
+      {"def W 137 Waiter frames=-1", "frames can't be negative"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.definition);
+    std::string mistake;
+    try {
+      LevelData::Read(
+          std::string("level 1  clear 11\ncolors Red Blue Green Yellow\n") + c.definition +
+              "\nshots 9\nrack\n1 1 2 2 W 3 4 4 1 1 2\n 1 1 2 2 3 3 4 4 1 1\n1 . . . . . . . . . .\n",
+          "12.level");
+    } catch (const Engine::ContentError& error) {
+      mistake = error.what();
+    }
+    EXPECT_NE(mistake.find(c.mistake), mistake.npos) << mistake;
+    if (*c.mistake) {
+      EXPECT_TRUE(mistake.starts_with("12.level:3: ")) << mistake;
+    } else {
+      EXPECT_EQ(mistake, "");
+    }
+  }
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,20 @@
+#include "game/gameplay/bubbles/components/contextual_bubble_ftue_trigger.h"
+
+#include "game/gameplay/level/i_gameplay_service.h"
+
+namespace QIV::Gameplay {
+
+static const Engine::Registered<ContextualBubbleFTUETrigger> registered;
+
+void ContextualBubbleFTUETrigger::Created() {
+  if (bubble)
+    bubble->OnInitialized().RegisterListener(
+        Engine::Listen<&ContextualBubbleFTUETrigger::BubbleInitialized>(this));
+}
+
+void ContextualBubbleFTUETrigger::BubbleInitialized(const BubbleComponentDataList&,
+                                                    IGameplayServiceForBubbles* service, IRackForBubbles*) {
+  if (ITutorialsInLevel* tutorials = service->Tutorials()) tutorials->TriggerStep(stepToTrigger);
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,24 @@
+// The first time a player meets a kind of bubble, the tutorial says what it does.
+#pragma once
+#include "game/gameplay/bubbles/i_bubble.h"
+
+namespace QIV::Gameplay {
+
+class ContextualBubbleFTUETrigger : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<ContextualBubbleFTUETrigger>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Own<&ContextualBubbleFTUETrigger::bubble>()
+        .Fields<&ContextualBubbleFTUETrigger::stepToTrigger>();
+  }
+  void Created() override;
+
+ private:
+  void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles* service,
+                         IRackForBubbles*);
+
+  Engine::Ref<IBubble> bubble;
+  int stepToTrigger = 1003;  // the introduction of animals
+};
+
+}  // namespace QIV::Gameplay
