@@ -1,13 +1,14 @@
 #include "game/gameplay/ui/confirm_level_fail_ui.h"
 
-#include "engine/text/terms.h"
 #include "game/core/audio_action_names.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {
 
-using Audio::AudioActionNames, Engine::Terms;
+using Audio::AudioActionNames;
+namespace Terms = Loc::ScriptLocalization;
 static const Engine::Registered<ConfirmLevelFailUI> registered;
 
 void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
@@ -18,8 +19,8 @@ void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
 void ConfirmLevelFailUI::Show(IGameService& game, int levelId) {
   gameService = &game;
   gameplayUI = &game.UI()->GetCachedUIContainer<GameplayUI>();
-  level.OverwriteWithFormat(Terms::Get("PreGame/Level"), levelId);
-  heading.OverwriteWithFormat(Terms::Get("PostGame/LevelFailed"), level.ToString()).Draw(*headingFail);
+  level.OverwriteWithFormat(Terms::PreGame::Level(), levelId);
+  heading.OverwriteWithFormat(Terms::PostGame::LevelFailed(), level.ToString()).Draw(*headingFail);
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();

@@ -2,12 +2,13 @@
 
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
-#include "engine/text/terms.h"
 #include "game/core/audio_action_names.h"
+#include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {
 
-using Audio::AudioActionNames, Engine::Terms;
+using Audio::AudioActionNames;
+namespace Terms = Loc::ScriptLocalization;
 static const Engine::Registered<PostGameUI> registered;
 
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
@@ -19,8 +20,8 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points) {
   gameService = &game;
-  levelName.OverwriteWithFormat(Terms::Get("PreGame/Level"), level.LevelId());
-  heading.OverwriteWithFormat(Terms::Get("PostGame/LevelCompleted"), levelName.ToString()).Draw(*headingWin);
+  levelName.OverwriteWithFormat(Terms::PreGame::Level(), level.LevelId());
+  heading.OverwriteWithFormat(Terms::PostGame::LevelCompleted(), levelName.ToString()).Draw(*headingWin);
   score = points;
   counted = 0;
   DrawScore(0);
@@ -29,7 +30,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
 void PostGameUI::DrawScore(int points) {
   if (points == shownScore) return;
   shownScore = points;
-  scoreBuilder.OverwriteWithFormat(Terms::Get("PostGame/Score"), points).Draw(*scoreText);
+  scoreBuilder.OverwriteWithFormat(Terms::PostGame::Score(), points).Draw(*scoreText);
 }
 
 void PostGameUI::Opened() {
