@@ -15,7 +15,7 @@ class ILocalisationService {
   const std::string& Translate(Term termId) const {
     return Find(Engine::TypeName<Term>(), EnumService::ToName(termId));
   }
-  /// Writes the text with its one to four {0} filled in.
+  /// Writes the text with up to four arguments in place of {0} to {3}.
   template <Engine::Named Term, class... Arguments>
   std::string_view Translate(Term termId, GCFree::Strings::StringBuilder& text,
                              const Arguments&... arguments) const {
