@@ -1,4 +1,5 @@
 // Opens the game's dialogs over a level.
+#include "engine/text/terms.h"
 #include "game/core/service_locator.h"
 #include "game/ui/game_ui_service.h"
 
@@ -12,7 +13,8 @@ class Question : public Behaviour {
   static void Describe(Description<Question>& d) {
     d.Base<Behaviour>()
         .Fields<&Question::service, &Question::screen, &Question::purse>()
-        .Operations<&Question::Ask, &Question::ShowPicture, &Question::CountDown>();
+        .Operations<&Question::Ask, &Question::ShowPicture, &Question::CountDown, &Question::TellOffline,
+                    &Question::AskForUpdate>();
   }
   void Started() override {
     service->Initialize();
@@ -36,6 +38,12 @@ class Question : public Behaviour {
     Vexo::GCFree::Strings::StringBuilder text(40);
     text.Append("The lamp goes out soon.");
     service->GetUIContainer<QIV::ConfirmUI>().Show("Hurry", 10, text, Close, {}, true);
+  }
+  void TellOffline() { service->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice(); }
+  void AskForUpdate() {
+    service->GetUIContainer<UpdateAppUI>().Show(Terms::Get("StartScreen/ForceUpdateHeading"),
+                                                Terms::Get("StartScreen/ForceUpdateMessage"), Close, {},
+                                                true);
   }
   static void Close(QIV::ConfirmUI& dialog) { dialog.Close(); }
 

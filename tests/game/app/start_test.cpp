@@ -20,6 +20,41 @@
 namespace QIV {
 namespace {
 
+/// Where the player would: in the middle of the button.
+void Tap(Engine::TestWorld& world, const char* name) {
+  const auto* button = Engine::World::Current().FindByName(name);
+  ASSERT_TRUE(button) << name;
+  Engine::Rect& rect = *Engine::Rect::Of(*button);
+  const Engine::Camera* camera = rect.GetCanvas()->GetCamera();
+  Engine::Vec3 at = button->GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0));
+  if (camera) at = camera->WorldToScreen(at);
+  Engine::InputScript::Start("tap", "1 tap " + std::to_string(int(at.x)) + ',' + std::to_string(int(at.y)));
+  world.Play(0.1);
+}
+
+/// Fails until the player tries again.
+struct Doorbell : Vexo::LoadingScreenProgressPart {
+  static void Describe(Engine::Description<Doorbell>& d) { d.Base<LoadingScreenProgressPart>(); }
+  void StartProgression() override { SetProgressState(ProgressStates::Error); }
+  void ProgressionRestarted() override { SetProgress(1), SetProgressState(ProgressStates::Done); }
+};
+const Engine::Registered<Doorbell> registered;
+
+TEST(Start, GoesOnWhenThePlayerTriesAgain) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  Engine::Template<Vexo::LoadingScreenProgress>::Load("start/Loading").Instantiate();
+  bool done = false;
+  Vexo::LoadingScreenProgress::Show([&] { done = true; },
+                                    {{1, world.Place("Bell +Doorbell").Get<Doorbell>()}});
+  world.Play(0.2);
+  EXPECT_EQ(Vexo::LoadingScreenProgress::State(), Vexo::LoadingScreenProgress::States::ErrorHandling);
+  Tap(world, "Retry");
+  world.Play(1);
+  EXPECT_TRUE(done);
+  EXPECT_FALSE(Vexo::LoadingScreenProgress::IsActive());
+}
+
 TEST(Start, LeadsFromTheTermsToPlay) {
   Engine::TestWorld world;
   Engine::Device::SetNetwork(Engine::Reachability::None);
@@ -27,17 +62,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   Engine::LoadScene("PreBoot");
   world.Play(1);
   EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
-  const auto tap = [&](const char* name) {
-    const auto* button = Engine::World::Current().FindByName(name);
-    ASSERT_TRUE(button) << name;
-    Engine::Rect& rect = *Engine::Rect::Of(*button);
-    const Engine::Camera* camera = rect.GetCanvas()->GetCamera();
-    Engine::Vec3 at = button->GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0));
-    if (camera) at = camera->WorldToScreen(at);
-    Engine::InputScript::Start("tap", "1 tap " + std::to_string(int(at.x)) + ',' + std::to_string(int(at.y)));
-    world.Play(0.1);
-  };
-  tap("Accept");
+  Tap(world, "Accept");
   for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i, usleep(1000)) world.Step();
   ASSERT_FALSE(Vexo::LoadingScreenProgress::IsActive());
   const auto top = [] {
@@ -46,7 +71,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(top());
   EXPECT_EQ(top()->CurrentState(), Vexo::UIContainer::State::Open);
 
-  tap("Play");
+  Tap(world, "Play");
   EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
   world.Play(5);
   EXPECT_FALSE(Vexo::LoadingScreen::IsActive()) << "opens again";

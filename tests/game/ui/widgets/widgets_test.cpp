@@ -7,6 +7,7 @@
 #include "game/ui/widgets/images.h"
 #include "game/ui/widgets/scalable_sprite.h"
 #include "game/ui/widgets/ui_marketing_hider.h"
+#include "game/ui/widgets/ui_on_enabled_event.h"
 
 namespace Vexo {
 namespace {
@@ -99,6 +100,22 @@ TEST(Images, FillTheirRowFromTheLeft) {
   EXPECT_TRUE(a->HasSprite());
   images.Clear();
   EXPECT_FALSE(a->HasSprite() || b->HasSprite());
+}
+
+struct Tuner : Engine::Behaviour {
+  static void Describe(Engine::Description<Tuner>& d) { d.Base<Behaviour>().Operations<&Tuner::SwitchOn>(); }
+  void SwitchOn(Engine::Ref<Engine::Toggle> toggle) { toggle->Set(true); }
+};
+const Engine::Registered<Tuner> registered;
+
+TEST(UIOnEnabledEvent, HandsOverItsControlEachTime) {
+  Engine::TestWorld world;
+  auto& object = world.Place("Music size=9,9 +Tuner +Toggle +UIOnEnabledToggle onEnabledEvent=:SwitchOn\n");
+  auto& toggle = *object.Get<Engine::Toggle>();
+  EXPECT_TRUE(toggle.Value());
+  toggle.Set(false);
+  object.SetActive(false), object.SetActive(true);
+  EXPECT_TRUE(toggle.Value());
 }
 
 TEST(UIMarketingHider, HidesFromItsLevelOnAndComesBack) {
