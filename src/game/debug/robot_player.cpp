@@ -52,7 +52,10 @@ int RobotPlayer::MatchSize(const RackHexField& field, BubbleType type) const {
           std::find(group.begin(), group.end(), next) == group.end())
         group.push_back(next);
     }
-  return static_cast<int>(group.size());
+  // A big bubble counts once.
+  return static_cast<int>(std::count_if(group.begin(), group.end(), [](const RackHexField* f) {
+    return !f->CurrentBubble() || !f->CurrentBubble()->IsProxy();
+  }));
 }
 
 int RobotPlayer::Worth(const Shot& shot) const {

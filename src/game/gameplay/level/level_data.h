@@ -26,6 +26,8 @@ struct LevelSeedInfo {
 ///     1 1 2 2 3 3 4 4 1 1 2
 ///      1 2 2 W 3 4 4 ? ? 2
 ///     . . 2 . . . 4 . ? . .
+///
+/// A bubble of several fields stands in its centre; the others that it covers are empty here.
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);

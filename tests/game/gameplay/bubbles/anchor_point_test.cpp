@@ -33,6 +33,19 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
   EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1")) << "all that it held falls with it";
 }
 
+TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {
+  PlayedLevel level("def A ColoredAnchorColor1", R"(
+    2 2 4 4 3 3 4 4 2 2 1
+     . . . . 3 . . . . .
+    . . . . A . . . . . .)",
+                    {{"gameplay/bubbles/ColoredAnchorRandom.tree", R"(Anchor from=gameplay/Bubble
+  +ColoredBubble
+  +BubbleComponentAnchorPoint dropIfAlone=yes
+)"}});
+  level.Shoot(3, {5, 1});
+  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
+}
+
 TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
   PlayedLevel level("def A ColoredAnchorColor1", R"(
     2 2 4 4 3 3 4 4 2 2 1
@@ -62,6 +75,25 @@ Debug::FieldSet Blasted(const Rack& rack, RackHexField& center, int radius) {
     if (field->CurrentBubble() && hit.contains(field->CurrentBubble()->GetBubbleComponent<IBubble>()))
       fields.insert(field);
   return fields;
+}
+
+/// The rack keeps the size of each group up to date; here it is counted.
+void ExpectRightGroupSizes(Rack& rack) {
+  for (RackHexField* start : rack.Fields()) {
+    if (!start->CurrentBubble()) continue;
+    std::vector<const RackHexField*> group{start};
+    for (std::size_t i = 0; i < group.size(); ++i)
+      for (HexOrientation::Direction d : HexOrientation::AllDirections) {
+        const RackHexField* next = group[i]->Neighbour(d);
+        if (next && next->CurrentBubble() && std::find(group.begin(), group.end(), next) == group.end() &&
+            rack.Clusters().CheckIfBubblesCouldFormACluster(group[i]->CurrentBubble(), next->CurrentBubble()))
+          group.push_back(next);
+      }
+    const auto size =
+        std::count_if(group.begin(), group.end(), [](auto* f) { return !f->CurrentBubble()->IsProxy(); });
+    ASSERT_EQ(rack.Clusters().GetClusterSize(start->ClusterID()), size)
+        << "column " << start->Column() << ", row " << start->Row();
+  }
 }
 
 TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
@@ -103,6 +135,7 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
       for (const RackHexField* f : rack.Fields())
         if (f->CurrentBubble()) left.insert(f);
       ASSERT_EQ(left == expected, true) << "seed " << seed << ", turn " << turn << "\n" << level.Rack();
+      ASSERT_NO_FATAL_FAILURE(ExpectRightGroupSizes(rack)) << "seed " << seed << ", turn " << turn;
     }
   }
 }

@@ -52,6 +52,7 @@ TEST(Barrier, StandsUntilItIsRemoved) {
   level.Shoot(1, {4, 4});
   EXPECT_EQ(level.Rack(), Rows(standing + "\n. . . . 1 . . . . . ."));
 
+  const int layer = level.Field(4, 3).CurrentBubble()->BubbleObject().Layer();
   for (int column = 0; column < 10; ++column) barrier(column)->RemoveBarrier();
   level.Service().Rack().EndTurnAfterSacrifice();
   level.Settle();
@@ -60,6 +61,10 @@ TEST(Barrier, StandsUntilItIsRemoved) {
     . . . . 1 . . . . .
     . . . . 1 . . . . . .)"));
   EXPECT_LT(level.Service().Rack().TopRowToShow(), 0);
+
+  Build(level, piece, 3);
+  EXPECT_EQ(level.Field(4, 3).CurrentBubble()->BubbleObject().Layer(), layer)
+      << "used again, it is a barrier for shots and aim lines as before";
 }
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -61,5 +61,43 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
     }
   }
 }
+
+TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
+  const std::string small = R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 2 . . . .
+    . . . . . W . . . . .)";
+  std::string tall = small;
+  for (int i = 0; i < 7; ++i)
+    tall += i % 2 ? "\n . . . . 1 . . . . .\n. . . . 3 . . . . . ."
+                  : "\n . . . . 2 . . . . .\n. . . . 4 . . . . . .";
+  struct Case {
+    const char* period;
+    const std::string& rack;
+    std::vector<bool> turns;
+  };
+  const Case cases[] = {{"1", small, {true, true, true}},
+                        {"2", small, {false, true, false, true}},
+                        {"0", small, {false, false}},
+                        {"1", tall, {false, false}}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(std::string("every ") + c.period + (&c.rack == &tall ? ", out of view" : ""));
+    PlayedLevel level("def W 137 Wheel r=1", c.rack,
+                      {{"gameplay/BubbleSettings.tree",
+                        std::string("+GlobalBubbleComponentSettings wheelTurnAmount=") + c.period + "\n"}});
+    struct Counter : Engine::Tracked {
+      int turns = 0;
+      void Turned() { ++turns; }
+    } counter;
+    auto* wheel = level.Field(5, 2).CurrentBubble()->GetBubbleComponent<BubbleComponentWheel>();
+    wheel->OnRotate().RegisterListener(Engine::Listen<&Counter::Turned>(&counter));
+    int shot = 0;
+    for (bool turns : c.turns) {
+      const int before = counter.turns;
+      level.ShootAt(1 + shot++ % 4, 35);
+      EXPECT_EQ(counter.turns - before, turns) << "shot " << shot;
+    }
+  }
+}
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -99,6 +99,7 @@ void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* f
         .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
   field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
   std::erase(anchoredFields, field);
+  UpdateVisuals();
 }
 
 void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* own, IBubble*) {

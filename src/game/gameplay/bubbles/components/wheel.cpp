@@ -18,7 +18,8 @@ constexpr float angleToRotate = 60;
 
 void BubbleComponentWheel::Describe(Engine::Description<BubbleComponentWheel>& d) {
   d.Base<BubbleComponent>()
-      .Fields<&BubbleComponentWheel::visualsToRotate, &BubbleComponentWheel::visualsWithDirection>();
+      .Fields<&BubbleComponentWheel::visualsToRotate, &BubbleComponentWheel::visualsWithDirection,
+              &BubbleComponentWheel::wind>();
 }
 
 BubbleComponentWheel::BubbleComponentWheel() {
@@ -44,6 +45,7 @@ void BubbleComponentWheel::Initialize() {
 }
 
 void BubbleComponentWheel::Clear() {
+  if (wind) wind->SetActive(false);
   animationDuration.Reset(false);
   neighbourBubblesToAnimate.clear();
   rotationRounds = 0;
@@ -71,6 +73,7 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
     rackHexField = field;
     FindBubblesToRotate();
     Audio::PlaySound(Audio::AudioActionNames::PlayWheelTurnsSound);
+    if (wind) wind->SetActive(true);
     animationDuration.Restart();
     currentState = States::Rotating;
     bubble->OnResolveBubbleComponents().HaltEventPropagation();
@@ -100,6 +103,7 @@ void BubbleComponentWheel::Update() {
   if (currentState != States::Rotating) return;
   const float way = Data().RotateClockwise() ? -angleToRotate : angleToRotate;
   if (animationDuration.JustEnded()) {
+    if (wind) wind->SetActive(false);
     onRotate.CallListeners();
     WheelRotationFinished();
     rotationRounds = (rotationRounds + 1) % maxAmountOfNeighbours;

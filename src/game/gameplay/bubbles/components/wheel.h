@@ -52,6 +52,8 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   /// Drawn for a wheel that turns clockwise; seen in a mirror otherwise.
   std::vector<Engine::Ref<Engine::SceneObject>> visualsWithDirection;
 
+  Engine::Ref<Engine::SceneObject> wind;  // shown while it turns
+
   EventList<> onRotate{3};
   std::vector<AnimationData> neighbourBubblesToAnimate;
   std::vector<IBubble*> ring;  // scratch

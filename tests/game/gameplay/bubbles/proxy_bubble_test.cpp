@@ -1,0 +1,47 @@
+#include "game/gameplay/bubbles/proxy_bubble.h"
+
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
+  PlayedLevel level("def A AnimalBubbleR2", R"(
+    1 1 2 2 4 4 4 3 1 1 2
+     . . 3 3 . . 4 4 . .
+    . . . . . . . . . . .
+     . . A . . . . A . .
+    . . . . . . . . . . .)");
+  IBubble& first = *level.Field(2, 3).CurrentBubble();
+  IBubble& second = *level.Field(7, 3).CurrentBubble();
+  RackHexField& covered = level.Field(1, 3);
+  auto& proxy = dynamic_cast<ProxyBubble&>(*covered.CurrentBubble());
+  EXPECT_EQ(proxy.ActualBubble(), &first);
+  EXPECT_EQ(proxy.ParentHexField(), &level.Field(2, 3)) << "the centre, not the field that it lies in";
+  EXPECT_EQ(proxy.GetBubbleComponent<IBubble>(), &first);
+
+  struct Ears : Engine::Tracked {
+    int aborted = 0;
+    std::vector<RackHexField*> destroyed;  // by their centres
+    void Abort() { ++aborted; }
+    void Destroyed(RackHexField* center) { destroyed.push_back(center); }
+  } ears;
+  proxy.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Ears::Destroyed>(&ears));
+  first.OnBubbleNeedsToAbortImpactAnimation().RegisterListener(Engine::Listen<&Ears::Abort>(&ears));
+  proxy.OnBubbleNeedsToAbortImpactAnimation().CallListeners();
+  EXPECT_EQ(ears.aborted, 1);
+  covered.DestroyBubble(false);
+  EXPECT_EQ(ears.destroyed, std::vector{&level.Field(2, 3)});
+  EXPECT_FALSE(level.Field(2, 3).CurrentBubble());
+  EXPECT_EQ(proxy.ActualBubble(), nullptr) << "it lies in its pool";
+
+  // Out again for another bubble, with those who listened to it.
+  proxy.AssignActualBubble(&second);
+  RackHexField* home = nullptr;
+  second.Destroyed(home);
+  EXPECT_EQ(ears.destroyed, (std::vector{&level.Field(2, 3), &level.Field(7, 3)}));
+  EXPECT_EQ(home, &level.Field(7, 3));
+}
+}  // namespace
+}  // namespace QIV::Gameplay
