@@ -67,10 +67,19 @@ class PlayedLevel : public Engine::Tracked {
 
   /// Shoots a bubble of this colour slot so that it settles there, with bounces if it must, and plays the
   /// turn.
-  void Shoot(int colour, Place to) {
-    for (float degrees = -44; degrees <= 44; degrees += 0.25f)
-      if (player.Foresee(degrees).field == &Field(to.column, to.row)) return ShootAt(colour, degrees);
-    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << Rack();
+  void Shoot(int colour, Place to) { ShootAt(colour, AngleTo(to)); }
+  /// The same with another kind, which comes onto the launcher as power-ups do.
+  void ShootSpecial(BubbleType type, Place to) {
+    LoadSpecial(type);
+    ShootAt(AngleTo(to));
+  }
+  void LoadSpecial(BubbleType type) {
+    const Engine::Vec3 from = service.LauncherOfLevel().GetTransform().Position();
+    special = BubbleData(type);
+    service.LauncherOfLevel().SpecialBubbleOverride(
+        dynamic_cast<ILaunchableBubble*>(service.BubblePool().GetBubble(&special, from).bubble), false, true,
+        false, true);
+    Settle();
   }
   /// To the right of straight up.
   void ShootAt(int colour, float degrees) {
@@ -78,6 +87,10 @@ class PlayedLevel : public Engine::Tracked {
     ILaunchableBubble* bubble = service.LauncherOfLevel().ActiveBubble();
     ASSERT_TRUE(bubble) << "no bubble on the launcher";
     dynamic_cast<IColoredBubble&>(*bubble).SwitchColor(service.ColorTypeConverter().Convert(type), type);
+    ShootAt(degrees);
+  }
+  /// Whatever lies there.
+  void ShootAt(float degrees) {
     player.Shoot(degrees);
     Settle();
   }
@@ -111,6 +124,14 @@ class PlayedLevel : public Engine::Tracked {
     if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;
   }
 
+  float AngleTo(Place to) {
+    for (float degrees = -44; degrees <= 44; degrees += 0.25f)
+      if (player.Foresee(degrees).field == &Field(to.column, to.row)) return degrees;
+    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << Rack();
+    return 0;
+  }
+
+  BubbleData special;
   Debug::RobotHand hand;
   GameplayService& service;
   Debug::RobotPlayer player{service, hand};

@@ -1,0 +1,123 @@
+#include "game/gameplay/bubbles/components/cluster_bomb.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+static const Engine::Registered<BubbleComponentClusterBombData, BubbleComponentClusterBomb> registered;
+
+void BubbleComponentClusterBomb::Describe(Engine::Description<BubbleComponentClusterBomb>& d) {
+  using B = BubbleComponentClusterBomb;
+  d.Base<BubbleComponent>()
+      .Own<&B::fireBallComponent>()
+      .Fields<&B::swarmLerperForSplinterParticlesSettings, &B::splinterPFX, &B::splinterExplosionPFX,
+              &B::delayInbetweenExplosionsAndSplintersFlying>();
+}
+
+void BubbleComponentClusterBomb::Created() {
+  BubbleComponent::Created();
+  using B = BubbleComponentClusterBomb;
+  bubble->OnBubbleWasPlacedInRackAfterCollision().RegisterListener(
+      Listen<&B::BubbleWasPlacedInRackAfterCollision>(this));
+  bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+      Listen<&B::NeighbourPlaced>(this));
+  fireBallComponent->OnExploded().RegisterListener(Listen<&B::FireBallExploded>(this));
+}
+
+void BubbleComponentClusterBomb::Initialize() {
+  bubble->OnLerpedToParentHexField().RegisterListener(
+      Listen<&BubbleComponentClusterBomb::LerpedToParentHexField>(this));
+  explosion.Initialize(bubble->Type(), Data().ExplosionRadius(), gameplayService->BubblePool(),
+                       splinterExplosionPFX);
+  currentState = States::Idle;
+}
+
+// ---- up to the first blast
+
+void BubbleComponentClusterBomb::Begin(RackHexField& field) {
+  currentState = States::BubbleLerpingIntoPosition;
+  parentHexField = &field;
+  field.HitByEffectBubble([this] { return EffectFinished(); });
+}
+
+void BubbleComponentClusterBomb::BubbleWasPlacedInRackAfterCollision() {
+  if (currentState == States::Idle && bubble->ParentHexField()) Begin(*bubble->ParentHexField());
+}
+
+void BubbleComponentClusterBomb::LerpedToParentHexField(IBubble*) {
+  if (currentState != States::BubbleLerpingIntoPosition) return;
+  currentState = States::ExplosionIsCooking;
+  fireBallComponent->StartCooking(parentHexField);
+}
+
+void BubbleComponentClusterBomb::NeighbourPlaced(RackHexField* parent, RackHexField* neighbour) {
+  if (!neighbour || neighbour->CurrentBubbleJustSpawned() || currentState != States::Idle) return;
+  Begin(*parent);
+  LerpedToParentHexField(nullptr);
+}
+
+/// Also when another blast has destroyed the bomb, and its fireball went off by itself.
+void BubbleComponentClusterBomb::FireBallExploded(RackHexField* field) {
+  if (currentState == States::Idle) Begin(*field);
+  if (currentState != States::BubbleLerpingIntoPosition && currentState != States::ExplosionIsCooking) return;
+  currentState = States::SplintersDelayed;
+  delayInbetweenExplosionsAndSplintersFlying.Start();
+}
+
+bool BubbleComponentClusterBomb::EffectFinished() {
+  if (currentState == States::SplintersDelayed && delayInbetweenExplosionsAndSplintersFlying.Ended())
+    SendSplinters();
+  return currentState == States::Idle;
+}
+
+// ---- splinters
+
+void BubbleComponentClusterBomb::SendSplinters() {
+  currentState = States::SplintersAreFlying;
+  swarm = &gameplayService->BubblePool().SwarmLerperPool()->Spawn();
+  swarm->SwitchSettings(swarmLerperForSplinterParticlesSettings);
+  swarm->OnTransformReachedTarget.RegisterListener(Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
+  swarm->Activate();
+
+  HexCircle ring =
+      HexCircle::Hollow(*parentHexField, Data().SplinterHitRadiusMin(), Data().SplinterHitRadiusMax());
+  const std::function<bool(const RackHexField&)> isTarget = [](const RackHexField& field) {
+    return field.CurrentBubble() && !field.CurrentBubble()->IsProxy();
+  };
+  lerpingSplinters = ring.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
+  const Engine::Vec3 from = parentHexField->GetTransform().Position();
+  while (ring.MoveToNextSelectedRandomField()) {
+    RackHexField& field = ring.Current();
+    auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, from);
+    if (effect)
+      swarm->AddToSwarmAndLerp(&effect->Object(), effect, &field, &field.Object(),
+                               Engine::Vec2(field.GetTransform().Position() - from));
+    else
+      SplinterLanded(nullptr, nullptr, &field);
+  }
+  EndIfAllHaveLanded();
+}
+
+void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect,
+                                                Engine::Tracked* field) {
+  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
+  explosion.Explode(dynamic_cast<RackHexField&>(*field));
+  Audio::PlaySound(Audio::AudioActionNames::PlayPowerUpClusterBombSpliterExplosionSound);
+  --lerpingSplinters;
+  if (effect) EndIfAllHaveLanded();
+}
+
+void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
+  if (lerpingSplinters > 0 || currentState != States::SplintersAreFlying) return;
+  currentState = States::Idle;
+  swarm->OnTransformReachedTarget.DeregisterListener(
+      Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
+  swarm->Despawn();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,116 @@
+#include "game/gameplay/bubbles/components/explosion.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Audio::AudioActionNames, Audio::PlaySound;
+using Engine::Listen;
+using Direction = RackHexField::Direction;
+static const Engine::Registered<BubbleComponentExplosionBaseData, BubbleComponentFireBallData,
+                                BubbleComponentLineBlastData, BubbleComponentFireBall,
+                                BubbleComponentLineBlast>
+    registered;
+
+// ---- a blast
+
+void BubbleComponentFireBallExplosion::Initialize(BubbleType bubbleKind, int radius,
+                                                  BubbleTemplatesPool& effects, SpecialPFX effect) {
+  kind = bubbleKind;
+  explosionRadius = radius;
+  pool = &effects;
+  specialFXToBePlayedOnExplosion = effect;
+}
+
+static void PlayExplosion(BubbleType kind) {
+  switch (kind) {
+    case BubbleType::FireBall:
+    case BubbleType::PowerupFireBall: return PlaySound(AudioActionNames::PlayPowerUpFireBallExplosionSound);
+    case BubbleType::SpecialPowerFireBall: return PlaySound(AudioActionNames::PlaySpecialPowerExplosionSound);
+    default: return PlaySound(AudioActionNames::PlayPowerUpClusterBombExplosionSound);
+  }
+}
+
+void BubbleComponentFireBallExplosion::Explode(RackHexField& center) {
+  ShowEffect(center);
+  for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
+    field.DestroyBubble(false);
+    if (explosionRadius >= 3 && &field != &center) ShowEffect(field);  // one effect can't fill so much
+  }
+  OnExploded.CallListeners(&center);
+  PlayExplosion(kind);
+}
+
+/// It goes with the rack when that scrolls.
+void BubbleComponentFireBallExplosion::ShowEffect(RackHexField& field) const {
+  if (auto* effect = pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field.GetTransform().Position()))
+    effect->Object().SetParent(&field.Rack()->RackObject());
+}
+
+// ---- when it goes off
+
+void BubbleComponentExplosionBase::Created() {
+  BubbleComponent::Created();
+  bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+      Listen<&BubbleComponentExplosionBase::NeighbourPlaced>(this));
+  bubble->OnAboutToBeDestroyed().RegisterListener(
+      Listen<&BubbleComponentExplosionBase::AboutToBeDestroyed>(this));
+  bubble->AddImpactInfoProvider(this);
+}
+
+void BubbleComponentExplosionBase::Initialize() {
+  explosion.Initialize(bubble->Type(), Data().ExplosionRadius(), gameplayService->BubblePool(),
+                       specialFXToBePlayed);
+  currentState = States::Idle;
+}
+
+void BubbleComponentExplosionBase::NeighbourPlaced(RackHexField* parent, RackHexField* neighbour) {
+  if (neighbour && neighbour->CurrentBubbleJustSpawned()) return;
+  if (currentState == States::Idle && parent) StartCooking(parent);
+}
+
+void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
+  currentState = States::Cooking;
+  parentHexField = field;
+  cookingTimeOnRack.Start();
+  field->HitByEffectBubble([this] { return IsDoneCooking(); });
+}
+
+bool BubbleComponentExplosionBase::IsDoneCooking() {
+  if (currentState != States::Cooking) return true;
+  if (!cookingTimeOnRack.JustEnded()) return false;
+  currentState = States::Exploding;
+  Explode();
+  currentState = States::Idle;
+  return false;
+}
+
+// ---- along a row
+
+void BubbleComponentLineBlast::Explode() {
+  leftField = parentHexField->Neighbour(Direction::Left);
+  rightField = parentHexField->Neighbour(Direction::Right);
+  explosionDelay.Start();
+  parentHexField->HitByEffectBubble([this] { return IsDoneExploding(); });
+  explosion.Explode(*parentHexField);
+}
+
+bool BubbleComponentLineBlast::IsDoneExploding() {
+  if (!leftField && !rightField) return true;
+  if (!explosionDelay.Ended()) return false;
+  explosionDelay.Restart();
+  auto blast = [this](RackHexField*& field, Direction way) {
+    if (!field) return;
+    explosion.Explode(*field);
+    field = field->Neighbour(way);
+  };
+  blast(leftField, Direction::Left);
+  blast(rightField, Direction::Right);
+  return false;
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,117 @@
+// Bubbles that blow up others: fireballs and line blasts.
+#pragma once
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/gameplay/bubbles/special_pfx.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+/// How far a blast reaches: 1 is its own field alone, 2 the neighbours too, and so on. Levels write i=1,
+/// since the launcher holds back a shot that works along a line until that line is marked.
+class BubbleComponentExplosionBaseData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentExplosionBaseData>& d) {
+    d.Base<BubbleComponentData>()
+        .Fields<&BubbleComponentExplosionBaseData::r, &BubbleComponentExplosionBaseData::i>();
+  }
+  int ExplosionRadius() const { return r; }
+  Gameplay::ImpactType ImpactType() const { return static_cast<Gameplay::ImpactType>(i); }
+
+ private:
+  int r = 1, i = static_cast<int>(Gameplay::ImpactType::LinearImpact);
+};
+class BubbleComponentFireBallData : public BubbleComponentExplosionBaseData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentFireBallData>& d) {
+    d.Base<BubbleComponentExplosionBaseData>();
+  }
+};
+class BubbleComponentLineBlastData : public BubbleComponentExplosionBaseData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentLineBlastData>& d) {
+    d.Base<BubbleComponentExplosionBaseData>();
+  }
+};
+
+/// One blast after another, all of the same size and look.
+class BubbleComponentFireBallExplosion {
+ public:
+  EventList<RackHexField*> OnExploded{1};  // its centre
+
+  /// The kind of the bubble gives the sound, also when the bubble itself is long gone.
+  void Initialize(BubbleType kind, int radius, BubbleTemplatesPool& pool, SpecialPFX effect);
+  void Explode(RackHexField& center);
+
+ private:
+  void ShowEffect(RackHexField& field) const;
+
+  BubbleType kind = BubbleType::None;
+  int explosionRadius = 2;
+  BubbleTemplatesPool* pool = nullptr;
+  SpecialPFX specialFXToBePlayedOnExplosion = SpecialPFX::None;
+};
+
+/// Goes off when it settles, when a shot settles beside it, and when it is about to be destroyed. It cooks
+/// for a moment first, in its field, even if the bubble is gone by then; the turn waits.
+class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplosionBaseData>,
+                                     public IImpactInfoProvider {
+ public:
+  enum class States { Uninitialized, Idle, Cooking, Exploding };
+  static void Describe(Engine::Description<BubbleComponentExplosionBase>& d) {
+    d.Base<BubbleComponent>()
+        .Fields<&BubbleComponentExplosionBase::cookingTimeOnRack,
+                &BubbleComponentExplosionBase::specialFXToBePlayed>();
+  }
+
+  EventList<RackHexField*>& OnExploded() { return explosion.OnExploded; }
+  void StartCooking(RackHexField* field);
+  int GetImpactExtent() const override { return Data().ExplosionRadius(); }
+  Gameplay::ImpactType GetImpactType() const override { return Data().ImpactType(); }
+
+  void Created() override;
+
+ protected:
+  void Initialize() override;
+  virtual void Explode() = 0;
+
+  BubbleComponentFireBallExplosion explosion;
+  RackHexField* parentHexField = nullptr;
+
+ private:
+  void NeighbourPlaced(RackHexField* parent, RackHexField* neighbour);
+  void AboutToBeDestroyed(RackHexField* parent) { NeighbourPlaced(parent, nullptr); }
+  bool IsDoneCooking();
+
+  Vexo::DurationGamePlay cookingTimeOnRack{0.3f};
+  SpecialPFX specialFXToBePlayed = SpecialPFX::ClusterBombExplosionRadius1;
+  States currentState = States::Uninitialized;
+};
+
+/// Once, around its field.
+class BubbleComponentFireBall : public BubbleComponentExplosionBase {
+ public:
+  static void Describe(Engine::Description<BubbleComponentFireBall>& d) {
+    d.Base<BubbleComponentExplosionBase>();
+  }
+
+ protected:
+  void Explode() override { explosion.Explode(*parentHexField); }
+};
+
+/// Field after field along its row, to both sides at once.
+class BubbleComponentLineBlast : public BubbleComponentExplosionBase {
+ public:
+  static void Describe(Engine::Description<BubbleComponentLineBlast>& d) {
+    d.Base<BubbleComponentExplosionBase>().Fields<&BubbleComponentLineBlast::explosionDelay>();
+  }
+
+ protected:
+  void Explode() override;
+
+ private:
+  bool IsDoneExploding();
+  Vexo::DurationGamePlay explosionDelay{0.17f};
+  RackHexField *leftField = nullptr, *rightField = nullptr;  // the next ones
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,27 @@
+#include "game/gameplay/bubbles/components/rainbow_bubble.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/aim/shot_previsualizer.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+static const Engine::Registered<BubbleComponentRainbowBubbleData, BubbleComponentRainbowBubble> registered;
+
+void BubbleComponentRainbowBubble::Created() {
+  BubbleComponent::Created();
+  bubble->AddImpactInfoProvider(this);
+  bubble->OnLaunched().RegisterListener(Engine::Listen<&BubbleComponentRainbowBubble::Launched>(this));
+}
+
+void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
+  for (const auto& place : ShotPrevisualizer::HexfieldsForLinearImpactWhichCouldBeHighlighted())
+    rack->DestroyBubbleAtPositionIfPossible(place.x, place.y);
+  if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
+    beam->Object().GetTransform().SetRotation(
+        glm::angleAxis(std::atan2(-direction.x, direction.y), Engine::Vec3(0, 0, 1)));
+  Audio::PlaySound(Audio::AudioActionNames::PlayPowerUpRainbowExplosionSound);
+  bubble->Despawn();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

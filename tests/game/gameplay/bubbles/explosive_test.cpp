@@ -1,0 +1,127 @@
+// Bubbles that blow up others: what is left on the rack after each shot.
+#include "game/gameplay/bubbles/components/cluster_bomb.h"
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
+  struct {
+    const char *name, *statements, *rack;
+    PlayedLevel::Place shot;
+    const char* after;
+  } cases[] = {
+      {"a fireball takes its neighbours, and what lost its hold falls",
+       "def F 37 FireBall r=2 i=1",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         1 1 2 F 3 3 4 4 1 1
+        . . . . 2 . . . . . .
+         . . . . . . . . . .)",
+       {3, 2},
+       R"(
+        1 1 2 . . 3 4 4 1 1 2
+        1 1 . . . 3 4 4 1 1)"},
+      {"one sets off the next",
+       "def F 37 FireBall r=2 i=1",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         1 1 2 F 3 F 4 4 1 1
+        . . . . . . . . . . 2)",
+       {3, 2},
+       R"(
+        1 1 2 . . 3 4 4 1 1 2
+        1 1 . . . t37 4 4 1 1
+        . . . . . . . . . . 2)"},
+      {"a line blast clears its row",
+       "def L 217 LineBlast r=1 i=1",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         1 1 2 2 L 3 4 4 1 1
+        . . 2 . . . . . 1 . .
+         . . . . . . . . . .)",
+       {4, 2},
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2)"},
+      {"a bomb with nothing in its rings has no splinters",
+       "def B 297 FireBall r=2 i=1 ClusterBomb minr=9 maxr=9",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         1 1 2 B 3 3 4 4 1 1
+        . . . . . . . . . . 2)",
+       {3, 2},
+       R"(
+        1 1 2 . . 3 4 4 1 1 2
+        1 1 . . . 3 4 4 1 1
+        . . . . . . . . . . 2)"},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.statements, c.rack);
+    level.Shoot(1, c.shot);
+    EXPECT_EQ(level.Rack(), Rows(c.after));
+  }
+}
+
+class Counter : public Engine::Tracked {
+ public:
+  explicit Counter(EventList<BubbleType>& list) {
+    list.RegisterListener(Engine::Listen<&Counter::Count>(this));
+  }
+  int count = 0;
+
+ private:
+  void Count(BubbleType) { ++count; }
+};
+
+constexpr const char* fullRack = R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         2 2 3 3 4 4 1 1 2 2
+        1 1 2 2 3 3 4 4 1 1 2
+         2 2 3 3 4 4 1 1 2 2
+        1 1 2 2 3 3 4 4 1 1 2
+         . . . . . . . . . .)";
+
+TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
+  struct {
+    BubbleType type;
+    int destroyed;  // with the shot itself
+  } cases[] = {{BubbleType::SpecialPowerFireBall, 3},
+               {BubbleType::PowerupFireBall, 8},
+               {BubbleType::ClusterBomb, 3 + 7}};
+  for (auto& c : cases) {
+    SCOPED_TRACE(Engine::NamesOf<BubbleType>::Name(c.type));
+    PlayedLevel level("", fullRack);
+    Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
+    level.ShootSpecial(c.type, {5, 5});
+    EXPECT_EQ(destroyed.count, c.destroyed) << level.Rack();
+  }
+}
+
+TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
+  PlayedLevel level("def F 37 FireBall r=2 i=1\ndef B 317 FireBall r=1 i=1 ClusterBomb a=4 minr=3 maxr=4", R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         2 2 3 3 4 4 1 1 2 2
+        1 1 2 2 B 3 4 4 1 1 2
+         2 2 3 3 F 4 1 1 2 2
+        . . . . . . . . . . .)");
+  Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
+  level.Shoot(1, {4, 4});
+  EXPECT_EQ(destroyed.count, 6 + 4) << level.Rack();  // the fireball, five beside it, and four splinters
+}
+
+TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
+  PlayedLevel level("", fullRack);
+  level.LoadSpecial(BubbleType::RainbowBlastBubble);
+  level.ShootAt(0);
+  EXPECT_EQ(level.Rack(), Rows(R"(
+        1 1 2 2 3 . . 4 1 1 2
+        2 2 3 3 . . 1 1 2 2
+        1 1 2 2 3 . . 4 1 1 2
+        2 2 3 3 . . 1 1 2 2
+        1 1 2 2 3 . . 4 1 1 2)"));
+  EXPECT_TRUE(level.Service().LauncherOfLevel().ActiveBubble());
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents
