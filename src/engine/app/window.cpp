@@ -84,7 +84,10 @@ void Window::TakeEvents() {
       case SDL_WINDOWEVENT_RESTORED:
       case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
       case SDL_WINDOWEVENT_FOCUS_GAINED: App::OnFocus()(true); break;
-      case SDL_WINDOWEVENT_FOCUS_LOST: App::OnFocus()(false); break;
+      case SDL_WINDOWEVENT_FOCUS_LOST:
+        Input::LetGo();  // nobody may tell us when the button comes up
+        App::OnFocus()(false);
+        break;
       case SDL_WINDOWEVENT_SIZE_CHANGED: FollowSize(); break;
       default: break;
     }

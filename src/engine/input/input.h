@@ -91,7 +91,7 @@ class Input {
   static void Take(const InputEvent& event);
   /// Step 1 of the frame.
   static void Step();
-  /// The window is gone: every finger is canceled, every key released.
+  /// The window is gone, or another one is in front: every finger is canceled, every key released.
   static void LetGo();
 };
 

@@ -251,8 +251,8 @@ void Launcher::UserInputCancel() {
   onAimCancelled.CallListeners({0, 1});
 }
 
-void Launcher::ApplicationFocus(bool focused) {
-  if (focused && Initialized()) UserInputCancel();
+void Launcher::ApplicationFocus(bool) {
+  if (Initialized()) UserInputCancel();
 }
 
 // ---- the aim line

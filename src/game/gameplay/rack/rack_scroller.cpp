@@ -2,6 +2,7 @@
 
 #include "engine/render/camera.h"
 #include "game/core/delayed_event_caller.h"
+#include "game/core/screen_ratio.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/launcher/i_launcher.h"
 #include "game/gameplay/level/i_gameplay_service.h"
@@ -48,6 +49,8 @@ void RackScroller::PlaceAtStart() {
 
 void RackScroller::StartIntro() {
   gameJustStarted = true;
+  if (auto* view = Game::Ratio::OrthoCameraRatioAdjuster::Instance())
+    view->OnCameraUpdated.RegisterListener(Listen<&RackScroller::FollowView>(this));
   if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, false, false, true);
   // A frame later, so that the tap that has started the level is over.
   Vexo::DelayedEventCaller::CallMeDelayed(Listen<&RackScroller::ListenToTaps>(this), 1);
@@ -75,7 +78,18 @@ void RackScroller::Tapped(const Vexo::Input::IInputInformation& input) {
 void RackScroller::MoveIntro() { Move(rack.ScrollSettings().scrollHeightPerSecond); }
 void RackScroller::MoveToTarget() { Move(rack.ScrollSettings().ingameScrollHeightPerSecond); }
 
+// A window with another shape shows more or less. While a turn runs, its end brings the rack into place.
+void RackScroller::FollowView(float) {
+  if (moving)
+    Move(speed);
+  else if (gameJustStarted)
+    PlaceAtStart();
+  else if (rack.IsIdle())
+    rack.GetTransform().SetPosition({0, TargetHeight(), 0});
+}
+
 void RackScroller::Move(float unitsPerSecond) {
+  speed = unitsPerSecond;
   rack.CancelCalls(Listen<&RackScroller::MoveIntro>(this));
   const float height = TargetHeight();
   const float seconds = std::fabs(height - rack.GetTransform().Position().y) / unitsPerSecond;

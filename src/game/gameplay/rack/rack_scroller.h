@@ -38,11 +38,13 @@ class RackScroller : public Engine::Tracked {
   void StopListening();
   void Tapped(const Vexo::Input::IInputInformation& input);
   void ReleaseInputWhenSettled();
+  void FollowView(float);
   float HeightOfView() const;
   float TargetHeight() const;
 
   Rack& rack;
   Engine::Tween glide;
+  float speed = 0;  // of the glide
   bool moving = false, gameJustStarted = false, listening = false, waitingToRelease = false;
 };
 

@@ -38,6 +38,9 @@ class LauncherByHand : public testing::Test {
     launcher = &level->LauncherOfLevel();
     launcher->OnLaunchedWithInfo().RegisterListener(Engine::Listen<&Watcher::Launched>(&watcher));
     level->StartLevel(Engine::Load<LevelData>("Levels/3"), GameplayMode::Standard);
+    WaitForShot();
+  }
+  void WaitForShot() {
     for (int i = 0; i < 1200 && !launcher->AllowInput(); ++i) world.Step();
     ASSERT_TRUE(launcher->AllowInput());
   }
@@ -102,7 +105,7 @@ TEST_F(LauncherByHand, TheMouseShootsWhereItPoints) {
   for (Vec2 size : sizes) {
     SCOPED_TRACE(std::to_string(int(size.x)) + "x" + std::to_string(int(size.y)));
     Engine::Screen::SetSize(int(size.x), int(size.y));
-    for (int i = 0; i < 1200 && !launcher->AllowInput(); ++i) world.Step();
+    WaitForShot();
     const Vec3 from = launcher->BubbleHolder().FirstSlot().BubblePosition(), target = from + Vec3(3, 8, 0);
     const Vec2 start(level->GameplayCamera()->WorldToScreen(from + Vec3(-2, 6, 0)));
     const Vec2 end(level->GameplayCamera()->WorldToScreen(target));
@@ -121,14 +124,26 @@ TEST_F(LauncherByHand, TheMouseShootsWhereItPoints) {
   }
 }
 
+TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
+  for (int frames = 0; frames < 150; frames += 10) {
+    SCOPED_TRACE(frames);
+    Play("1 tap 540,1200");
+    world.Play(frames / 60.);
+    Engine::Screen::SetSize(1080, frames % 20 ? 2400 : 1920);
+    WaitForShot();
+    EXPECT_TRUE(level->Rack().IsReadyForNextMove()) << level->Rack().OpenWaits();
+    if (level->State() != GameplayService::States::Playing) break;
+  }
+  EXPECT_GT(watcher.shots.size(), 8u);
+}
+
 TEST_F(LauncherByHand, ForgetsAnAimWhenTheWindowLosesTheFocus) {
   Play("1 mousedown 700,1200\n20 mousemove 720,1200");
   EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::PreviewShot);
   Engine::App::OnFocus()(false);
-  world.Play(0.1);
-  Engine::App::OnFocus()(true);
   Play("1 mousemove 300,1200\n5 mouseup 300,1200");
   EXPECT_TRUE(watcher.shots.empty());
+  Engine::App::OnFocus()(true);
   Play("1 mousedown 700,1200\n20 mouseup 700,1200");
   EXPECT_EQ(watcher.shots.size(), 1u);
 }
