@@ -7,6 +7,7 @@
 #include "engine/input/input_script.h"
 #include "engine/scene/scenes.h"
 #include "engine/system/device.h"
+#include "engine/system/files.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
 #include "game/core/i_game_service.h"
@@ -62,7 +63,14 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   Engine::LoadScene("PreBoot");
   world.Play(1);
   EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
+  // The list of bundles is missing at first.
+  const std::string package = Engine::Files::Package();
+  Engine::Files::SetPackage("nowhere");
   Tap(world, "Accept");
+  const auto failed = [] { return Engine::World::Current().FindByName("Retry"); };
+  for (int i = 0; i < 5000 && !failed(); ++i, usleep(1000)) world.Step();
+  Engine::Files::SetPackage(package);
+  Tap(world, "Retry");
   for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i, usleep(1000)) world.Step();
   ASSERT_FALSE(Vexo::LoadingScreenProgress::IsActive());
   const auto top = [] {
