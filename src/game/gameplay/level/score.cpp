@@ -64,6 +64,8 @@ void Score::ResetScore() {
   score.Set(0);
   matchLength = -1;
   waiting.clear();
+  scorePool->DespawnAll();
+  for (auto& pool : swipeScorePools) pool->DespawnAll();
 }
 
 // ---- points

@@ -86,7 +86,7 @@ TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   struct {
     BubbleType type;
     int destroyed;  // with the shot itself
-  } cases[] = {{BubbleType::SpecialPowerFireBall, 3},
+  } cases[] = {{BubbleType::SpecialPowerFireBall, 8},
                {BubbleType::PowerupFireBall, 8},
                {BubbleType::ClusterBomb, 3 + 7}};
   for (auto& c : cases) {
@@ -108,6 +108,22 @@ TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
   Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
   level.Shoot(1, {4, 4});
   EXPECT_EQ(destroyed.count, 6 + 4) << level.Rack();  // the fireball, five beside it, and four splinters
+}
+
+TEST(Explosives, SplintersDontReachTheNextLevel) {
+  PlayedLevel level("", fullRack);
+  auto& swarms = *level.Service().BubblePool().SwarmLerperPool();
+  bool left = false;
+  level.EachFrame = [&] {
+    if (left || swarms.ActiveItemCount() == 0) return;
+    left = true;
+    level.Start("", fullRack);
+  };
+  level.ShootSpecial(BubbleType::ClusterBomb, {5, 5});
+  EXPECT_TRUE(left);
+  level.world.Play(2);
+  EXPECT_EQ(level.Rack(), Rows(fullRack));
+  EXPECT_EQ(swarms.ActiveItemCount(), 0);
 }
 
 TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {

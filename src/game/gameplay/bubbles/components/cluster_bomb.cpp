@@ -26,6 +26,7 @@ void BubbleComponentClusterBomb::Created() {
       Listen<&B::BubbleWasPlacedInRackAfterCollision>(this));
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
       Listen<&B::NeighbourPlaced>(this));
+  bubble->OnClear().RegisterListener(Listen<&B::BubbleCleared>(this));
   fireBallComponent->OnExploded().RegisterListener(Listen<&B::FireBallExploded>(this));
 }
 
@@ -106,6 +107,7 @@ void BubbleComponentClusterBomb::SendSplinters() {
 void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect,
                                                 Engine::Tracked* field) {
   if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
+  if (currentState != States::SplintersAreFlying) return;
   explosion.Explode(dynamic_cast<RackHexField&>(*field));
   Audio::PlaySound(Audio::AudioActionNames::PlayPowerUpClusterBombSpliterExplosionSound);
   --lerpingSplinters;
@@ -113,8 +115,17 @@ void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tr
 }
 
 void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
-  if (lerpingSplinters > 0 || currentState != States::SplintersAreFlying) return;
+  if (lerpingSplinters == 0 && currentState == States::SplintersAreFlying) GiveSwarmBack();
+}
+
+/// The bubble itself is cleared before the splinters fly. Once more while they do: the level was left.
+void BubbleComponentClusterBomb::BubbleCleared() {
+  if (currentState == States::SplintersAreFlying) GiveSwarmBack();
+}
+
+void BubbleComponentClusterBomb::GiveSwarmBack() {
   currentState = States::Idle;
+  swarm->Deactivate(true);  // who still flies lands without a blast
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
   swarm->Despawn();

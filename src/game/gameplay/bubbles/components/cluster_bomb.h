@@ -50,6 +50,8 @@ class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentCluster
   void SendSplinters();
   void SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked* field);
   void EndIfAllHaveLanded();
+  void BubbleCleared();
+  void GiveSwarmBack();
 
   Engine::Ref<BubbleComponentFireBall> fireBallComponent;
   Vexo::SwarmLerperAnimationSettings swarmLerperForSplinterParticlesSettings;

@@ -36,18 +36,19 @@ static void PlayExplosion(BubbleType kind) {
 }
 
 void BubbleComponentFireBallExplosion::Explode(RackHexField& center) {
-  ShowEffect(center);
+  ShowEffect(specialFXToBePlayedOnExplosion, center);
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
     field.DestroyBubble(false);
-    if (explosionRadius >= 3 && &field != &center) ShowEffect(field);  // one effect can't fill so much
+    if (explosionRadius >= 3 && &field != &center)
+      ShowEffect(specialFXToBePlayedOnExplosion, field);  // one effect can't fill so much
   }
   OnExploded.CallListeners(&center);
   PlayExplosion(kind);
 }
 
 /// It goes with the rack when that scrolls.
-void BubbleComponentFireBallExplosion::ShowEffect(RackHexField& field) const {
-  if (auto* effect = pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field.GetTransform().Position()))
+void BubbleComponentFireBallExplosion::ShowEffect(SpecialPFX kind, RackHexField& field) const {
+  if (auto* effect = pool->GetSpecialPFX(kind, field.GetTransform().Position()))
     effect->Object().SetParent(&field.Rack()->RackObject());
 }
 
@@ -77,6 +78,7 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   currentState = States::Cooking;
   parentHexField = field;
   cookingTimeOnRack.Start();
+  explosion.ShowEffect(specialFXWhileCooking, *field);
   field->HitByEffectBubble([this] { return IsDoneCooking(); });
 }
 

@@ -41,10 +41,9 @@ class BubbleComponentFireBallExplosion {
   /// The kind of the bubble gives the sound, also when the bubble itself is long gone.
   void Initialize(BubbleType kind, int radius, BubbleTemplatesPool& pool, SpecialPFX effect);
   void Explode(RackHexField& center);
+  void ShowEffect(SpecialPFX kind, RackHexField& field) const;
 
  private:
-  void ShowEffect(RackHexField& field) const;
-
   BubbleType kind = BubbleType::None;
   int explosionRadius = 2;
   BubbleTemplatesPool* pool = nullptr;
@@ -60,6 +59,7 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
   static void Describe(Engine::Description<BubbleComponentExplosionBase>& d) {
     d.Base<BubbleComponent>()
         .Fields<&BubbleComponentExplosionBase::cookingTimeOnRack,
+                &BubbleComponentExplosionBase::specialFXWhileCooking,
                 &BubbleComponentExplosionBase::specialFXToBePlayed>();
   }
 
@@ -83,6 +83,7 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
   bool IsDoneCooking();
 
   Vexo::DurationGamePlay cookingTimeOnRack{0.3f};
+  SpecialPFX specialFXWhileCooking = SpecialPFX::ClusterBombCharge;
   SpecialPFX specialFXToBePlayed = SpecialPFX::ClusterBombExplosionRadius1;
   States currentState = States::Uninitialized;
 };
