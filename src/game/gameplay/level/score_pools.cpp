@@ -4,9 +4,11 @@ namespace QIV::Gameplay {
 
 static const Engine::Registered<ScorePoolItem, ScoreSwipePoolItem, ScorePool, ScoreSwipePool> registered;
 
-void ScorePoolItem::Show(int score, Engine::Colour edge, float seconds) {
+static constexpr Engine::Colour deepTone{0.62f, 0.42f, 0.5f};  // of any bubble, so that cream stands out
+
+void ScorePoolItem::Show(int score, Engine::Colour bubble, float seconds) {
   text.Overwrite(score).Draw(*label);
-  label->SetEdge(edge);
+  label->SetEdge(bubble * deepTone);
   timeTillDespawn = seconds;
 }
 

@@ -12,7 +12,8 @@ class ScorePoolItem : public Vexo::PoolSystem::ScenePoolItem {
   static void Describe(Engine::Description<ScorePoolItem>& d) {
     d.Base<ScenePoolItem>().Fields<&ScorePoolItem::label>();
   }
-  void Show(int score, Engine::Colour edge, float seconds);
+  /// The number stands in the colour of the bubble that earned it.
+  void Show(int score, Engine::Colour bubble, float seconds);
   void Update() override;
 
  private:
