@@ -72,6 +72,14 @@ TEST(Texts, SpellAWordInOneWay) {
   }
 }
 
+// A keyboard's ' and ... look like print only on a typewriter.
+TEST(Texts, UseTheMarksOfPrint) {
+  for (const auto& [key, language, text] : All()) {
+    EXPECT_EQ(text.find_first_of("'\""), text.npos) << key << " needs ’ or quotation marks: " << text;
+    EXPECT_EQ(text.find("..."), text.npos) << key << " needs …: " << text;
+  }
+}
+
 // Letters shrink until a text fits, but nobody likes to read small ones.
 TEST(Texts, FitOnButtonsAndRibbons) {
   const Engine::TextStyle button{.size = 34, .width = 292}, ribbon{.size = 46, .width = 580};
