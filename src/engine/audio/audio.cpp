@@ -3,6 +3,7 @@
 #include <chrono>
 #include <future>
 #include <map>
+#include <set>
 
 #include "engine/assets/bundle.h"
 #include "engine/audio/device.h"
@@ -32,7 +33,11 @@ class Player {
  public:
   Mixer mixer;
   std::unique_ptr<AudioDevice> device;
-  std::vector<std::string> fired;
+  std::vector<std::string_view> fired = [] {
+    std::vector<std::string_view> first;
+    first.reserve(1000);  // a level in play asks no memory for it
+    return first;
+  }();
 
   std::size_t Bus(std::string_view name) {
     for (std::size_t i = 0; i < busNames.size(); ++i)
@@ -62,7 +67,11 @@ class Player {
   }
 
   void Fire(std::string_view name) {
-    if (fired.size() < 10000) fired.emplace_back(name);
+    if (fired.size() < fired.capacity()) {
+      auto own = names.find(name);
+      if (own == names.end()) own = names.emplace(name).first;
+      fired.push_back(*own);
+    }
     if (known != Assets::Bundles().size()) Reload();
     const auto found = events.find(name);
     if (found == events.end()) return;
@@ -183,6 +192,7 @@ class Player {
     mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
   }
 
+  std::set<std::string, std::less<>> names;  // that were ever fired
   std::map<std::string, SoundEvent, std::less<>> events;
   std::size_t known = ~std::size_t(0);  // so many bundles were open when the events were read
   std::vector<std::string> busNames{"Music", "UI", "Action"};
@@ -220,7 +230,7 @@ bool Audio::OpenDevice() {
 }
 void Audio::CloseDevice() { Playing().device.reset(); }
 void Audio::Step() { Playing().Step(); }
-const std::vector<std::string>& Audio::Fired() { return Playing().fired; }
+const std::vector<std::string_view>& Audio::Fired() { return Playing().fired; }
 void Audio::ForgetFired() { Playing().fired.clear(); }
 void Audio::Mix(std::span<std::int16_t> out) { Playing().mixer.Fill(out); }
 void Audio::FinishUnpacking() { Playing().FinishUnpacking(); }

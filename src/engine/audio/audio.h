@@ -30,8 +30,8 @@ class Audio {
   /// Once a frame: the next piece of a playlist, the end of a ducking.
   static void Step();
 
-  /// What has been fired, oldest first; kept for tests.
-  static const std::vector<std::string>& Fired();
+  /// The first thousand that have been fired; kept for tests.
+  static const std::vector<std::string_view>& Fired();
   static void ForgetFired();
   /// The next samples as a device would get them.
   static void Mix(std::span<std::int16_t> out);

@@ -33,7 +33,7 @@ class Copier {
     o->behaviours.reserve(from.behaviours.size());
     for (auto& b : from.behaviours)
       if (b->Alive()) Note(b->Class(), *b, o->Add(b->Class()));
-    o->children.reserve(from.children.size());
+    if (!from.children.empty()) o->children.reserve(from.children.size() + 1);  // an effect may come along
     for (auto& c : from.children) {
       if (!c->Alive()) continue;
       auto child = Clone(*c);

@@ -168,12 +168,12 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   OrderedEventList<RackHexField*> onResolveBubbleComponents{1}, onAboutToBeDestroyed{2};
   EventList<Engine::Vec2, float> onLaunched{2};
   EventList<RackHexField*, Engine::Vec2, Engine::Vec2> onCollisionWithRack{2};
-  EventList<IBubble*> onLerpedToParentHexField{2}, onDroppedOutOfScreenWithReference{2};
+  EventList<IBubble*> onLerpedToParentHexField{2}, onDroppedOutOfScreenWithReference{3};
   EventList<RackHexField*> onAfterBubbleWasPlaced{2};
   EventList<RackHexField*, RackHexField*> onAfterBubbleLerpedIntoPlaceInNeighbourHood{2},
       onAfterBubbleWasPlacedInNeighbourHood{2};
   EventList<float, RackHexField*, Engine::Vec2> onBubbleNeedsImpactAnimation{2};
-  OrderedEventList<IBubble*> onAboutToBeDestroyedWithReference{2}, onAboutToBeMatched{2}, onMatched{2},
+  OrderedEventList<IBubble*> onAboutToBeDestroyedWithReference{3}, onAboutToBeMatched{2}, onMatched{3},
       onDespawnedWithReference{2};
   OrderedEventList<IBubble*, int, int, float> onPreparingForMatching{2};
   OrderedEventList<> onDropped{4};
