@@ -1,5 +1,5 @@
 // A level that a robot plays for the picture.
-#include "game/core/time.h"
+#include "game/app/robot_game.h"
 #include "game/debug/robot_player.h"
 
 namespace Gallery {
@@ -8,12 +8,9 @@ using namespace QIV::Gameplay;
 
 class PlayPage : public Engine::Behaviour {
  public:
-  static void Describe(Engine::Description<PlayPage>& d) {
-    d.Base<Behaviour>().Fields<&PlayPage::service, &PlayPage::level>();
-  }
+  static void Describe(Engine::Description<PlayPage>& d) { d.Base<Behaviour>().Fields<&PlayPage::level>(); }
   void Started() override {
-    Vexo::TimeManager::Instance();
-    service->Initialize(hand);
+    service = &QIV::OpenGameFor(hand, &Object());
     service->StartLevel(level, GameplayMode::Standard);
     player.emplace(*service, hand);
   }
@@ -35,9 +32,9 @@ class PlayPage : public Engine::Behaviour {
   }
 
  private:
-  Engine::Ref<GameplayService> service;
   Engine::Asset<LevelData> level;
   QIV::Debug::RobotHand hand;
+  GameplayService* service = nullptr;
   std::optional<QIV::Debug::RobotPlayer> player;
   float aimed = 0, degrees = 0;
 };

@@ -2,7 +2,7 @@
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
 #include "engine/scene/template.h"
-#include "game/core/time.h"
+#include "game/app/robot_game.h"
 #include "game/debug/robot_player.h"
 
 namespace {
@@ -13,7 +13,6 @@ using namespace QIV::Gameplay;
 class Play {
  public:
   Play() {
-    level.Initialize(hand);
     data = Engine::Load<LevelData>("Levels/3");
     data->SetSeeds(3, {31});
   }
@@ -30,10 +29,9 @@ class Play {
   }
 
  private:
-  static GameplayService& Load() {
+  GameplayService& Load() {
     Engine::OpenContent();
-    Vexo::TimeManager::Instance();
-    return Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
+    return QIV::OpenGameFor(hand);
   }
   void Wait() {
     do Engine::StepFrame(1 / 60.);

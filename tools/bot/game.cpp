@@ -8,7 +8,7 @@
 #include "engine/describe/value_type.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
-#include "game/core/time.h"
+#include "game/app/robot_game.h"
 #include "game/debug/rack_drawing.h"
 #include "game/debug/rack_judge.h"
 
@@ -30,9 +30,7 @@ Result& Result::operator+=(const Result& other) {
 }
 
 Game::Game(double frame) : frame(frame) {
-  Vexo::TimeManager::Instance();
-  level = &Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
-  level->Initialize(hand);
+  level = &QIV::OpenGameFor(hand);
   player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand);
 }
 Game::~Game() = default;

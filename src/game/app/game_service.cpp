@@ -66,8 +66,15 @@ void GameService::InitializeLocalization() {
   Engine::Terms::SetLanguage(Engine::Terms::Language(), code, true, true);
 }
 
+/// A robot brings its own hand.
 void GameService::AddInputHandler() {
+  if (Input()) return;
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
+}
+
+void GameService::InitializeLevels() {
+  levels->Initialize(*this);
+  gameplay->Initialize(*this, *levels);
 }
 
 void GameService::StartGame() {

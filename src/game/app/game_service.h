@@ -4,6 +4,7 @@
 #include "game/core/audio_service.h"
 #include "game/core/camera_service.h"
 #include "game/core/i_game_service.h"
+#include "game/gameplay/level/gameplay_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {
@@ -37,7 +38,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void InitializeLocalization();
   void AddInputHandler();
   void InitializeUI() { uiService->Initialize(); }
-  void InitializeLevels() { levels->Initialize(*this, *cameraService); }
+  void InitializeLevels();
   void OnReturnToMetagame();
 
   Engine::Ref<Vexo::Audio::AudioService> audioService;

@@ -1,107 +1,65 @@
 #include "game/app/level_play.h"
 
+#include "engine/base/state.h"
 #include "engine/system/settings.h"
 #include "game/app/start_screen_ui.h"
 #include "game/core/audio_action_names.h"
-#include "game/core/service_locator.h"
-#include "game/ui/confirm_ui.h"
-#include "game/ui/loading_screen.h"
+#include "game/gameplay/level/i_gameplay_service.h"
 #include "game/ui/ui_service.h"
-#include "game/util/script_localization.h"
-#include "game/util/string_builder.h"
 
 namespace QIV {
 
 using Engine::Listen;
-namespace Terms = Loc::ScriptLocalization;
 static const Engine::Registered<LevelPlay> registered;
 
 static constexpr const char* lastWon = "last_level_won";
-static constexpr float secondsToCelebrate = 2.5f;
 
 namespace {
 struct Plan {
-  int first = 0;
+  int level = 0;  // 0: the first that is not yet won
 };
+Plan& Now() { return Engine::State::Part<Plan>(); }
+int CurrentLevel() {
+  return Now().level > 0 ? Now().level : static_cast<int>(Engine::Settings::Int(lastWon)) + 1;
+}
 }  // namespace
 
-void LevelPlay::BeginWith(int level) { Engine::State::Part<Plan>().first = level; }
-bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<Plan>().first > 0; }
+void LevelPlay::BeginWith(int level) { Now().level = level; }
+bool LevelPlay::HasLevelToBeginWith() { return Now().level > 0; }
 
-int LevelPlay::LevelToPlay() {
-  if (const int first = std::exchange(Engine::State::Part<Plan>().first, 0)) return first;
-  return static_cast<int>(Engine::Settings::Int(lastWon)) + 1;
-}
-
-void LevelPlay::Initialize(IGameService& root, CameraService& cameraService) {
+void LevelPlay::Initialize(IGameService& root) {
   game = &root;
-  cameras = &cameraService;
-  cameraService.SetGameplayCamera(gameplay->GameplayCamera());
-  screen = &root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
-  gameplay->Initialize(*root.Input(), screen.Get());
-  gameplay->Object().SetActive(false);
-  gameplay->OnLevelEndAnimationStart().RegisterListener(Listen<&LevelPlay::LevelEnded>(this));
-  gameplay->OnLevelStarted().RegisterListener(Listen<&LevelPlay::ShowScreenOfLevel>(this));
-  gameplay->OnObjectiveUIClosed().RegisterListener(
-      Listen<&Gameplay::UI::GameplayUI::RackFinishedScrolling>(screen.Get()));
-  root.OnGameplayStarted().RegisterListener(Listen<&LevelPlay::GameplayStarted>(this));
+  root.Gameplay()->OnLevelStarted().RegisterListener(Listen<&LevelPlay::LevelStarted>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
 }
 
-void LevelPlay::GameplayStarted(Gameplay::GameplayMode mode) {
-  auto level = Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(LevelToPlay()));
-  if (!level) level = Engine::Load<Gameplay::LevelData>("Levels/1");  // all are won
-  if (auto* screen = game->UI()->GetTopUIContainer()) screen->InstantClose();
-  gameplay->Object().SetActive(true);
-  cameraOfScreens->SetActive(false);
-  cameras->SetCurrentMode(CameraService::CameraMode::Gameplay);
-  Vexo::UIService::SetCamera(gameplay->GameplayCamera());
-  game->Audio()->PlayMusic(Audio::AudioActionNames::PlayBubbleShooterBackgroundMusic);
-  gameplay->StartLevel(std::move(level), mode);
+Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(Gameplay::GameplayMode) {
+  const auto load = [](int level) {
+    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(level));
+  };
+  if (auto data = load(CurrentLevel())) return data;
+  return load(Now().level = 1);  // all are won: once more from the beginning
 }
 
-void LevelPlay::ShowScreenOfLevel() { screen->Show(*game, *gameplay->RackEvents()); }
+void LevelPlay::ToNextLevel() {
+  const int won = CurrentLevel();
+  if (Now().level > 0) Now().level = won + 1;
+  if (won <= Engine::Settings::Int(lastWon)) return;
+  Engine::Settings::SetInt(lastWon, won);
+  Engine::Settings::Save();
+}
+
+void LevelPlay::LevelStarted() { cameraOfScreens->SetActive(false); }
 
 void LevelPlay::MetagameStarted() {
-  CancelCalls();
-  gameplay->Clear();
-  gameplay->Object().SetActive(false);
+  if (game->LevelFinishedEventNeedsFiring()) {
+    game->SetLevelFinishedEventNeedsFiring(false);
+    return game->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
+  }
   cameraOfScreens->SetActive(true);
   Vexo::UIService::SetCamera(nullptr);
+  game->Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   game->UI()->GetUIContainer<UI::StartScreenUI>().Show(*game);
-}
-
-void LevelPlay::LevelEnded(bool levelWon) {
-  won = levelWon;
-  const int level = gameplay->Level()->LevelId();
-  if (won && level > Engine::Settings::Int(lastWon)) Engine::Settings::SetInt(lastWon, level);
-  CallLater(Listen<&LevelPlay::AskHowToGoOn>(this), secondsToCelebrate);
-}
-
-void LevelPlay::AskHowToGoOn() {
-  Vexo::GCFree::Strings::StringBuilder name{32}, headline{64};
-  name.OverwriteWithFormat(Terms::PreGame::Level(), gameplay->Level()->LevelId());
-  headline.OverwriteWithFormat(won ? Terms::PostGame::LevelCompleted() : Terms::PostGame::LevelFailed(),
-                               name.ToString());
-  if (!won) BeginWith(gameplay->Level()->LevelId());
-  answered = false;
-  auto& question = game->UI()->GetUIContainer<ConfirmUI2Buttons>();
-  question.OnClosed.RegisterListener(Listen<&LevelPlay::QuestionClosed>(this));
-  question.Show(
-      headline.ToString(), won ? Terms::StartScreen::Play() : Terms::PostGame::Retry(), Terms::Misc::Cancel(),
-      {},
-      [this](ConfirmUI& dialog) {
-        answered = true;
-        dialog.Close();
-        game->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
-      },
-      ConfirmUI::Callback([](ConfirmUI& dialog) { dialog.Close(); }));
-}
-
-/// By the second button or the back key: to the start screen.
-void LevelPlay::QuestionClosed(Vexo::UIContainer* question) {
-  question->OnClosed.DeregisterListener(Listen<&LevelPlay::QuestionClosed>(this));
-  if (!answered) game->StartMetagame(won);
 }
 
 }  // namespace QIV

@@ -10,10 +10,10 @@
 #include "engine/system/files.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
-#include "game/core/i_game_service.h"
+#include "game/core/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
-#include "game/ui/confirm_ui.h"
+#include "game/gameplay/ui/post_game_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
@@ -81,32 +81,33 @@ TEST(Start, LeadsFromTheTermsToPlay) {
 
   Tap(world, "Play");
   EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
-  world.Play(5);
-  EXPECT_FALSE(Vexo::LoadingScreen::IsActive()) << "opens again";
-  const auto* level = Engine::World::Current().Find<Gameplay::GameplayService>();
-  ASSERT_TRUE(level);
-  EXPECT_TRUE(level->LauncherOfLevel().AllowInput()) << "the first level waits for a shot";
-
-  // Won: on to the next one. Lost, and the back key: to the start screen.
-  const auto question = [] {
-    return dynamic_cast<ConfirmUI2Buttons*>(ServiceLocator::GetUIService()->GetTopUIContainer());
+  const auto until = [&world](const auto& holds) {
+    for (int i = 0; i < 1800 && !holds(); ++i) world.Step();
+    return holds();
   };
-  auto& service = const_cast<Gameplay::GameplayService&>(*level);
-  const int first = service.Level()->LevelId();
-  service.OnLevelEnded().CallListeners(true);
-  world.Play(5);
-  ASSERT_TRUE(question());
-  question()->Object().Find("Panel/Front/Buttons/Confirm")->Get<Engine::Button>()->Click();
-  world.Play(6);
-  EXPECT_EQ(service.Level()->LevelId(), first + 1);
-  EXPECT_TRUE(service.LauncherOfLevel().AllowInput());
-  service.OnLevelEnded().CallListeners(false);
-  world.Play(5);
-  ASSERT_TRUE(question());
-  question()->BackButtonPressed();
-  world.Play(4);
-  EXPECT_FALSE(Vexo::LoadingScreen::IsActive());
-  EXPECT_TRUE(top()) << "back at the start screen";
+  auto* level = Engine::World::Current().Find<Gameplay::GameplayService>(true);
+  ASSERT_TRUE(level);
+  const auto playable = [level] {
+    return !Vexo::LoadingScreen::IsActive() && !ServiceLocator::GetInputService()->IsPaused() &&
+           level->LauncherOfLevel().AllowInput();
+  };
+  ASSERT_TRUE(until(playable)) << "the first level waits for a shot";
+  const int first = level->Level()->LevelId();
+
+  // Won: its result, and on to the next one. Lost: the same once more. Left: the start screen.
+  const auto screen = [] { return ServiceLocator::GetUIService()->GetTopUIContainer(); };
+  level->OnLevelEnded().CallListeners(true);
+  const auto result = [&] { return dynamic_cast<Gameplay::UI::PostGameUI*>(screen()); };
+  ASSERT_TRUE(until([&] { return result() && result()->CurrentState() == Vexo::UIContainer::State::Open; }));
+  result()->OnContinueButtonClicked();
+  ASSERT_TRUE(until([&] { return level->Level() && level->Level()->LevelId() == first + 1 && playable(); }));
+  level->OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(
+      until([&] { return level->State() == Gameplay::GameplayService::States::Playing && playable(); }));
+  EXPECT_EQ(level->Level()->LevelId(), first + 1);
+  screen()->BackButtonPressed();
+  ASSERT_TRUE(until([&] { return top() && !Vexo::LoadingScreen::IsActive(); })) << "back at the start screen";
+  EXPECT_FALSE(level->Level());
 }
 
 }  // namespace

@@ -15,8 +15,7 @@
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
-#include "engine/scene/template.h"
-#include "game/core/time.h"
+#include "game/app/robot_game.h"
 #include "game/debug/rack_drawing.h"
 #include "game/debug/robot_player.h"
 
@@ -97,8 +96,8 @@ class PlayedLevel : public Engine::Tracked {
   /// Until the launcher takes the next shot, or the level is over.
   void Settle() {
     constexpr double patience = 30;  // seconds of game time
-    for (double time = 0; time < patience; time += 1 / 60.) {
-      world.Step();
+    for (double time = 0; time < patience; time += frame) {
+      world.Step(frame);
       if (EachFrame) EachFrame();
       if (Over() || player.Ready()) return;
     }
@@ -109,16 +108,14 @@ class PlayedLevel : public Engine::Tracked {
 
   Engine::TestWorld world;
   std::function<void()> EachFrame;  // to watch a turn
+  double frame = 1 / 60.;           // seconds
 
  private:
   static GameplayService& Open(Vexo::Input::IEventInput& input,
                                const std::map<std::string, std::string>& content) {
     Engine::OpenContent();
     if (!content.empty()) Engine::Assets::AddText(content);
-    Vexo::TimeManager::Instance();
-    GameplayService& level = Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
-    level.Initialize(input);
-    return level;
+    return OpenGameFor(input);
   }
   void Logged(const Engine::LogLine& line) {
     if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;

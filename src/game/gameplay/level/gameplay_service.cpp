@@ -1,60 +1,131 @@
+// Levels begin and are cleared. How they end stands in level_end.cpp.
 #include "game/gameplay/level/gameplay_service.h"
 
-#include "game/core/audio_action_names.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "engine/system/settings.h"
+#include "game/core/app.h"
+#include "game/core/camera_service.h"
+#include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/running_animations.h"
+#include "game/gameplay/ui/level_objective_ui.h"
+#include "game/ui/ui_service.h"
 
 namespace QIV::Gameplay {
 
-using Audio::AudioActionNames, Audio::PlaySound;
+using Audio::AudioActionNames;
 using Engine::Listen;
-static const Engine::Registered<GameplayService> registered;
+static const Engine::Registered<GameplayService, GameplayEnvironment> registered;
+
+static constexpr const char* activeSpecialPower = "ActiveSpecialPowerIndex";
 
 void GameplayService::Describe(Engine::Description<GameplayService>& d) {
   using G = GameplayService;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&G::bubbleManager, &G::rack, &G::hopper, &G::launcher, &G::gameplayCamera, &G::bubblePool,
-              &G::bubbleComponentSettings, &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities>();
+      .Fields<&G::bubbleManager, &G::rack, &G::hopper, &G::launcher, &G::score, &G::gameplayCamera,
+              &G::shaker, &G::cameraShakeSettings, &G::bubblePool, &G::bubbleComponentSettings,
+              &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities, &G::specialPowers,
+              &G::endLevelCelebration, &G::gameplayEnvironments, &G::delayDesperateBuy>();
 }
 
-void GameplayService::Initialize(Vexo::Input::IEventInput& input, IGameplayUI* gameplayUI) {
+void GameplayService::Initialize(IGameService& root, ILevelProgress& levelProgress) {
   if (std::exchange(initialized, true)) return;
-  ui = gameplayUI;
-  onLevelEnded.RegisterListener(Listen<&GameplayService::EndLevel>(this));
-  onHopperIsEmpty.RegisterListener(Listen<&GameplayService::HopperIsEmpty>(this));
+  game = &root;
+  progress = &levelProgress;
+  ServiceLocator::GetCameraService()->SetGameplayCamera(gameplayCamera.Get());
+  ui = &root.UI()->GetCachedUIContainer<UI::GameplayUI>();
+
+  onLevelEnded.RegisterListener(Listen<&GameplayService::LevelEnded>(this));
+  endLevelCelebration->OnCelebrationFinished.RegisterListener(
+      Listen<&GameplayService::CelebrationFinished>(this));
+  endLevelCelebration->OnCelebrationBubblesLaunched.RegisterListener(
+      Listen<&GameplayService::HideUIOnCelebrations>(this));
+
   bubblePool->Inject(*this, *rack);
   hopper->Inject(*rack, *this, *this);
   rack->Inject(*this, comboChainLength, objectiveTracker, *hopper);
-  launcher->Inject(input, *hopper, *rack, *this, *this, UI());
+  ui->Charger()->Inject(*this, *launcher, *rack);
+  launcher->Inject(*root.Input(), *hopper, *rack, *this, *this, ui.Get());
+  score->Inject(*this);
+  SelectedSpecialPower().Inject(*launcher, *this);
+
+  root.OnGameplayStarted().RegisterListener(Listen<&GameplayService::GameplayStarted>(this));
+  root.OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
   currentTurn.Get(this, Listen<&GameplayService::TurnChanged>(this));
-  rack->OnIntroFinished.RegisterListener(Listen<&GameplayService::IntroFinished>(this));
-  RegisterSounds();
+  rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::MatchShake>(this));
+  rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::SpecialBubbleShake>(this));
+  rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
+      Listen<&EndLevelCelebration::StartCelebration>(endLevelCelebration.Get()));
+  onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
+  onHopperIsEmpty.RegisterListener(Listen<&GameplayService::HopperIsEmpty>(this));
+  sounds.Register(*this, *launcher, *rack, *ui->Charger());
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GamePaused>(this));
+  Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
+  Object().SetActive(false);
 }
 
 // ---- a level begins
 
+void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
+  if (Engine::Asset<LevelData> level = progress->GetCurrentLevelData(mode))
+    return StartLevel(std::move(level), mode);
+  Engine::Log::Error("There is no level to play");
+  game->StartMetagame(false);
+}
+
 void GameplayService::StartLevel(Engine::Asset<LevelData> level, QIV::Gameplay::GameplayMode mode) {
-  Engine::Require(bool(level), "no level to start");
   Clear();
   levelData = std::move(level);
   gameplayMode = mode;
+  ActivateGameplayEnvironment();
   objectiveTracker.SetGameMode(levelData->GameMode());
-  colorTypeConverter.SetColors(levelData->AvailableBubbleColors());
-  PlaySound(AudioActionNames::PlayGameStartSound);
-  launcher->Show(false);
-  onLevelStarted.CallListeners();
+  Object().SetActive(true);
+  ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Gameplay);
+  Vexo::UIService::SetCamera(gameplayCamera.Get());
+  ui->Show(*game, *rack);
+  game->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
+  BeginLevel();
+}
 
+void GameplayService::RestartLevel() {
+  Engine::Asset<LevelData> level = levelData;
+  Engine::Require(bool(level), "no level to restart");
+  Clear();
+  levelData = std::move(level);
+  ActivateGameplayEnvironment();
+  ui->Restart();
+  objectiveTracker.SetGameMode(levelData->GameMode());
+  BeginLevel();
+  onLevelRestarted.CallListeners();
+}
+
+void GameplayService::ActivateGameplayEnvironment() {
+  if (gameplayEnvironments.empty()) return;
+  const int chosen = Engine::Random::Looks().Int(0, static_cast<int>(gameplayEnvironments.size()));
+  activeGameplayEnvironment = gameplayEnvironments[static_cast<std::size_t>(chosen)];
+  activeGameplayEnvironment->Activate();
+}
+
+void GameplayService::BeginLevel() {
+  onLevelStarted.CallListeners();
+  Audio::PlaySound(AudioActionNames::PlayGameStartSound);
+  launcher->Show(false);
+
+  rack->OnRackFinishedScrolling().RegisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
+  // The seed comes before the first colour is drawn: it decides the whole level.
   const int seed = levelData->GetSeed();
   levelData->SetActiveSeed(seed);
   Engine::Random::Rules().Seed(seed);
+  ui->Charger()->Initialize();
+  SelectedSpecialPower().Initialize();
   FillRack();
   objectiveTracker.TargetValueForCurrentGameMode(levelData->WinConditionAmount());
   launcher->Initialize();
   launcher->OnLaunched().RegisterListener(Listen<&GameplayService::FirstLaunch>(this));
+  wonLevelIsGranted = false;
   state = States::Playing;
 }
 
 void GameplayService::FillRack() {
+  colorTypeConverter.SetColors(levelData->AvailableBubbleColors());
   bubblePool->Initialize(colorTypeConverter);
   rack->Initialize(levelData->RackData(), colorTypeConverter);
   HopperBubbleProbabilities& probabilities = ProbabilitiesOfLevel();
@@ -80,10 +151,18 @@ HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {
   return *hopperBubbleProbabilities[static_cast<std::size_t>(index)];
 }
 
-/// The rack of the new level is in place.
-void GameplayService::IntroFinished() {
+/// For the first time in this level: its rack is in place. The goal is shown before the first shot.
+void GameplayService::RackFinishedScrolling() {
+  rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
   launcher->Show(true);
-  onObjectiveUIClosed.CallListeners();
+  auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
+  banner.OnClose.RegisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
+  banner.Show(*levelData, *game, true);
+}
+
+void GameplayService::ObjectiveUICloses(Vexo::UIContainer* banner) {
+  banner->OnClose.DeregisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
+  ui->RackFinishedScrolling();
 }
 
 void GameplayService::FirstLaunch() {
@@ -91,92 +170,69 @@ void GameplayService::FirstLaunch() {
   firstBubbleShot.CallListeners();
 }
 
-void GameplayService::RestartLevel() {
-  StartLevel(levelData, gameplayMode);
-  onLevelRestarted.CallListeners();
+// ---- a level is left
+
+void GameplayService::StopCountingProgress() {
+  rack->OnBossStageCleared().DeregisterListener(
+      Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
+  rack->OnAnimalCollected().DeregisterListener(
+      Listen<&GameObjectiveTracker::IncreaseRescuedAnimalAmount>(&objectiveTracker));
 }
 
 void GameplayService::Clear() {
   if (levelData) {
     StopRoutines();
-    comboChainLength.Set(0);
-    rack->OnBossStageCleared().DeregisterListener(
-        Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
-    rack->OnAnimalCollected().DeregisterListener(
-        Listen<&GameObjectiveTracker::IncreaseRescuedAnimalAmount>(&objectiveTracker));
+    CancelCalls();
+    desperateBuyIsPending = false;
+    game->Input()->UnPause(this);
+    rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
     launcher->OnLaunched().DeregisterListener(Listen<&GameplayService::FirstLaunch>(this));
+    ui->Charger()->OnGotAllChargeOfThisRound.DeregisterListener(
+        Listen<&GameplayService::CheckAfterCharging>(this));
+    StopCountingProgress();
+    comboChainLength.Set(0);
+    ui->Charger()->Clear();
+    SelectedSpecialPower().Clear();
     launcher->Clear();
     hopper->Clear();
     rack->Clear();
     bubblePool->DespawnAllBubbles();
     currentTurn.Set(0);
+    levelData = {};
+    endLevelCelebration->Clear();
   }
   RunningAnimations::Clear();
   state = States::Playing;
+  if (activeGameplayEnvironment) activeGameplayEnvironment->Deactivate();
+  activeGameplayEnvironment = nullptr;
   objectiveTracker.Clear();
 }
 
-// ---- a level ends
-
-void GameplayService::TurnChanged(int) { CheckLevelEndConditions(false); }
-
-void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
-  if (currentTurn.Value() <= 0 || state != States::Playing) return;
-  if (objectiveTracker.ObjectiveComplete())
-    onLevelEnded.CallListeners(true);
-  else if (launcher->Initialized() && launcher->IsEmpty())
-    onHopperIsEmpty.CallListeners(afterSacrifice);
+void GameplayService::MetagameStarted() {
+  Object().SetActive(false);
+  Clear();
 }
 
-void GameplayService::HopperIsEmpty(bool) { onLevelEnded.CallListeners(false); }
+// ---- the special power
 
-void GameplayService::EndLevel(bool won) {
-  state = won ? States::Won : States::Lost;
-  PlaySound(won ? AudioActionNames::PlayGameWonSound : AudioActionNames::PlayGameLostSound);
-  onLevelEndAnimationStart.CallListeners(won);
+int GameplayService::SpecialPowerIndex() const {
+  const auto stored = Engine::Settings::Int(activeSpecialPower);
+  const auto last = static_cast<std::int64_t>(specialPowers->SpecialPowers().size()) - 1;
+  const auto index = std::clamp<std::int64_t>(stored, 0, last);
+  if (index != stored) Engine::Settings::SetInt(activeSpecialPower, index);
+  return static_cast<int>(index);
 }
 
-// ---- sounds
-
-void GameplayService::RegisterSounds() {
-  auto sound = [this](EventList<>& event, const AudioActionNames::Play& name) {
-    event.RegisterListener(Listen<&GameplayService::Play>(this, &name));
-  };
-  sound(launcher->OnBubbleExchanged(), AudioActionNames::PlaySwapBubblesSound);
-  sound(launcher->OnSacrifice(), AudioActionNames::PlayBubbleGotConvertedToEnergySound);
-  sound(rack->OnTurnEndedWithoutMatch, AudioActionNames::PlayBubbleHitRackNegativeSound);
-  sound(rack->OnRackMoves, AudioActionNames::PlayRackMovesSound);
-  sound(rack->OnBubblesDroppedAfterWinGame, AudioActionNames::PlayDropAllRemainingBubblesAfterWinSound);
-  launcher->OnLaunchedWithInfo().RegisterListener(Listen<&GameplayService::BubbleLaunched>(this));
-  rack->OnBubbleHitRack().RegisterListener(Listen<&GameplayService::BubbleHitRack>(this));
-  rack->OnBubblesMatchedSound.RegisterListener(Listen<&GameplayService::PlayPoppingSound>(this));
-  rack->OnBubblesMatchedAndTurnResolved().RegisterListener(
-      Listen<&GameplayService::PlayPostponedPoppingSound>(this));
+SpecialPower& GameplayService::SelectedSpecialPower() const {
+  return *specialPowers->SpecialPowers()[static_cast<std::size_t>(SpecialPowerIndex())];
 }
 
-void GameplayService::Play(const AudioActionNames::Play* name) { PlaySound(*name); }
-
-void GameplayService::BubbleLaunched(BubbleInformation bubble) {
-  const bool power = bubble.Type == BubbleType::FireBall || bubble.Type == BubbleType::ThreeFireBalls ||
-                     BubbleTypeExtension::IsSpecialOrPowerUp(bubble.Type);
-  PlaySound(power ? AudioActionNames::PlaySpecialPowerPowerUpLaunchedSound
-                  : AudioActionNames::PlayBubbleLaunchedSound);
-}
-
-void GameplayService::BubbleHitRack(BubbleInformation) {
-  PlaySound(AudioActionNames::PlayBubbleHitRackSound);
-}
-
-void GameplayService::PlayPoppingSound(int count) {
-  PlaySound(count <= 3   ? AudioActionNames::PlayBubblePop3Sound
-            : count == 4 ? AudioActionNames::PlayBubblePop4Sound
-            : count == 5 ? AudioActionNames::PlayBubblePop5Sound
-                         : AudioActionNames::PlayBubblePop6OrMoreSound);
-}
-
-void GameplayService::PlayPostponedPoppingSound(const std::vector<BubbleInformation>& matched, int, int,
-                                                bool soundWasPostponed) {
-  if (soundWasPostponed) PlayPoppingSound(static_cast<int>(matched.size()));
+void GameplayService::SwitchSpecialPower(int specialPowerIndex) {
+  SelectedSpecialPower().Clear();
+  SelectedSpecialPower().Eject();
+  Engine::Settings::SetInt(activeSpecialPower, specialPowerIndex);
+  SelectedSpecialPower().Inject(*launcher, *this);
+  SelectedSpecialPower().Initialize();
 }
 
 }  // namespace QIV::Gameplay

@@ -67,7 +67,6 @@ class Rack : public Vexo::SceneBehaviour,
   EventList<int> OnBubblesMatchedSound{1};  // once a shot, when the first bubble pops
   EventList<> OnTurnEndedWithoutMatch{2}, OnRackMoves{2}, OnBubblesDroppedAfterWinGame{2},
       OnAllBubblesFinishedDroppingAfterGameWasWon{2};
-  EventList<> OnIntroFinished{2};  // the rack of a new level is in place
 
   // ---- IRackEvents
   EventList<>& OnAllPendingEffectsFinished() override { return onAllPendingEffectsFinished; }

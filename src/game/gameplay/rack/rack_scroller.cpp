@@ -109,7 +109,6 @@ void RackScroller::Done() {
   if (intro) {
     StopListening();
     if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(&rack);
-    rack.OnIntroFinished.CallListeners();
   }
   rack.OnRackFinishedScrolling().CallListeners();
   ReleaseInputWhenSettled();

@@ -6,6 +6,7 @@
 #include "game/core/i_game_service.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/powers/charger.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
@@ -39,7 +40,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   GameplayUIState CurrentGameplayUIState() const { return currentGameplayUIState; }
 
   // ---- IGameplayUI
-  ICharger* Charger() const override { return charger.Get(); }
+  QIV::Gameplay::Charger* Charger() const override { return charger.Get(); }
   bool IsLerpingTheObjective() const override {
     return lerpersInTransition + lerpersWaitingForTransition > 0;
   }
@@ -72,7 +73,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void EndFlights();
 
   // ---- set up by content
-  Engine::Ref<ICharger> charger;
+  Engine::Ref<QIV::Gameplay::Charger> charger;
   Engine::Ref<Engine::Text> score, winConditionCounter;
   Engine::Ref<Engine::Image> scoreImage;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;

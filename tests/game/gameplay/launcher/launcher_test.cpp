@@ -10,11 +10,8 @@
 #include "engine/input/input_script.h"
 #include "engine/render/camera.h"
 #include "engine/render/screen.h"
-#include "engine/scene/template.h"
-#include "game/core/time.h"
+#include "game/app/robot_game.h"
 #include "game/core/touch_input_handler.h"
-#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
-#include "game/gameplay/level/gameplay_service.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -30,20 +27,18 @@ class LauncherByHand : public testing::Test {
 
   void SetUp() override {
     Engine::OpenContent();
-    Engine::Load<GlobalBubbleComponentSettings>("gameplay/BubbleSettings");
-    Vexo::TimeManager::Instance();
     auto& input = *world.Place("InputHandler +TouchInputHandler").Get<Input::TouchInputHandler>();
-    level = &Engine::Template<GameplayService>::Load("gameplay/Level").Instantiate();
-    level->Initialize(input);
+    level = &OpenGameFor(input);
     launcher = &level->LauncherOfLevel();
     launcher->OnLaunchedWithInfo().RegisterListener(Engine::Listen<&Watcher::Launched>(&watcher));
     level->StartLevel(Engine::Load<LevelData>("Levels/3"), GameplayMode::Standard);
     WaitForShot();
   }
   void WaitForShot() {
-    for (int i = 0; i < 1200 && !launcher->AllowInput(); ++i) world.Step();
-    ASSERT_TRUE(launcher->AllowInput());
+    for (int i = 0; i < 1200 && !Ready(); ++i) world.Step();
+    ASSERT_TRUE(Ready());
   }
+  bool Ready() const { return !ServiceLocator::GetInputService()->IsPaused() && launcher->AllowInput(); }
   void Play(std::string script) {
     Engine::InputScript::Start("hand", std::move(script));
     while (Engine::InputScript::Running()) world.Step();

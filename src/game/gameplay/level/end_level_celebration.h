@@ -1,0 +1,48 @@
+// What a won level ends with: lights go off, and each bubble that was not needed flies up with them.
+#pragma once
+#include "engine/render/particle_system.h"
+#include "game/collections/dictionary.h"
+#include "game/core/duration.h"
+#include "game/core/event_list.h"
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+
+namespace QIV::Gameplay {
+
+/// Waits for the rack to be empty, and ends by itself.
+class EndLevelCelebration : public Vexo::SceneBehaviour {
+ public:
+  enum class State { Idle, WaitingForAllBubblesToDrop, Celebrating };
+  static void Describe(Engine::Description<EndLevelCelebration>& d);
+
+  EventList<> OnCelebrationFinished{1};
+  EventList<> OnCelebrationBubblesLaunched{1};  // what they came from can go
+
+  /// To be started with StartCelebration, when the last bubble of the rack has fallen.
+  void Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel);
+  void StartCelebration();
+  void EndEffects(bool callListeners);
+  /// Silently, and nothing of it is seen any more.
+  void Clear();
+
+  State CurrentState() const { return currentState; }
+
+  void Update() override;
+
+ private:
+  template <class F>
+  void ForEachEffect(F&& call) const;
+  void LaunchBubbles();
+
+  // ---- set up by content; a length of 0 switches its rule off
+  Vexo::DurationAnimation maxDuration{3}, minDuration{2}, hideLauncherTimer{0.25f};
+  bool keepLoopingPFXInBackground = true;  // or it ends with them
+  std::vector<Engine::Ref<Engine::ParticleSystem>> loopingPFX, oneShotPFX;
+  Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::ParticleSystem>> celebrationBubblesPfxPerColor;
+
+  State currentState = State::Idle;
+  int remainingHopperSize = 0;
+  std::vector<BubbleColor> colorsInThisLevel;
+};
+
+}  // namespace QIV::Gameplay

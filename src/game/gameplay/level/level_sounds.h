@@ -1,0 +1,32 @@
+// What a level sounds like.
+#pragma once
+#include "game/core/audio_action_names.h"
+#include "game/core/event_list.h"
+#include "game/gameplay/bubbles/bubble_information.h"
+
+namespace QIV::Gameplay {
+
+class Charger;
+class GameplayService;
+class Launcher;
+class Rack;
+
+/// Listens from the first level on.
+class LevelSounds : public Engine::Tracked {
+ public:
+  void Register(const GameplayService& level, Launcher& launcher, Rack& rack, Charger& charger);
+
+ private:
+  void Add(EventList<>& event, const Audio::AudioActionNames::Play& sound);
+  void Play(const Audio::AudioActionNames::Play* sound) { Audio::PlaySound(*sound); }
+  void BubbleLaunched(BubbleInformation bubble);
+  void BubbleHitRack(BubbleInformation bubble);
+  void BubblesMatched(int count);
+  void TurnResolved(const std::vector<BubbleInformation>& matched, int bounces, int combo,
+                    bool soundWasPostponed);
+  void BubblesDropped();
+
+  Engine::Ref<const GameplayService> level;
+};
+
+}  // namespace QIV::Gameplay

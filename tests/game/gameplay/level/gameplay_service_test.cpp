@@ -1,0 +1,189 @@
+// Whole levels, from their start to won or lost.
+#include "game/gameplay/level/gameplay_service.h"
+
+#include "../played_level.h"
+#include "engine/audio/audio.h"
+#include "engine/base/memory.h"
+#include "engine/system/settings.h"
+#include "game/core/app.h"
+#include "game/gameplay/ui/confirm_level_fail_ui.h"
+#include "game/gameplay/ui/level_objective_ui.h"
+#include "game/gameplay/ui/post_game_ui.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+using States = GameplayService::States;
+
+/// A match at the top, and little else.
+constexpr const char* small = R"(
+  1 1 2 2 3 3 4 4 1 1 2
+   1 . . . . . . . . 2
+  1 . . . . . . . . . 2)";
+
+Vexo::UIContainer* Top() { return ServiceLocator::GetUIService()->GetTopUIContainer(); }
+
+TEST(GameplayService, SaysAfterEachTurnHowTheLevelStands) {
+  PlayedLevel level("shots 100", small);
+  GameplayService& service = level.Service();
+  struct Heard : Engine::Tracked {
+    std::string text;
+    void GoesOn() { text += "goes on "; }
+    void Ended(bool won) { text += won ? "won " : "lost "; }
+    void Empty(bool) { text += "empty "; }
+    void Special(Charger*) { text += "special "; }
+  } heard;
+  service.OnLevelEndConditionFailed().RegisterListener(Engine::Listen<&Heard::GoesOn>(&heard));
+  service.OnLevelEnded().RegisterListener(Engine::Listen<&Heard::Ended>(&heard));
+  service.OnHopperIsEmpty().RegisterListener(Engine::Listen<&Heard::Empty>(&heard));
+  service.OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&Heard::Special>(&heard));
+  const auto turn = [&](int number) {
+    heard.text.clear();
+    service.CurrentTurn().Set(number);
+    return heard.text;
+  };
+  EXPECT_EQ(turn(0), "");
+  EXPECT_EQ(turn(1), "goes on ");
+  static_cast<IGameObjectiveTracker&>(service.ObjectiveTracker()).TopRowClearedValueChanged(11);
+  EXPECT_EQ(turn(2), "won ") << "whatever the launcher still holds";
+  EXPECT_EQ(turn(3), "") << "once is enough";
+}
+
+TEST(GameplayService, LosesALevelWithoutBubblesWhenAllIsAtRest) {
+  PlayedLevel level("shots 2", small);
+  GameplayService& service = level.Service();
+  level.ShootAt(3, 0);
+  EXPECT_FALSE(level.Over());
+  level.ShootAt(4, 10);
+  EXPECT_EQ(service.State(), States::Lost);
+  EXPECT_TRUE(service.Rack().IsReadyForNextMove());
+  level.world.Play(1);
+  ASSERT_TRUE(dynamic_cast<UI::ConfirmLevelFailUI*>(Top()));
+  level.world.Play(12);
+  EXPECT_EQ(service.State(), States::Playing) << "the same level once more";
+  EXPECT_TRUE(service.LauncherOfLevel().AllowInput());
+}
+
+TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
+  PlayedLevel level("shots 1", small);
+  GameplayService& service = level.Service();
+  service.LauncherOfLevel().Clear();
+  service.LauncherOfLevel().ActivateLauncherState();
+  struct Heard : Engine::Tracked {
+    int lost = 0;
+    void Ended(bool) { ++lost; }
+  } heard;
+  service.OnLevelEnded().RegisterListener(Engine::Listen<&Heard::Ended>(&heard));
+  service.OnHopperIsEmpty().CallListeners(false);
+  service.OnHopperIsEmpty().CallListeners(true);
+  level.world.Play(0.1);
+  service.Clear();
+  level.world.Play(3);
+  EXPECT_EQ(heard.lost, 0);
+}
+
+TEST(GameplayService, CelebratesAndRemembersAWonLevel) {
+  PlayedLevel level("shots 100", small);
+  GameplayService& service = level.Service();
+  service.OnLevelEnded().CallListeners(true);
+  EXPECT_EQ(service.State(), States::Won);
+  level.world.Play(0.5);
+  EXPECT_EQ(Engine::Settings::Int("last_level_won"), 0) << "it still celebrates";
+  Vexo::App::OnApplicationQuitEvent().CallListeners();
+  EXPECT_EQ(Engine::Settings::Int("last_level_won"), 1) << "but whoever stops now has won all the same";
+
+  for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
+  ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
+  EXPECT_EQ(Rows(level.Rack()), "") << "all have fallen";
+  level.world.Play(5);
+  ASSERT_TRUE(dynamic_cast<UI::PostGameUI*>(Top()));
+  EXPECT_EQ(Engine::Settings::Int("last_level_won"), 1) << "counted once";
+}
+
+TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
+  PlayedLevel level("shots 100", small);
+  GameplayService& service = level.Service();
+  const auto listeners = [&] {
+    Rack& rack = service.Rack();
+    Launcher& launcher = service.LauncherOfLevel();
+    Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
+    std::vector<int> counts;
+    const auto count = [&counts](auto&... lists) { (counts.push_back(lists.ListenerCount()), ...); };
+    count(service.OnLevelStarted(), service.OnLevelRestarted(), service.OnObjectiveUIClosed(),
+          service.FirstBubbleShot(), service.OnLevelEndConditionFailed(), service.OnLevelEnded(),
+          service.OnLevelEndAnimationStart(), service.OnLevelEndCelebrationEnded(),
+          service.OnSpecialBubbleIsRequired(), service.OnSpecialBubbleGotUsed(),
+          service.OnSpecialBubbleGotUsedWithInfo(), service.OnSuccessfulDesperateBuy(),
+          service.OnCanceledDesperateBuy(), service.OnHopperIsEmpty());
+    count(rack.OnRackFinishedScrolling(), rack.OnInitialized(), rack.OnAnimalCollected(),
+          rack.OnBossStageCleared(), rack.OnBubblesMatched(), rack.OnCompletelyResoloved(),
+          rack.OnComboChainBroken(), rack.OnRackHasBeenCostructed(), rack.OnTopRowSpotCleared());
+    count(launcher.OnLaunched(), launcher.OnLaunchedWithInfo(), launcher.OnBubbleExchanged(),
+          launcher.OnAimStarted(), launcher.OnSacrifice());
+    count(input.OnInputBegan(), input.OnInputUpdated(), input.OnLastingInputReleased(),
+          input.OnTapInputReleased(), input.OnUnpausableTapInputReleased());
+    return counts;
+  };
+  const auto objects = [] {
+    int count = 0;
+    Engine::World::Current().Visit(true, [&count](const Engine::SceneObject&) { return ++count > 0; });
+    return count;
+  };
+  struct Asked {
+    std::uint64_t atStart, inPlay;
+  };
+  const auto restart = [&]() -> Asked {
+    const std::uint64_t before = Engine::Memory::Allocations();
+    service.RestartLevel();
+    level.Settle();
+    const std::uint64_t started = Engine::Memory::Allocations();
+    level.ShootAt(2, 12);
+    level.ShootAt(1, -20);
+    return {started - before, Engine::Memory::Allocations() - started};
+  };
+  restart();
+  Engine::Audio::FinishUnpacking();  // the music comes when it is ready
+  const std::uint64_t askedThen = restart().atStart;
+  const auto listenersThen = listeners();
+  const int objectsThen = objects();
+  for (int i = 0; i < 20; ++i) {
+    const Asked asked = restart();
+    EXPECT_LE(asked.atStart, askedThen);
+    EXPECT_EQ(asked.inPlay, 0u);
+    EXPECT_EQ(listeners(), listenersThen);
+    EXPECT_EQ(objects(), objectsThen);
+    if (HasFailure()) break;
+  }
+}
+
+TEST(GameplayService, ReloadsAfterChargedTurnsAtAnyFrameRate) {
+  for (double frame : {1 / 30., 1 / 60., 1 / 144.}) {
+    SCOPED_TRACE(frame);
+    PlayedLevel level("shots 100", R"(
+  1 1 1 2 2 2 3 3 3 4 4
+   1 1 2 2 2 3 3 3 4 4
+  4 4 4 1 1 1 2 2 2 3 3
+   4 4 1 1 1 2 2 2 3 3)");
+    level.frame = frame;
+    for (int colour : {1, 2, 3}) level.ShootAt(colour, 0);
+    EXPECT_TRUE(level.Service().LauncherOfLevel().AllowInput());
+  }
+}
+
+TEST(EndLevelCelebration, SendsUpEachBubbleThatIsLeft) {
+  PlayedLevel level("shots 100", small);
+  auto& celebration = *level.Service().Object().GetBelow<EndLevelCelebration>();
+  celebration.Celebrate(10, {BubbleColor::Red, BubbleColor::Random, BubbleColor::Green, BubbleColor::Blue});
+  celebration.StartCelebration();
+  EXPECT_EQ(celebration.CurrentState(), EndLevelCelebration::State::Celebrating);
+  std::map<std::string, int> flying;
+  for (const char* color : {"Red", "Green", "Blue", "Yellow"}) {
+    auto* effect = celebration.Object().Find("Bubbles/" + std::string(color))->Get<Engine::ParticleSystem>();
+    if (effect->Playing())
+      for (const Engine::Burst& burst : effect->Bursts()) flying[color] += burst.most;
+  }
+  EXPECT_EQ(flying, (std::map<std::string, int>{{"Red", 3}, {"Green", 3}, {"Blue", 4}}));
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
