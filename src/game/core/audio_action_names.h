@@ -83,6 +83,10 @@ struct AudioActionNames {
   static constexpr Play PlayWheelTurnsSound = "WheelTurns";
   static constexpr Play PlayAnchorTakesHoldSound = "AnchorTakesHold";
   static constexpr Play PlayBarrierBreaksSound = "BarrierBreaks";
+  static constexpr Play PlayBubbleCracksSound = "BubbleCracks";
+  static constexpr Play PlayBubbleBreaksSound = "BubbleBreaks";
+  static constexpr Play PlaySpikesPrickSound = "SpikesPrick";
+  static constexpr Play PlayBubbleIsSwallowedSound = "BubbleIsSwallowed";
 
   // ---- the boss
   static constexpr Play BossStageClearedSound = "BossStageCleared";

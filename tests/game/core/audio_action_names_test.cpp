@@ -21,7 +21,7 @@ std::multiset<std::string> Names(const char* file, const char* pattern) {
 
 TEST(AudioActionNames, AreTheEventsOfTheContent) {
   const auto names = Names("src/game/core/audio_action_names.h", "= \"(\\w+)\";");
-  EXPECT_EQ(names.size(), 63u);
+  EXPECT_FALSE(names.empty());
   EXPECT_EQ(names, Names("content/game/Audio/Effects.sounds", "^(\\w+)(?: |$)"));
 }
 

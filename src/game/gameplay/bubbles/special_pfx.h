@@ -48,6 +48,8 @@ enum class SpecialPFX : std::int32_t {
   CollectionHazardHit = 111,
   FreezerHazardShattering = 120,
   FreezerHazardFreezing = 121,
+  WoodSplinters = 130,
+  ThornPrick = 131,
 };
 Engine::Enum<
     SpecialPFX::None, SpecialPFX::SpecialPowerFireBall, SpecialPFX::SpecialPowerFireBallCharge,
@@ -66,7 +68,7 @@ Engine::Enum<
     SpecialPFX::PowerUpFireBallTrail, SpecialPFX::PowerUpFireBallExplosionRadius9,
     SpecialPFX::PowerUpFireBallExplosionInRackRadius9, SpecialPFX::OilBubbleSplash,
     SpecialPFX::CollectionHazardSpawned, SpecialPFX::CollectionHazardHit, SpecialPFX::FreezerHazardShattering,
-    SpecialPFX::FreezerHazardFreezing>
+    SpecialPFX::FreezerHazardFreezing, SpecialPFX::WoodSplinters, SpecialPFX::ThornPrick>
     Names(SpecialPFX);
 
 }  // namespace QIV::Gameplay

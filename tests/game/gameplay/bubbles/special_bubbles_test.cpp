@@ -9,15 +9,15 @@ namespace {
 TEST(SpecialBubbles, PlayWithoutAllocating) {
   const std::string kinds =
       "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\ndef W 137 Wheel r=1\n"
-      "def T TriangleBubblePointyTop";
+      "def T TriangleBubblePointyTop\ndef P SpikeBubble\ndef D WoodBubbleLevel2\ndef E BadBubble";
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 2
      3 3 4 4 1 1 2 2 3 3
-    4 . . 1 2 . . 3 4 4 1
+    4 . . 1 2 . . 3 D 4 1
      . A . 2 . C . 4 4 3
     2 . . 3 1 . . 1 2 3 4
      1 2 H 3 1 2 2 W 3 4
-    . . T . . 2 . 1 . . .
+    . P T . . 2 . 1 . E .
      . . . . . . . . . .)";
   PlayedLevel level(kinds, rack);
   auto play = [&] {

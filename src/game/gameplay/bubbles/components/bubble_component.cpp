@@ -1,5 +1,6 @@
 #include "game/gameplay/bubbles/components/bubble_component.h"
 
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/level/i_gameplay_service.h"
 #include "game/gameplay/rack/rack_hex_field.h"
@@ -36,6 +37,12 @@ bool BubbleComponentBase::IsTurnToAct(int period) const {
 bool BubbleComponentBase::CallComponentResolvingOnParentHexField() const {
   RackHexField* field = bubble ? bubble->ParentHexField() : nullptr;
   return !field || field->ResolveBubbleComponents();
+}
+
+void BubbleComponentBase::ShowEffect(SpecialPFX kind, Engine::Vec3 position,
+                                     const RackHexField* goesWith) const {
+  auto* effect = gameplayService->BubblePool().GetSpecialPFX(kind, position);
+  if (effect && goesWith) effect->Object().SetParent(&goesWith->Rack()->RackObject());
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

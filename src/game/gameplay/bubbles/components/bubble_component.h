@@ -3,6 +3,7 @@
 #include "engine/base/state.h"
 #include "game/gameplay/bubbles/components/i_bubble_component.h"
 #include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/bubbles/special_pfx.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 
@@ -45,6 +46,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   bool IsTurnToAct(int period) const;
   /// True when nothing is left to wait for.
   bool CallComponentResolvingOnParentHexField() const;
+  /// With a field it moves as the rack does.
+  void ShowEffect(SpecialPFX kind, Engine::Vec3 position, const RackHexField* goesWith = nullptr) const;
 
   Engine::Ref<IBubble> bubble;  // on the same object, unless content names another
   bool isComponentActive = true;

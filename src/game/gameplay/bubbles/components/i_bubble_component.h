@@ -49,7 +49,7 @@ class IDestroyNewNeigbours {
 class ISuicideDelayingComponent {
  public:
   virtual ~ISuicideDelayingComponent() = default;
-  virtual EventList<bool, RackHexField*, ISuicideDelayingComponent*>& OnSuicideDelayNoLongerNeeded() = 0;
+  /// From the newcomer that gives it work in this turn until that is done.
   virtual bool IsDelayingSuicide() const = 0;
 };
 

@@ -59,13 +59,11 @@ void BubbleAnimationTrigger::Show(BubbleEvent event, bool atStart) {
       case BubbleEvent::OnGhostDematerializes:
         currentQueue = StartRoutine(ProcessAnimationQueue(list, atStart, nullptr));
         break;
-      case BubbleEvent::OnWoodbubbleGetsDamaged:
-        PlayList(list, false, [this] { animator->Object().SetActive(false); });
-        break;
       case BubbleEvent::OnSpawn:
       case BubbleEvent::OnHitByBubble:
       case BubbleEvent::OnDestroy:
       case BubbleEvent::OnRotatorRotates:
+      case BubbleEvent::OnWoodbubbleGetsDamaged:
       case BubbleEvent::OnHurtBossBee: PlayList(list, event == BubbleEvent::OnSpawn); break;
     }
   }

@@ -1,0 +1,102 @@
+#include "game/gameplay/bubbles/components/fragile_neighbour.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentFragileNeighbourData, BubbleComponentFragileNeighbour>
+    registered;
+
+void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleComponentFragileNeighbour>& d) {
+  using Self = BubbleComponentFragileNeighbour;
+  d.Base<BubbleComponent>()
+      .Fields<&Self::maxHealth, &Self::noDamageFromMatchedBubbles, &Self::damageTakenPFX,
+              &Self::visualOverlay, &Self::destructionDelay, &Self::animationDelay,
+              &Self::isUsingMultiStageHiding>();
+}
+
+void BubbleComponentFragileNeighbour::Created() {
+  using Self = BubbleComponentFragileNeighbour;
+  BubbleComponent::Created();
+  Object().GetAllBelow(suicideDelayingComponents, true);
+  bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+      Listen<&Self::NeighbourPlaced>(this));
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  bubble->OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Self::BubbleFellOffScreen>(this));
+  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::BubbleGoes>(this));
+}
+
+void BubbleComponentFragileNeighbour::Initialize() {
+  currentState = States::Initialized;
+  currentHealth = maxHealth;
+  UpdateOverlay();
+}
+
+void BubbleComponentFragileNeighbour::Clear() {
+  destructionDelay.Reset(false);
+  animationDelay.Reset(false);
+  turnWaits = false;
+  currentState = States::Initialized;
+}
+
+void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
+  if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
+  if (noDamageFromMatchedBubbles && newcomers->CurrentBubbleJustMatched()) return;
+  // Only the first of several mouths gets it.
+  if (IBubble* newcomer = newcomers->CurrentBubble(); newcomer && bubble->Type() == BubbleType::BadBubble) {
+    const auto& hazards = newcomer->AffectedByHazards();
+    if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) != hazards.end()) return;
+  }
+  // What else the bubble does to the newcomer is known only when all have heard of it.
+  if (suicideDelayingComponents.empty())
+    TakeDamage();
+  else
+    currentState = States::SuicideDelayed;
+  if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DamageAnimationFinished(); });
+}
+
+void BubbleComponentFragileNeighbour::TakeDamage() {
+  currentHealth = std::max(0, currentHealth - 1);
+  UpdateOverlay();
+  FirePFX(bubble->ParentHexField());
+  animationDelay.Restart();
+  if (currentHealth > 0) {
+    currentState = States::SuicidePrevented;
+    Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
+    OnNeedsAnimation.CallListeners(BubbleEvent::OnWoodbubbleGetsDamaged, false);
+  } else {
+    currentState = States::CommitingSuicide;
+    destructionDelay.Restart();
+    Audio::PlaySound(Audio::AudioActionNames::PlayBubbleBreaksSound);
+    OnNeedsAnimation.CallListeners(BubbleEvent::OnDestroy, false);
+  }
+}
+
+/// The rack asks in each frame.
+bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
+  if (currentState == States::SuicideDelayed) {
+    for (const ISuicideDelayingComponent* component : suicideDelayingComponents)
+      if (component->IsDelayingSuicide()) return false;
+    TakeDamage();
+  }
+  if (destructionDelay.JustEnded())
+    if (RackHexField* field = bubble->ParentHexField()) field->DestroyBubble(false);
+  turnWaits = animationDelay.Running() || destructionDelay.Running();
+  return !turnWaits;
+}
+
+void BubbleComponentFragileNeighbour::UpdateOverlay() {
+  for (std::size_t health = 0; health < visualOverlay.size(); ++health)
+    if (auto& overlay = visualOverlay[health])
+      overlay->SetActive(!isUsingMultiStageHiding || static_cast<int>(health) == currentHealth);
+}
+
+void BubbleComponentFragileNeighbour::FirePFX(RackHexField* goesWith) {
+  const auto health = static_cast<std::size_t>(currentHealth);
+  if (health < damageTakenPFX.size()) ShowEffect(damageTakenPFX[health], GetTransform().Position(), goesWith);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,52 @@
+// Wood and other things that break when bubbles land beside them.
+#pragma once
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentFragileNeighbourData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentFragileNeighbourData>& d) {
+    d.Base<BubbleComponentData>();
+  }
+};
+
+/// Each newcomer beside it costs a hit point, the last one destroys it. The turn waits for that. If other
+/// components of its bubble are busy with the newcomer, the hit waits for them.
+class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFragileNeighbourData> {
+ public:
+  enum class States { Uninitialized, Initialized, SuicideDelayed, SuicidePrevented, CommitingSuicide };
+  static void Describe(Engine::Description<BubbleComponentFragileNeighbour>& d);
+
+  int CurrentHealth() const { return currentHealth; }
+  States CurrentState() const { return currentState; }
+
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  void Clear();
+  void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
+  void TakeDamage();
+  bool DamageAnimationFinished();
+  void UpdateOverlay();
+  void FirePFX(RackHexField* goesWith);
+  void BubbleGoes(RackHexField*) { FirePFX(nullptr); }
+  void BubbleFellOffScreen(IBubble*) { FirePFX(nullptr); }
+
+  int maxHealth = 2;
+  bool noDamageFromMatchedBubbles = false;
+  // For each health, from 0 on.
+  std::vector<SpecialPFX> damageTakenPFX;
+  std::vector<Engine::Ref<Engine::SceneObject>> visualOverlay;
+  Vexo::Duration destructionDelay{0.3f}, animationDelay{1};
+  bool isUsingMultiStageHiding = true;  // else all overlays show all the time
+
+  std::vector<ISuicideDelayingComponent*> suicideDelayingComponents;  // of the same bubble
+  int currentHealth = 0;
+  States currentState = States::Uninitialized;
+  bool turnWaits = false;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

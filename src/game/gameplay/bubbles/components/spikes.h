@@ -1,0 +1,65 @@
+// Thorns and mouths: what lands beside them is gone.
+#pragma once
+#include "engine/animate/animator.h"
+#include "engine/base/curve.h"
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentSpikesData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentSpikesData>& d) { d.Base<BubbleComponentData>(); }
+};
+
+/// Destroys a newcomer that has not matched at once. The turn waits for it, unless it happens right on
+/// contact. With suckInOtherBubble the newcomer is swallowed: it spirals into this bubble and shrinks.
+class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
+                              public IDestroyNewNeigbours,
+                              public ISuicideDelayingComponent {
+ public:
+  enum class States { Uninitialized, Initialized, WaitingForDelayedExecution, WaitingToSuckIn, SuckingIn };
+  static void Describe(Engine::Description<BubbleComponentSpikes>& d);
+
+  EventList<bool>& OnAttemptedToDestroyNewNeigbour() override { return onAttemptedToDestroyNewNeigbour; }
+  bool IsDelayingSuicide() const override { return turnWaits; }
+  States CurrentState() const { return currentState; }
+
+  void Created() override;
+
+ private:
+  /// A bubble on its way in, and how it was at the start.
+  struct BubbleSuckingInValues {
+    IBubble* bubbleToSuckIn = nullptr;
+    Engine::Vec3 initialLocalBubbleScale{1};
+    float initialLocalBubbleDistanceToCenter = 0;
+  };
+
+  void Initialize() override;
+  void Clear();
+  void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
+  void ExecuteEffect();
+  void StartSuckingIn(IBubble& newcomer);
+  void SuckIn();
+  bool ReactiveAnimationFinished();
+
+  SpecialPFX pfxOnOtherBubble = SpecialPFX::None, pfxOnThisBubble = SpecialPFX::None;
+  Engine::Ref<Engine::Animator> animator;
+  std::string animationTriggerOnPoppingAnotherBubble = "ExtendSpikes";
+  bool destroyOtherBubbleRightOnContact = false, suckInOtherBubble = false;
+  // Over the time of sucking in, from 0 to 1.
+  Engine::Curve suckingInDistanceToCenterOverTime{{{0, 1}, {1, 0}}};
+  Engine::Curve suckingInRotationSpeedFactor{{{0, 0.5f}, {1, 0.1f}}};
+  Engine::Curve suckingInSizeOverTime{{{0, 1}, {1, 0.1f}}};
+  bool rotateClockwise = true;
+  float rotationSpeed = 3;
+  Vexo::DurationAnimation suckingInDuration{0.4f};
+
+  States currentState = States::Uninitialized;
+  BubbleSuckingInValues bubbleSuckingInValues;
+  bool turnWaits = false;
+  RackHexField *parent = nullptr, *neighbour = nullptr;  // of the last placement
+  EventList<bool> onAttemptedToDestroyNewNeigbour{2};
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,96 @@
+#include "game/gameplay/bubbles/components/fragile_neighbour.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/bubbles/components/spikes.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+struct Shot {
+  int colour;
+  PlayedLevel::Place to;
+  const char* after;
+};
+struct Case {
+  const char *name, *definition, *before;
+  std::vector<Shot> shots;
+};
+
+void Play(const std::vector<Case>& cases) {
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, c.before);
+    for (const Shot& shot : c.shots) {
+      level.Shoot(shot.colour, shot.to);
+      EXPECT_EQ(level.Rack(), Rows(shot.after));
+      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    }
+  }
+}
+
+TEST(FragileNeighbour, BreaksUnderShotsThatLandBesideIt) {
+  Play({{"two hits, by a match and by a miss; what hangs on it falls",
+         "def W WoodBubbleLevel2",
+         R"(
+        2 2 4 4 1 2 3 3 2 2 1
+         . . . . W . . . . .
+        . . . . . 4 . . . . .)",
+         {{3, {5, 1}, R"(
+        2 2 4 4 1 2 . . 2 2 1
+        . . . . t198 . . . . .
+        . . . . . 4 . . . . .)"},
+          {2, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
+}
+
+TEST(FragileNeighbour, ShowsWhatItsHealthIs) {
+  PlayedLevel level("def W WoodBubbleLevel4", R"(
+    2 2 4 4 1 2 3 3 2 2 1
+     . . . . W . . . . .
+    . . . . . 4 . . . . .)");
+  auto* wood = level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFragileNeighbour>();
+  Engine::SceneObject& body = *wood->Object().Find("Graphics/Figure/Body");
+  const char* looks[] = {"Breaking", "Cracked", "Whole", "Roped", "RopedTwice"};
+  const std::pair<int, PlayedLevel::Place> shots[] = {{2, {3, 1}}, {1, {5, 1}}, {3, {4, 2}}};
+  for (int health = 4;; --health) {
+    EXPECT_EQ(wood->CurrentHealth(), health);
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(body.Find(looks[i])->ActiveSelf(), i == health) << looks[i];
+    if (health == 1) break;
+    level.Shoot(shots[4 - health].first, shots[4 - health].second);
+  }
+}
+
+TEST(Spikes, LeaveNothingBesideThem) {
+  const std::string end = "\n. . . . . . . . 4 . .";
+  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t177 . . . 1 ." + end;
+  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t187 . . . 1 ." + end;
+  const std::string burst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
+  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . t187 . t187 . . 1 ." + end;
+  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . t187 . . 1 ." + end;
+  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . t177 . . . 1 ." + end;
+  Play({{"thorns burst it, unless it has matched",
+         "def S SpikeBubble",
+         R"(
+        2 2 4 4 1 2 3 3 2 2 1
+         . . . . S . . . 1 .
+        . . . . . . . . 4 . .)",
+         {{2, {3, 1}, thorn.c_str()}, {1, {4, 2}, thorn.c_str()}, {3, {5, 1}, matched.c_str()}}},
+        {"a hungry one bursts when it has had two",
+         "def B BadBubble",
+         R"(
+        2 2 4 4 1 2 3 3 2 2 1
+         . . . . B . . . 1 .
+        . . . . . . . . 4 . .)",
+         {{2, {3, 1}, hungry.c_str()}, {1, {4, 2}, burst.c_str()}}},
+        {"two of them share a bubble, and only one gets it",
+         "def B BadBubble",
+         R"(
+        2 2 4 4 1 2 3 3 2 2 1
+         . . . B . B . . 1 .
+        . . . . . . . . 4 . .)",
+         {{3, {4, 1}, two.c_str()}, {3, {4, 1}, one.c_str()}}}});
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents
