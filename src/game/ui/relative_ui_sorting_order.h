@@ -8,7 +8,8 @@ namespace Vexo::UI {
 class RelativeUISortingOrder : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<RelativeUISortingOrder>& d);
-  /// Sorts them by the screen's order and the offset. With a screen from content it happens at each opening.
+  /// Sorts them by the screen's order and the offset. Happens by itself whenever the screen around
+  /// it opens, or the one that content names.
   void Setup(UIContainer* parent);
   void Started() override;
 

@@ -34,6 +34,7 @@ void ConfirmLevelFailUI::Closed() {
   UIContainer::Closed();
   timeTillAutoDisappearance.Reset(false);
   gameplayUI->SetGameplayUIActive(true);
+  if (gameService->Gameplay()->State() != IGameplayService::States::Lost) return;  // it has been left
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   gameService->Gameplay()->RestartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);

@@ -34,11 +34,12 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
+  if (Active()) game.UI()->CloseAllPopups();  // they belong to the level before
   lerpersInTransition = lerpersWaitingForTransition = 0;
   DrawScore(0);
   RegisterOnce();
   animator->Set(AnimatorRackScrollingDoneBool, false);
-  ObjectiveEvent().RegisterListener(Listen<&GameplayUI::ObjectiveItemTaken>(this));
+  ListenToObjective(&ObjectiveEvent());
   scoreImage->SetSprite(gameModeConfiguration->PictureOf(game.Gameplay()->ObjectiveTracker().GameMode()));
   currentObjectiveValueToBeDisplayed = 0;
   DrawObjective();
@@ -113,6 +114,13 @@ EventList<Engine::SceneObject*>& GameplayUI::ObjectiveEvent() const {
   return rackEvents->OnTopRowSpotCleared();
 }
 
+void GameplayUI::ListenToObjective(EventList<Engine::SceneObject*>* event) {
+  const auto listener = Listen<&GameplayUI::ObjectiveItemTaken>(this);
+  if (objectiveEvent) objectiveEvent->DeregisterListener(listener);
+  objectiveEvent = event;
+  if (event) event->RegisterListener(listener);
+}
+
 void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
   if (currentGameplayUIState != GameplayUIState::RackInitialized) return;
   ++lerpersWaitingForTransition;
@@ -167,7 +175,7 @@ void GameplayUI::EndFlights() {
 
 void GameplayUI::Closed() {
   EndFlights();
-  ObjectiveEvent().DeregisterListener(Listen<&GameplayUI::ObjectiveItemTaken>(this));
+  ListenToObjective(nullptr);
   currentGameplayUIState = GameplayUIState::Closed;
   UIContainer::Closed();
 }

@@ -57,6 +57,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
  private:
   void RegisterOnce();
   EventList<Engine::SceneObject*>& ObjectiveEvent() const;
+  void ListenToObjective(EventList<Engine::SceneObject*>* event);
   void CurrentObjectiveValueChanged(int value);
   void TargetValueChanged(int) { DrawObjective(); }
   void DrawObjective();
@@ -89,6 +90,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
 
   Engine::Ref<IGameService> gameService;
   Engine::Ref<IRackEvents> rackEvents;
+  Engine::Ref<EventList<Engine::SceneObject*>> objectiveEvent;  // of the goal of this level
   GameplayUIState currentGameplayUIState = GameplayUIState::Uninitialized;
   EventList<> onSwappingButtonClicked{1};
   Vexo::GCFree::Strings::StringBuilder scoreBuilder{8};

@@ -1,39 +1,15 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 
-#include "../level_for_tests.h"
 #include "engine/base/memory.h"
-#include "game/gameplay/level/game_objective_tracker.h"
+#include "game_for_tests.h"
 
 namespace QIV::Gameplay::UI {
 
 namespace {
 
-struct Level : LevelForTests {
-  IGameObjectiveTrackerReadOnly& ObjectiveTracker() override { return tracker; }
-  GameObjectiveTracker tracker;
-};
-
-struct Game : Engine::Tracked, IGameService {
-  Vexo::Input::IEventInput* Input() const override { return nullptr; }
-  Vexo::Audio::IAudioService* Audio() const override { return nullptr; }
-  Vexo::UIService* UI() const override { return nullptr; }
-  IGameplayService* Gameplay() const override { return level; }
-  EventList<GameplayMode>& OnGameplayStarted() override { return gameplayStarted; }
-  EventList<>& OnMetagameStarted() override { return metagameStarted; }
-  void StartGameplay(Action, Action, GameplayMode) override {}
-  void StartMetagame(bool) override {}
-  void StartGame() override {}
-  bool LevelFinishedEventNeedsFiring() const override { return false; }
-  void SetLevelFinishedEventNeedsFiring(bool) override {}
-  Level* level = nullptr;
-  EventList<GameplayMode> gameplayStarted;
-  EventList<> metagameStarted;
-};
-
 class GameplayUITest : public testing::Test {
  protected:
   GameplayUITest() {
-    game.level = &level;
     level.tracker.TargetValueForCurrentGameMode(3);
     screen.Show(game, *level.rack);
   }
@@ -45,8 +21,8 @@ class GameplayUITest : public testing::Test {
   }
   std::string Counter() { return screen.Object().Child("Counter")->Get<Engine::Text>()->Value(); }
 
-  Level level;
-  Game game;
+  GameForTests game;
+  LevelWithGoal& level = *game.level;
   int cleared = 0;
   Engine::SceneObject& spot = level.world.Place("Spot pos=3,9");
   GameplayUI& screen = *level.world
@@ -102,6 +78,15 @@ TEST_F(GameplayUITest, ANewStartWaitsForNoOldFlight) {
   level.tracker.TopRowClearedValueChanged(0);
   level.world.Play(2);
   EXPECT_EQ(Counter(), "0 / 3");
+}
+
+TEST_F(GameplayUITest, ALevelWithAnotherGoalLeavesTheLastOneAlone) {
+  level.tracker.SetGameMode(GameMode::RescueAnimals);
+  screen.InstantClose();
+  screen.Show(game, *level.rack);
+  Begin();
+  ClearSpots(1);
+  EXPECT_FALSE(screen.IsLerpingTheObjective());
 }
 
 TEST_F(GameplayUITest, FlightsAllocateNothing) {

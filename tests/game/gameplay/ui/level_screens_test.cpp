@@ -1,0 +1,72 @@
+#include "engine/app/content.h"
+#include "engine/scene/template.h"
+#include "engine/text/terms.h"
+#include "game/core/player_settings.h"
+#include "game/gameplay/ui/level_objective_ui.h"
+#include "game/gameplay/ui/settings_ui.h"
+#include "game_for_tests.h"
+
+namespace QIV::Gameplay::UI {
+namespace {
+
+class LevelScreens : public testing::Test {
+ protected:
+  LevelScreens() {
+    Engine::OpenContent();
+    Engine::SortingLayers::Set({"Default", "Interface"});
+  }
+  template <class T>
+  T& Make(const char* path) {
+    return Engine::Template<T>::Load(path).Instantiate({.asleep = true});
+  }
+  GameForTests game;
+};
+
+TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
+  auto& banner = Make<LevelObjectiveUI>("gameplay/LevelObjectiveUI");
+  int closed = 0;
+  struct Counter : Engine::Tracked {
+    void Count() { ++*count; }
+    int* count;
+  } counter;
+  counter.count = &closed;
+  game.level->OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+  const auto level = Engine::Load<LevelData>("Levels/1");
+  for (int round = 1; round <= 2; ++round) {  // the second time it comes from the cache
+    banner.Show(*level, game, round == 1);
+    game.level->world.Play(2.4);
+    EXPECT_TRUE(game.input.IsPaused());
+    EXPECT_EQ(closed, round - 1);
+    game.level->world.Play(0.5);
+    EXPECT_FALSE(game.input.IsPaused());
+    EXPECT_FALSE(banner.Active());
+    EXPECT_EQ(closed, round);
+  }
+}
+
+TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
+  auto& settings = Make<SettingsUI>("gameplay/SettingsUI");
+  Engine::SceneObject& panel = *settings.Object().Child("Panel");
+  auto toggle = [&](const char* row) { return panel.Child(row)->GetBelow<Engine::Toggle>(); };
+  auto& language = *panel.GetBelow<Engine::Dropdown>();
+  settings.Show(game, true);
+  EXPECT_TRUE(game.input.IsPaused());
+  toggle("Music")->Set(false);
+  toggle("Saver")->Set(true);
+  language.Set(1);
+  EXPECT_EQ(Engine::Terms::Get("Misc/Cancel"), "Abbrechen");
+  settings.InstantClose();
+  EXPECT_FALSE(game.input.IsPaused());
+
+  settings.Show(game, false);
+  EXPECT_FALSE(game.input.IsPaused());
+  EXPECT_FALSE(panel.Child("Leave")->ActiveSelf());
+  EXPECT_EQ(language.Options().size(), 2u);
+  EXPECT_EQ(language.Value(), 1);
+  EXPECT_FALSE(toggle("Music")->Value());
+  EXPECT_TRUE(toggle("Effects")->Value());
+  EXPECT_TRUE(PlayerSettings::EnergySaverModeEnabled());
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::UI
