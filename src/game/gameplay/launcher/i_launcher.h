@@ -45,6 +45,7 @@ class ILauncherForSpecialBubble {
   virtual void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, bool shootThree, bool allowSwapping,
                                      bool showOnlyFirstSlot, bool addSlot) = 0;
   virtual void ResumeNormalBehaviourAfterSpecialOverride() = 0;
+  virtual void Refresh() = 0;  // fills what stands empty
   virtual void RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) = 0;
 };
 

@@ -94,6 +94,7 @@ void SpecialPowerWithoutBubble::End() {
   if (State() != States::Active) return;
   Deactivate();
   UseUpCharge();
+  launcher->Refresh();  // it has kept a place free for the bubble of a full bar
 }
 
 }  // namespace QIV::Gameplay

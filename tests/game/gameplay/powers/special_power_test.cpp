@@ -1,0 +1,48 @@
+// What a full charge bar gives, in a level as it is played.
+#include "game/gameplay/powers/special_power.h"
+
+#include "../played_level.h"
+#include "game/gameplay/powers/charger.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
+  PlayedLevel level(
+      "", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 2 3 3 4 4 1 1
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 2 3 3 4 4 1 1)",
+      {{"gameplay/ChargerSettings.tree", "+ChargerSettings chargePerSecond=60 fullChargeAmount=3"},
+       {"gameplay/SpecialPowers.tree", R"(+AllSpecialPowers
+  allSpecialPowers
+    +SpecialPowerBubble
+      specialBallBubbleData bt=SpecialPowerFireBall
+    +ExplosiveLineDrawing
+    +RainbowBlast
+)"}});
+  const Launcher& launcher = level.Service().LauncherOfLevel();
+  auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
+  level.Shoot(3, {5, 4});
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.Rack();
+    EXPECT_EQ(launcher.FilledSlots(), 3);  // in a slot of its own
+    EXPECT_EQ(charger.State(), Charger::States::FullAndSpecialBubbleTriggered);
+    level.ShootAt(round ? 25 : -25);  // what it destroys fills the bar again
+  }
+
+  for (int power : {1, 2}) {
+    SCOPED_TRACE(power);
+    level.Service().SwitchSpecialPower(power);
+    level.Start("", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
+    level.Shoot(3, {4, 3});
+    level.world.Play(2);
+    EXPECT_TRUE(launcher.AllowInput());
+    EXPECT_EQ(launcher.FilledSlots(), 2);
+    EXPECT_FALSE(charger.Charged());
+  }
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
