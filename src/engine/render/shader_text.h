@@ -92,7 +92,7 @@ uniform float _FadeLine = 0;
 vec4 Shade() {
   float pixel = fwidth(uv2.x);
   float side = pixel > 0.0 ? clamp(min(uv2.x, 1.0 - uv2.x) / pixel, 0.0, 1.0) : 1.0;  // smooth borders
-  return MainTex(uv) * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y));
+  return MainTex(uv) * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
 }
 )"},
     {"mesh", R"(
