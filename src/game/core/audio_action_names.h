@@ -87,6 +87,13 @@ struct AudioActionNames {
   static constexpr Play PlayBubbleBreaksSound = "BubbleBreaks";
   static constexpr Play PlaySpikesPrickSound = "SpikesPrick";
   static constexpr Play PlayBubbleIsSwallowedSound = "BubbleIsSwallowed";
+  static constexpr Play PlayColorCopiedSound = "ColorCopied";
+  static constexpr Play PlayGhostFadesSound = "GhostFades";
+  static constexpr Play PlayGhostAppearsSound = "GhostAppears";
+  static constexpr Play PlayShellClosesSound = "ShellCloses";
+  static constexpr Play PlayShellOpensSound = "ShellOpens";
+  static constexpr Play PlayBlowfishPuffsUpSound = "BlowfishPuffsUp";
+  static constexpr Play PlayBlowfishCalmsDownSound = "BlowfishCalmsDown";
 
   // ---- the boss
   static constexpr Play BossStageClearedSound = "BossStageCleared";

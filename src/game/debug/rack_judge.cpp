@@ -23,7 +23,11 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& without) {
   while (!open.empty()) {
     const RackHexField* field = open.back();
     open.pop_back();
-    for (HexOrientation::Direction d : HexOrientation::AllDirections) reach(field->Neighbour(d));
+    const bool ghost = field->CurrentBubbleStatus() == BubbleStatus::Ghosting;
+    for (HexOrientation::Direction d : HexOrientation::AllDirections)
+      if (const RackHexField* next = field->Neighbour(d);
+          next && (!ghost || next->CurrentBubbleStatus() == BubbleStatus::Ghosting))
+        reach(next);
   }
   return held;
 }

@@ -1,0 +1,52 @@
+#include "game/gameplay/bubbles/components/active_blocker.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentActiveBlockerData, BubbleComponentActiveBlocker> registered;
+
+void BubbleComponentActiveBlocker::Describe(Engine::Description<BubbleComponentActiveBlocker>& d) {
+  using Self = BubbleComponentActiveBlocker;
+  d.Base<ColoredBubbleComponent>().Fields<&Self::graphics, &Self::activeBlockerBubbleStatus>();
+}
+
+void BubbleComponentActiveBlocker::Created() {
+  using Self = BubbleComponentActiveBlocker;
+  ColoredBubbleComponent::Created();
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this));
+  coloredBubble->OnColorSwitched().RegisterListener(Listen<&Self::ColorSwitched>(this));
+}
+
+void BubbleComponentActiveBlocker::Clear() {
+  active = false;
+  if (graphics) graphics->Hide();
+}
+
+void BubbleComponentActiveBlocker::ResolveBubbleComponents(RackHexField* field) {
+  if (!IsTurnToAct(Data().TurnsUntilActiveChange())) return;
+  ChangeActiveStatus(!active, false);
+  field->CheckNeighbours();
+  Audio::PlaySound(active ? Audio::AudioActionNames::PlayShellClosesSound
+                          : Audio::AudioActionNames::PlayShellOpensSound);
+}
+
+void BubbleComponentActiveBlocker::ChangeActiveStatus(bool newActive, bool onInit) {
+  active = newActive;
+  bubble->SetStatus(active ? activeBlockerBubbleStatus : BubbleStatus::Default);
+  if (coloredBubble->Color() != BubbleColor::Random) ColorSwitched(coloredBubble->Color());
+  OnNeedsAnimation.CallListeners(active ? BubbleEvent::OnDynamicBlockerChangedStateToBlocker
+                                        : BubbleEvent::OnDynamicBlockerChangedStateToColored,
+                                 onInit);
+}
+
+void BubbleComponentActiveBlocker::ColorSwitched(BubbleColor newColor) {
+  coloredBubble->ShowVisuals(!active);
+  if (graphics) graphics->Show(newColor, active);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,40 @@
+// A coloured bubble that shuts itself in now and then.
+#pragma once
+#include "game/gameplay/bubbles/bubble_graphics.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentActiveBlockerData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentActiveBlockerData>& d) {
+    d.Base<BubbleComponentData>().Fields<&BubbleComponentActiveBlockerData::a>();
+  }
+  static int TurnsUntilActiveChange() { return GlobalBubbleComponentSettings::ActiveBlockerTurnAmount(); }
+  bool ActiveAtStart() const { return a; }
+
+ private:
+  bool a = false;
+};
+
+/// Every few turns it changes between a bubble of its colour and a blocker that matches with nobody.
+class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleComponentActiveBlockerData> {
+ public:
+  static void Describe(Engine::Description<BubbleComponentActiveBlocker>& d);
+  bool Blocks() const { return active; }
+  void Created() override;
+
+ private:
+  void Initialize() override { ChangeActiveStatus(Data().ActiveAtStart(), true); }
+  void ResolveBubbleComponents(RackHexField* field);
+  void ChangeActiveStatus(bool active, bool onInit);
+  void ColorSwitched(BubbleColor newColor);
+  void Clear();
+
+  Engine::Ref<BubbleGraphics> graphics;  // while it blocks
+  BubbleStatus activeBlockerBubbleStatus = BubbleStatus::Blocker;
+  bool active = false;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

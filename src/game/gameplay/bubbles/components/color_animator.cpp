@@ -1,0 +1,19 @@
+#include "game/gameplay/bubbles/components/color_animator.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+static std::string_view Parameter(BubbleColor color) { return Engine::NamesOf<BubbleColor>::Name(color); }
+
+void ColorAnimator::Change(BubbleColor from, BubbleColor to) const {
+  if (!animator) return;
+  if (useTriggersInsteadOfBools) return animator->Fire(Parameter(to));
+  Clear(from);
+  animator->Set(Parameter(to), true);
+}
+
+void ColorAnimator::Clear(BubbleColor shown) const {
+  if (animator && !useTriggersInsteadOfBools && shown != BubbleColor::None)
+    animator->Set(Parameter(shown), false);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,21 @@
+// Lets a state machine know which colour a bubble shows.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/gameplay/bubbles/bubble_type.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+/// The machine has a parameter for each colour, "Random" too, named like it: a switch that is on while the
+/// colour shows, or a trigger. Without a machine nothing happens.
+struct ColorAnimator {
+  static void Describe(Engine::Description<ColorAnimator>& d) {
+    d.Fields<&ColorAnimator::animator, &ColorAnimator::useTriggersInsteadOfBools>();
+  }
+  void Change(BubbleColor from, BubbleColor to) const;
+  void Clear(BubbleColor shown) const;
+
+  Engine::Ref<Engine::Animator> animator;
+  bool useTriggersInsteadOfBools = false;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,151 @@
+#include "game/gameplay/bubbles/components/color_copy.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentColorCopyData, BubbleComponentColorCopy> registered;
+
+namespace {
+/// How many have begun to change in this turn.
+int& TransitionsThisTurn() {
+  struct Transitions {
+    int count = 0;
+  };
+  return Engine::State::Part<Transitions>().count;
+}
+}  // namespace
+
+void BubbleComponentColorCopy::Describe(Engine::Description<BubbleComponentColorCopy>& d) {
+  using Self = BubbleComponentColorCopy;
+  d.Base<ColoredBubbleComponent>()
+      .Fields<&Self::colorAnimator, &Self::colorSwitcher, &Self::colorSwitcherForUncolored,
+              &Self::durationForColorSwitcher, &Self::relativeDelayBettweenColorChangers,
+              &Self::uncoloredBlockerBubbleStatus>()
+      .Operations<&Self::OnAnimationFinished>();
+}
+
+void BubbleComponentColorCopy::Created() {
+  using Self = BubbleComponentColorCopy;
+  ColoredBubbleComponent::Created();
+  bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
+      Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  coloredBubble->OnColorSwitched().RegisterListener(Listen<&Self::ColorSwitched>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this));
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+}
+
+void BubbleComponentColorCopy::Initialize() {
+  TransitionsThisTurn() = 0;  // a level may have been left in the middle of a turn
+  Uncolor();
+}
+
+void BubbleComponentColorCopy::Clear() {
+  colorAnimator.Clear(currentColor);
+  currentColor = BubbleColor::Random;
+  currentState = States::Initialized;
+}
+
+void BubbleComponentColorCopy::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
+    RackHexField* parent, RackHexField* neighbour) {
+  if (neighbour == parent || neighbour->CurrentBubbleJustSpawned() ||
+      !BubbleTypeExtension::IsColored(neighbour->CurrentBubbleType()))
+    return;
+  if (auto* coloured = dynamic_cast<IColoredBubble*>(neighbour->CurrentBubble()))
+    ChangeColor(coloured->Color());
+}
+
+void BubbleComponentColorCopy::Uncolor() {
+  currentState = States::Initialized;
+  bubble->SetStatus(uncoloredBlockerBubbleStatus);
+  colorAnimator.Change(currentColor, BubbleColor::Random);
+  if (colorSwitcher) colorSwitcher->Hide();
+  if (colorSwitcherForUncolored) colorSwitcherForUncolored->Show(BubbleColor::Random);
+  currentColor = BubbleColor::Random;
+}
+
+void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
+  const bool waiting = currentState == States::WaitingForColorTransition;
+  if (!waiting && currentState != States::Initialized) return;
+  if (RackHexField* field = bubble->ParentHexField())
+    field->HitByEffectBubble([this] { return WaitForColorTransition(); });
+  if (int& begun = TransitionsThisTurn(); !waiting && begun++ > 0) {
+    currentState = States::WaitingForColorTransition;
+    delayDurationForColorSwitcher.SetDurationLength(durationForColorSwitcher.DurationLength() *
+                                                    relativeDelayBettweenColorChangers *
+                                                    static_cast<float>(begun - 1));
+    colorToChangeToAfterDelay = to;
+    delayDurationForColorSwitcher.Start();
+    return;
+  }
+  StartTransition(to);
+}
+
+void BubbleComponentColorCopy::StartTransition(BubbleColor to) {
+  currentState = States::ColorTransition;
+  coloredBubble->SwitchColor(to, gameplayService->ColorTypeConverter().Convert(bubble->Type(), to));
+  bubble->SetStatus(BubbleStatus::Default);
+  UpdateClusters();
+  colorAnimator.Change(currentColor, to);
+  if (colorSwitcher) {
+    durationForColorSwitcher.Start();
+    colorSwitcher->Show(to);
+    if (colorSwitcherForUncolored) colorSwitcherForUncolored->Hide();
+  }
+  Audio::PlaySound(Audio::AudioActionNames::PlayColorCopiedSound);
+  currentColor = to;
+}
+
+void BubbleComponentColorCopy::UpdateClusters() {
+  // While the rack is built, the field has it only afterwards.
+  if (RackHexField* field = bubble->ParentHexField(); field && field->CurrentBubble())
+    field->CheckNeighbours();
+}
+
+void BubbleComponentColorCopy::OnAnimationFinished() {
+  if (currentState == States::ColorTransition) currentState = States::Colored;
+}
+
+/// True also for a bubble that was taken off the rack meanwhile.
+bool BubbleComponentColorCopy::WaitForColorTransition() {
+  if (currentState == States::WaitingForColorTransition) {
+    if (!delayDurationForColorSwitcher.Ended()) return false;
+    StartTransition(colorToChangeToAfterDelay);
+  }
+  if (colorSwitcher && durationForColorSwitcher.Ended()) OnAnimationFinished();
+  return currentState != States::ColorTransition;
+}
+
+void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
+  switch (currentState) {
+    case States::Uninitialized:
+      Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
+      break;
+    case States::Initialized:  // nobody else may colour it
+      if (newColor == BubbleColor::Random) break;
+      currentState = States::ColorTransition;  // so that the answer to this is not heard
+      coloredBubble->SwitchColor(BubbleColor::Random, gameplayService->ColorTypeConverter().Convert(
+                                                          bubble->Type(), BubbleColor::Random));
+      UpdateClusters();
+      currentState = States::Initialized;
+      if (colorSwitcher) colorSwitcher->Hide();
+      break;
+    case States::WaitingForColorTransition:
+      Engine::Log::Error(
+          "Bubble color was switched while BubbleComponenColorCopy was still waiting for transition!");
+      break;
+    case States::ColorTransition: break;  // by itself
+    case States::Colored:
+      Engine::Log::Error("Bubble color was switched while BubbleComponenColorCopy still had it colored in!");
+      break;
+  }
+}
+
+void BubbleComponentColorCopy::ResolveBubbleComponents(RackHexField*) { TransitionsThisTurn() = 0; }
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,80 @@
+#include "game/gameplay/bubbles/components/ethereal.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentEtherealData, BubbleComponentGhostData,
+                                BubbleComponentEthereal, BubbleComponentGhost>
+    registered;
+
+void BubbleComponentEthereal::Describe(Engine::Description<BubbleComponentEthereal>& d) {
+  using Self = BubbleComponentEthereal;
+  d.Base<ColoredBubbleComponent>()
+      .Own<&Self::bubblePhysics>()
+      .Fields<&Self::graphics, &Self::transparentBubbleStatus>();
+}
+
+void BubbleComponentEthereal::Created() {
+  using Self = BubbleComponentEthereal;
+  ColoredBubbleComponent::Created();
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this));
+  coloredBubble->OnColorSwitched().RegisterListener(Listen<&Self::ColorSwitched>(this));
+}
+
+void BubbleComponentEthereal::Clear() {
+  transparent = false;
+  if (graphics) graphics->Hide();
+}
+
+void BubbleComponentEthereal::ResolveBubbleComponents(RackHexField* field) {
+  if (IsTurnToAct(Data().TurnsUntilFadeChange())) {
+    ChangeFadeStatus(!transparent, false);
+    Audio::PlaySound(transparent ? Audio::AudioActionNames::PlayGhostFadesSound
+                                 : Audio::AudioActionNames::PlayGhostAppearsSound);
+  }
+  field->CheckNeighbours();
+}
+
+void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit) {
+  transparent = newTransparent;
+  bubble->SetStatus(transparent ? transparentBubbleStatus : BubbleStatus::Default);
+  bubblePhysics->SetCollidable(!transparent);
+  if (coloredBubble->Color() != BubbleColor::Random) ExecuteVisualChange(transparent);
+  OnNeedsAnimation.CallListeners(
+      transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes, onInit);
+}
+
+void BubbleComponentEthereal::ExecuteVisualChange(bool seeThrough) {
+  coloredBubble->ShowVisuals(!seeThrough);
+  if (graphics) graphics->Show(coloredBubble->Color(), seeThrough);
+}
+
+void BubbleComponentEthereal::ColorSwitched(BubbleColor newColor) {
+  coloredBubble->ShowVisuals(!transparent);
+  if (graphics) graphics->Show(newColor, transparent);
+}
+
+// ---- the ghost
+
+void BubbleComponentGhost::ResolveBubbleComponents(RackHexField* field) {
+  parentHexField = field;
+  BubbleComponentEthereal::ResolveBubbleComponents(field);
+}
+
+void BubbleComponentGhost::Clear() {
+  parentHexField = nullptr;
+  BubbleComponentEthereal::Clear();
+}
+
+void BubbleComponentGhost::ChangeFadeStatus(bool seeThrough, bool onInit) {
+  BubbleComponentEthereal::ChangeFadeStatus(seeThrough, onInit);
+  if (seeThrough) bubble->SetStatus(BubbleStatus::Ghosting);
+  if (parentHexField) parentHexField->SwitchBubbleGhostingMode(seeThrough);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,55 @@
+#include "game/gameplay/bubbles/components/fake_color.h"
+
+#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentFakeColorData, BubbleComponentFakeColor> registered;
+
+void BubbleComponentFakeColor::Describe(Engine::Description<BubbleComponentFakeColor>& d) {
+  using Self = BubbleComponentFakeColor;
+  d.Base<BubbleComponent>().Fields<&Self::colorAnimator, &Self::colorSwitcher>();
+}
+
+void BubbleComponentFakeColor::Created() {
+  using Self = BubbleComponentFakeColor;
+  BubbleComponent::Created();
+  bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
+      Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+}
+
+void BubbleComponentFakeColor::Initialize() {
+  ChangeColor(Data().InitialColor());
+  inUse = true;
+}
+
+void BubbleComponentFakeColor::Clear() {
+  colorAnimator.Clear(currentColor);
+  inUse = false;
+}
+
+void BubbleComponentFakeColor::ChangeColor(BubbleColor to) {
+  // At the start of a level nothing is on the screen yet.
+  if (!BubbleColorExtension::IsColor(to))
+    to = gameplayService->ColorTypeConverter().Convert(inUse ? rack->GetRandomVisibleBubbleType()
+                                                             : rack->GetRandomAvailableBubbleType());
+  colorAnimator.Change(currentColor, to);
+  if (colorSwitcher) colorSwitcher->Show(to);
+  currentColor = to;
+}
+
+void BubbleComponentFakeColor::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
+    RackHexField*, RackHexField* neighbour) {
+  if (!neighbour || !neighbour->CurrentBubble() || neighbour->CurrentBubbleJustSpawned()) return;
+  const auto* coloured = dynamic_cast<IColoredBubble*>(neighbour->CurrentBubble());
+  const bool matches = coloured && BubbleTypeExtension::IsColored(neighbour->CurrentBubbleType()) &&
+                       coloured->Color() == currentColor;
+  (matches ? onMatchingColor : onOtherColor).CallListeners(neighbour);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,47 @@
+// A colour that a bubble only shows.
+#pragma once
+#include "game/gameplay/bubbles/bubble_graphics.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/gameplay/bubbles/components/color_animator.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentFakeColorData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentFakeColorData>& d) {
+    d.Base<BubbleComponentData>().Fields<&BubbleComponentFakeColorData::c>();
+  }
+  BubbleColor InitialColor() const { return c; }  // Random: any that the rack has
+
+ private:
+  BubbleColor c = BubbleColor::Random;
+};
+
+/// Type, colour and status of the bubble stay as they are. Tells of each bubble that comes to rest beside it
+/// whether it has the shown colour.
+class BubbleComponentFakeColor : public BubbleComponent<BubbleComponentFakeColorData>,
+                                 public IShowsAnotherColor {
+ public:
+  static void Describe(Engine::Description<BubbleComponentFakeColor>& d);
+
+  BubbleColor CurrentColor() const override { return currentColor; }
+  /// Without a colour it takes one that the screen shows.
+  void ChangeColor(BubbleColor to);
+  EventList<RackHexField*>& OnNewNeighbourWithMatchingColorWasAdded() { return onMatchingColor; }
+  EventList<RackHexField*>& OnNewNeighbourWithNonMatchingColorWasAdded() { return onOtherColor; }
+
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
+  void Clear();
+
+  ColorAnimator colorAnimator;
+  Engine::Ref<BubbleGraphics> colorSwitcher;
+  bool inUse = false;
+  BubbleColor currentColor = BubbleColor::None;
+  EventList<RackHexField*> onMatchingColor{2}, onOtherColor{2};
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

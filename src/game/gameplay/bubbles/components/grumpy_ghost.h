@@ -1,0 +1,71 @@
+// A ghost that can't bear it when others shine while it is awake.
+#pragma once
+#include "game/gameplay/bubbles/components/ethereal.h"
+#include "game/ui/rendering/switch_sorting_layer.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentDynamicEthereal;
+
+/// Plain bubbles beside it do the opposite: they fade while it is solid, and are solid while one sees through
+/// it.
+class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
+ public:
+  static void Describe(Engine::Description<BubbleComponentGrumpyGhost>& d);
+  BubbleComponentGrumpyGhost() { surroundingBubbles.reserve(6); }
+  void Created() override;
+
+  /// A neighbour that leaves the rack.
+  void Forget(const BubbleComponentDynamicEthereal& neighbour) { std::erase(surroundingBubbles, &neighbour); }
+  float AlphaOf(bool solid) const {
+    return solid ? targetAlphaValueOpaqueOfSurroundingGhost : targetAlphaValueTransparentOfSurroundingGhost;
+  }
+
+ protected:
+  void Initialize() override;
+  void Clear() override;
+  void ChangeFadeStatus(bool transparent, bool onInit) override;
+  void ExecuteVisualChange(bool transparent) override;
+
+ private:
+  void RackWasConstructed();
+  void BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour);
+  Engine::Routine DelayVisualChange(bool transparent);
+
+  float targetAlphaValueOpaqueOfSurroundingGhost = 1, targetAlphaValueTransparentOfSurroundingGhost = 0.5f;
+  float delayBeforeStateChange = 0.3f;  // seconds, in which it yawns or stretches
+  std::vector<BubbleComponentDynamicEthereal*> surroundingBubbles;
+  Engine::RoutineHandle visualChange;
+};
+
+/// Stands on all plain bubbles and does nothing until a grumpy ghost finds it. Among several ghosts the last
+/// one that has changed counts.
+class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Own<&BubbleComponentDynamicEthereal::bubble, &BubbleComponentDynamicEthereal::bubblePhysics>();
+  }
+  BubbleComponentDynamicEthereal() { ghosts.reserve(6); }
+  void Created() override;
+
+  bool Follows(const BubbleComponentGrumpyGhost& ghost) const;
+  void Follow(BubbleComponentGrumpyGhost& ghost, bool solid);
+  void Leave(const BubbleComponentGrumpyGhost& ghost);
+
+ private:
+  struct Word {
+    BubbleComponentGrumpyGhost* ghost;
+    bool solid;
+  };
+  void ChangeState(bool solid, float alpha);
+  void ObeyTheLast();
+  void Clear();
+
+  Engine::Ref<IBubble> bubble;
+  Engine::Ref<BubblePhysicsController> bubblePhysics;
+  Vexo::SwitchSortingLayer* sprites = nullptr;
+  std::vector<Word> ghosts;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,56 @@
+#include "game/gameplay/bubbles/components/state_switcher.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+static const Engine::Registered<BubbleComponentStateSwitcherData, BubbleComponentStateSwitcher> registered;
+
+void BubbleComponentStateSwitcher::Describe(Engine::Description<BubbleComponentStateSwitcher>& d) {
+  using Self = BubbleComponentStateSwitcher;
+  d.Base<BubbleComponent>()
+      .Own<&Self::stateSwitchAnimator>()
+      .Fields<&Self::dictBubbleStates, &Self::stateSwitchEffect>()
+      .Operations<&Self::OnStateExitAnimationCompletedCallback>();
+}
+
+void BubbleComponentStateSwitcher::Created() {
+  BubbleComponent::Created();
+  bubble->OnResolveBubbleComponents().RegisterListener(
+      Engine::Listen<&BubbleComponentStateSwitcher::ResolveBubbleComponents>(this));
+}
+
+void BubbleComponentStateSwitcher::Initialize() { ActivateBubbleState(Data().StartState); }
+
+void BubbleComponentStateSwitcher::ActivateBubbleState(Nature next) {
+  currentBubbleState = next;
+  for (auto& [nature, object] : dictBubbleStates) {
+    const bool shown = nature == next;
+    object->SetActive(shown);
+    if (auto* component = object->Get<IBubbleComponentMarker>()) component->SetIsComponentActive(shown);
+  }
+  PlayClip("static_entry", "hazardous_entry");
+}
+
+void BubbleComponentStateSwitcher::PlayClip(std::string_view ofStatic, std::string_view ofHazardous) {
+  if (stateSwitchAnimator)
+    stateSwitchAnimator->Play(currentBubbleState == Nature::Static ? ofStatic : ofHazardous);
+  else
+    Engine::Log::Info("State Switch Animator is Null");
+}
+
+void BubbleComponentStateSwitcher::ResolveBubbleComponents(RackHexField* field) {
+  if (!field->IsVisibleOnScreen()) return;
+  PlayClip("static_exit", "hazardous_exit");
+  if (stateSwitchEffect) stateSwitchEffect->Play();
+}
+
+void BubbleComponentStateSwitcher::OnStateExitAnimationCompletedCallback() {
+  const bool wasStatic = currentBubbleState == Nature::Static;
+  ActivateBubbleState(wasStatic ? Nature::Hazardous : Nature::Static);
+  Audio::PlaySound(wasStatic ? Audio::AudioActionNames::PlayBlowfishPuffsUpSound
+                             : Audio::AudioActionNames::PlayBlowfishCalmsDownSound);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,48 @@
+// A bubble with two natures.
+#pragma once
+#include "engine/animate/animator.h"
+#include "engine/render/particle_system.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+enum class Nature : std::int32_t { None = 0, Static = 1, Hazardous = 2 };
+Engine::Enum<Nature::None, Nature::Static, Nature::Hazardous> Names(Nature);
+
+class BubbleComponentStateSwitcherData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentStateSwitcherData>& d) {
+    d.Base<BubbleComponentData>().Fields<&BubbleComponentStateSwitcherData::StartState>();
+  }
+  Nature StartState = Nature::Static;
+
+ private:
+  void AfterRead() override {
+    Engine::Require(StartState != Nature::None, "it starts as Static or as Hazardous");
+  }
+};
+
+/// At the end of each turn on the screen it begins to change, and has changed when the clip for it ends. Each
+/// nature has an object of its own; a component there acts only while it is shown.
+class BubbleComponentStateSwitcher : public BubbleComponent<BubbleComponentStateSwitcherData> {
+ public:
+  static void Describe(Engine::Description<BubbleComponentStateSwitcher>& d);
+  Nature CurrentNature() const { return currentBubbleState; }
+  /// For the last moment of the clips static_exit and hazardous_exit; static_entry and hazardous_entry
+  /// follow.
+  void OnStateExitAnimationCompletedCallback();
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  void ActivateBubbleState(Nature next);
+  void ResolveBubbleComponents(RackHexField* field);
+  void PlayClip(std::string_view ofStatic, std::string_view ofHazardous);
+
+  std::vector<std::pair<Nature, Engine::Ref<Engine::SceneObject>>> dictBubbleStates;
+  Engine::Ref<Engine::Animator> stateSwitchAnimator;
+  Engine::Ref<Engine::ParticleSystem> stateSwitchEffect;
+  Nature currentBubbleState = Nature::None;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,133 @@
+#include "game/gameplay/bubbles/components/color_copy.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/bubbles/components/fake_color.h"
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
+  struct Shot {
+    int colour;
+    PlayedLevel::Place to;
+    const char* after;
+  };
+  struct Case {
+    const char *name, *definition, *before;
+    std::vector<Shot> shots;
+  };
+  const Case cases[] = {
+      {"whatever colour the level gives it, and for good",
+       "def C ColorCopyColor3",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         4 . . . C . . . . .
+        3 . . . . . . . . . .)",
+       {{1, {5, 1}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . t221 1 . . . .\n3 . . . . . . . . . ."},
+        {2, {4, 2}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . t221 1 . . . .\n3 . . . 2 . . . . . ."},
+        {1, {5, 2}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . . . . . . .\n3 . . . . . . . . . ."}}},
+      {"two touched by one shot match with it",
+       "def C 220",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         4 . . C . C . . . .
+        3 . . . . . . . . . .)",
+       {{1, {4, 1}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . . . . . . . .\n3 . . . . . . . . . ."}}},
+      {"in its new colour it joins what lies around it",
+       "def C 220",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         4 . . . C . . . . .
+        3 . . . . . . . . . .)",
+       {{3, {3, 1}, "1 1 2 2 . . 4 4 1 1 2\n4 . . . . . . . . .\n3 . . . . . . . . . ."}}},
+      {"one that lies farther off sleeps on",
+       "def C 220",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         4 . . C C . . . . .
+        3 . . . . . . . . . .)",
+       {{1, {5, 1}, "1 1 2 2 3 3 4 4 1 1 2\n4 . . t220 t221 1 . . . .\n3 . . . . . . . . . ."}}},
+      {"bubbles moved by a wheel don't count",
+       "def C 220\ndef W 137 Wheel r=1",
+       R"(
+        2 2 4 4 3 3 2 4 2 2 1
+         . . . C 1 2 . . . .
+        . . . . 4 W 3 . . . .)",
+       {{3, {9, 1}, R"(
+        2 2 4 4 3 3 2 4 2 2 1
+        . . . t220 4 1 . . . 3
+        . . . . . t137 2 . . . .
+        . . . . . 3 . . . .)"}}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, c.before);
+    for (const Shot& shot : c.shots) {
+      level.Shoot(shot.colour, shot.to);
+      EXPECT_EQ(level.Rack(), Rows(shot.after));
+      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    }
+  }
+}
+
+TEST(ColorCopy, SeveralOpenOneAfterAnother) {
+  PlayedLevel level("def C 220", R"(
+    2 2 1 1 3 3 4 4 2 2 1
+     . . . C . C . . . .
+    . . . . C . . . . . .)");
+  std::vector<BubbleComponentColorCopy*> copies;
+  for (auto [column, row] : {PlayedLevel::Place{3, 1}, {5, 1}, {4, 2}})
+    copies.push_back(
+        level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentColorCopy>());
+  std::vector<double> opened, done;
+  level.EachFrame = [&] {
+    using States = BubbleComponentColorCopy::States;
+    auto count = [&](auto&& fits) {
+      return static_cast<std::size_t>(std::count_if(copies.begin(), copies.end(), fits));
+    };
+    while (opened.size() < count([](auto* c) { return c->CurrentState() >= States::ColorTransition; }))
+      opened.push_back(Vexo::Time::GamePlay::Now());
+    while (done.size() < count([](auto* c) { return c->CurrentState() == States::Colored; }))
+      done.push_back(Vexo::Time::GamePlay::Now());
+  };
+  level.Shoot(1, {4, 1});
+  ASSERT_EQ(opened.size(), 3u);
+  EXPECT_NEAR(opened[1] - opened[0], 0.15, 0.02);
+  EXPECT_NEAR(opened[2] - opened[0], 0.3, 0.02);
+  EXPECT_EQ(level.Rack(), Rows("2 2 . . 3 3 4 4 2 2 1")) << "the turn waits for all, then they match";
+}
+
+TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
+  const std::string rack = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     . . . . S . . . . .
+    . . . . 4 . . . . . .)";
+  PlayedLevel level("def S 67 FakeColor c=Blue", rack,
+                    {{"gameplay/bubbles/BlockerBubble.tree",
+                      "BlockerBubble from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFakeColor\n"}});
+  struct Ear : Engine::Tracked {
+    void Same(RackHexField* field) { heard += "same " + std::to_string(field->Column()) + ' '; }
+    void Other(RackHexField* field) { heard += "other " + std::to_string(field->Column()) + ' '; }
+    std::string heard;
+  } ear;
+  auto component = [&level]() -> BubbleComponentFakeColor& {
+    return *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFakeColor>();
+  };
+  component().OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(Engine::Listen<&Ear::Same>(&ear));
+  component().OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
+      Engine::Listen<&Ear::Other>(&ear));
+  EXPECT_EQ(component().CurrentColor(), BubbleColor::Blue);
+  level.Shoot(2, {5, 1});
+  level.Shoot(1, {3, 1});
+  level.Shoot(2, {0, 1});
+  EXPECT_EQ(ear.heard, "same 5 other 3 ");
+  EXPECT_EQ(level.Field(4, 1).CurrentBubbleType(), BubbleType::BlockerBubble);
+
+  component().ChangeColor(BubbleColor::Random);
+  EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor()));
+  level.Start("def S 67 FakeColor", rack);
+  EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor())) << "drawn when the level says none";
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

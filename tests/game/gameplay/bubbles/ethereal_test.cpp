@@ -1,0 +1,98 @@
+#include "game/gameplay/bubbles/components/ethereal.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+struct Shot {
+  int colour;
+  PlayedLevel::Place to;
+  const char* after = nullptr;  // rows 1 and below
+};
+void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, bool judged = true) {
+  for (const Shot& shot : shots) {
+    level.Shoot(shot.colour, shot.to);
+    if (shot.after) EXPECT_EQ(level.Rack(), Rows(std::string(top) + '\n' + shot.after));
+    if (judged) EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  }
+}
+
+// By the game's settings they change at the end of every other turn.
+TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
+  struct Case {
+    const char *name, *definition, *rows;
+    std::vector<Shot> shots;
+  };
+  const char* const top = "2 2 1 1 3 3 4 4 2 2 1";
+  const Case cases[] = {
+      {"solid, it matches like any other",
+       "def E 21",
+       "4 . . . E . . . . .\n 3 . . . . . . . . . .",
+       {{1, {5, 1}, "4 . . . t21 1 . . . .\n 3 . . . . . . . . . ."},
+        {1, {5, 2}, "4 . . . . . . . . .\n 3 . . . . . . . . . ."}}},
+      {"see-through, it matches with nobody and still holds what hangs on it",
+       "def E 21",
+       "4 . . . E . . . . .\n 3 . . . 2 . . . . . .",
+       {{1, {5, 1}},
+        {3, {8, 1}},
+        {1, {6, 1}, "4 . . . t21 1 1 . 3 .\n 3 . . . 2 . . . . . ."},
+        {4, {9, 1}},
+        {1, {6, 2}, "4 . . . . . . . 3 4\n 3 . . . . . . . . . ."}}},
+      {"see-through, it lets a shot pass, which may take its place",
+       "def E 21",
+       "4 . . . E . . . . .\n 3 . . . . . . . . . .",
+       {{1, {9, 1}}, {3, {8, 1}}, {2, {4, 1}, "4 . . . 2 . . . 3 1\n 3 . . . . . . . . . ."}}},
+      {"the level may let it start see-through",
+       "def E 21 Ethereal f=1",
+       "4 . . . E . . . . .\n 3 . . . . . . . . . .",
+       {{2, {4, 1}, "4 . . . 2 . . . . .\n 3 . . . . . . . . . ."}}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, std::string(top) + '\n' + c.rows);
+    Play(level, top, c.shots);
+  }
+}
+
+TEST(Ethereal, StaysAsItIsOffTheScreen) {
+  std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n . . . . E 4 . . . .\n";
+  for (int row = 2; row < 16; ++row) rack += row % 2 ? " . . . . . 4 . . . .\n" : ". . . . . 3 . . . . .\n";
+  PlayedLevel level("def E 21", rack);
+  for (int turn = 0; turn < 2; ++turn) level.ShootAt(2, 0);
+  EXPECT_FALSE(
+      level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentEthereal>()->Transparent());
+}
+
+TEST(Ghost, LetsGoOfWhatItHoldsWhileItIsSeeThrough) {
+  const struct {
+    const char *name, *definition;
+    bool judged;
+    std::vector<Shot> shots;
+  } cases[] = {
+      {"solid at first",
+       "def G 21",
+       true,
+       {{4, {9, 1}, "4 . . . t21 . . . . 4\n 3 . . . 2 . . . . . ."},
+        {3, {8, 1}, "4 . . . t21 . . . 3 4\n 3 . . . . . . . . . ."},
+        {4, {7, 1}, "4 . . . t21 . . 4 3 4\n 3 . . . . . . . . . ."}}},
+      {"when it starts see-through, only after it was solid",
+       "def G 21 Ghost f=1",
+       false,
+       {{4, {9, 1}},
+        {3, {8, 1}, "4 . . . t21 . . . 3 4\n 3 . . . 2 . . . . . ."},
+        {4, {7, 1}},
+        {3, {6, 1}, "4 . . . t21 . 3 4 3 4\n 3 . . . . . . . . . ."}}},
+  };
+  const char* const top = "2 2 1 1 3 3 4 1 2 2 1";
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, std::string(top) + "\n 4 . . . G . . . . .\n3 . . . 2 . . . . . .",
+                      {{"gameplay/bubbles/EtherealRandom.tree",
+                        "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}});
+    Play(level, top, c.shots, c.judged);
+  }
+}
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents
