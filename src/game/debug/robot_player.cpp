@@ -43,12 +43,18 @@ RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
   return shot;
 }
 
+static bool Matches(const RackHexField& field, BubbleType type) {
+  return field.CurrentBubbleStatus() == BubbleStatus::Default &&
+         BubbleColorTypeConverter::EqualColors(field.CurrentBubbleType(), type);
+}
+
 int RobotPlayer::MatchSize(const RackHexField& field, BubbleType type) const {
   group.assign(1, &field);
   for (std::size_t i = 0; i < group.size(); ++i)
     for (HexOrientation::Direction d : HexOrientation::AllDirections) {
       const RackHexField* next = group[i]->Neighbour(d);
-      if (next && BubbleColorTypeConverter::EqualColors(next->CurrentBubbleType(), type) &&
+      const bool takesColour = i == 0 && next && next->CurrentBubbleType() == BubbleType::ColorCopyRandom;
+      if (next && (takesColour || Matches(*next, type)) &&
           std::find(group.begin(), group.end(), next) == group.end())
         group.push_back(next);
     }
@@ -59,7 +65,7 @@ int RobotPlayer::MatchSize(const RackHexField& field, BubbleType type) const {
 }
 
 int RobotPlayer::Worth(const Shot& shot) const {
-  if (!shot.field || shot.field->CurrentBubble()) return -100;
+  if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return -100;
   const int size = MatchSize(*shot.field, level.LauncherOfLevel().ActiveBubble()->Type());
   // High matches bring down more; what doesn't match should lie high, beside its own colour.
   const int height = std::max(0, 40 - shot.field->Row());

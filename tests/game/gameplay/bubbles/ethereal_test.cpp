@@ -65,6 +65,10 @@ TEST(Ethereal, StaysAsItIsOffTheScreen) {
       level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentEthereal>()->Transparent());
 }
 
+const std::map<std::string, std::string> ghosts = {
+    {"gameplay/bubbles/EtherealRandom.tree",
+     "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}};
+
 TEST(Ghost, LetsGoOfWhatItHoldsWhileItIsSeeThrough) {
   const struct {
     const char *name, *definition;
@@ -89,8 +93,7 @@ TEST(Ghost, LetsGoOfWhatItHoldsWhileItIsSeeThrough) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, std::string(top) + "\n 4 . . . G . . . . .\n3 . . . 2 . . . . . .",
-                      {{"gameplay/bubbles/EtherealRandom.tree",
-                        "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}});
+                      ghosts);
     Play(level, top, c.shots, c.judged);
   }
 }

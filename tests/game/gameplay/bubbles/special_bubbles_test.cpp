@@ -7,29 +7,45 @@ namespace QIV::Gameplay {
 namespace {
 
 TEST(SpecialBubbles, PlayWithoutAllocating) {
-  const std::string kinds =
-      "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\ndef W 137 Wheel r=1\n"
-      "def T TriangleBubblePointyTop\ndef P SpikeBubble\ndef D WoodBubbleLevel2\ndef E BadBubble";
-  const std::string rack = R"(
-    1 1 2 2 3 3 4 4 1 1 2
-     3 3 4 4 1 1 2 2 3 3
-    4 . . 1 2 . . 3 D 4 1
-     . A . 2 . C . 4 4 3
-    2 . . 3 1 . . 1 2 3 4
-     1 2 H 3 1 2 2 W 3 4
-    . P T . . 2 . 1 . E .
-     . . . . . . . . . .)";
-  PlayedLevel level(kinds, rack);
-  auto play = [&] {
-    level.Start(kinds, rack);
-    Engine::Random::Looks().Seed(3);  // bubbles fall for different times
-    const auto before = Engine::Memory::Allocations();
-    for (int i = 0; i < 25 && !level.Over(); ++i)
-      level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
-    return Engine::Memory::Allocations() - before;
-  };
-  for (int i = 0; i < 12; ++i) play();  // each pooled bubble carries a trail once
-  EXPECT_EQ(std::min({play(), play(), play()}), 0u);
+  const struct {
+    const char *name, *kinds, *rack;
+  } mixes[] = {{"large, holding, turning and biting ones",
+                "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\n"
+                "def W 137 Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
+                "def D WoodBubbleLevel2\ndef E BadBubble",
+                R"(
+                1 1 2 2 3 3 4 4 1 1 2
+                 3 3 4 4 1 1 2 2 3 3
+                4 . . 1 2 . . 3 D 4 1
+                 . A . 2 . C . 4 4 3
+                2 . . 3 1 . . 1 2 3 4
+                 1 2 H 3 1 2 2 W 3 4
+                . P T . . 2 . 1 . E .
+                 . . . . . . . . . .)"},
+               {"changing ones",
+                "def B BlowfishBubble\ndef C ColorCopyRandom\ndef E EtherealColor1\ndef G GhostColor2\n"
+                "def S ActiveBlockerColor3",
+                R"(
+                1 1 2 2 3 3 4 4 1 1 2
+                 3 E 4 4 1 1 2 2 E 3
+                4 C 2 S 2 4 S 3 4 C 1
+                 1 G 3 2 B 3 2 4 G 3
+                2 4 3 3 1 C 3 1 2 3 4
+                 1 2 E 3 G 2 2 S 3 4)"}};
+  for (const auto& mix : mixes) {
+    SCOPED_TRACE(mix.name);
+    PlayedLevel level(mix.kinds, mix.rack);
+    auto play = [&] {
+      level.Start(mix.kinds, mix.rack);
+      Engine::Random::Looks().Seed(3);  // bubbles fall for different times
+      const auto before = Engine::Memory::Allocations();
+      for (int i = 0; i < 25 && !level.Over(); ++i)
+        level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+      return Engine::Memory::Allocations() - before;
+    };
+    for (int i = 0; i < 12; ++i) play();  // each pooled bubble carries a trail once
+    EXPECT_EQ(std::min({play(), play(), play()}), 0u);
+  }
 }
 }  // namespace
 }  // namespace QIV::Gameplay
