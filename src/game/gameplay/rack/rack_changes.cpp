@@ -151,13 +151,17 @@ void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
     for (RackHexField* f : hexFields)
       if (f->CheckDropping()) f->CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
 
-  for (std::size_t i = hexFields.size(); i-- > 0;)
-    if (hexFields[i]->CurrentBubble() && hexFields[i]->CheckDropping()) hexFields[i]->Drop(action);
+  auto dropWhatIsLoose = [&] {
+    for (std::size_t i = hexFields.size(); i-- > 0;)
+      if (hexFields[i]->CurrentBubble() && hexFields[i]->CheckDropping()) hexFields[i]->Drop(action);
+  };
+  dropWhatIsLoose();
 
   if (endGhosting) {
     for (int i = checkGhostingAfterDropping.Count(); i-- > 0;)
       if (i < checkGhostingAfterDropping.Count())
         field(checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
+    dropWhatIsLoose();  // ghosts that hung on those
     checkGhostingAfterDropping.Clear();
     anchorProxyRow.GhostingEnds(CurrentTurn(), turnVariables.matchedClusterID);
   }

@@ -158,6 +158,9 @@ void RackHexField::Drop(ExecutedTurnAction action) {
     return;
   }
   rack->BubbleDropped(*dropped, *this);
+  for (RackHexField* n : neighbours)  // nobody has asked yet what else holds them
+    if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
+      rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
   dropped->BubbleObject().SetParent(&rack->RackObject());
   RemoveCurrentBubble(false, true);
 }

@@ -19,6 +19,7 @@ struct Search {
   Vexo::GCFree::Dictionary<int, ClusterRecord> records{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // by the search that runs
   std::vector<RackNode*> abandoned;                      // they take the answer in which it ends
+  std::vector<RackNode*> ghosts;                         // that touch each other
 };
 Search& Searching() { return Engine::State::Part<Search>(); }
 
@@ -63,9 +64,8 @@ void RackNode::ClearStatics() {
   Searching().abandoned.clear();
 }
 
-bool RackNode::IsHole(const RackHexField& f, bool regardGhostingBubblesAsSolid) {
-  if (f.CurrentBubbleType() == BubbleType::None) return true;
-  return !regardGhostingBubblesAsSolid && f.CurrentBubbleStatus() == BubbleStatus::Ghosting;
+bool RackNode::IsHole(const RackHexField& f) {
+  return f.CurrentBubbleType() == BubbleType::None || f.CurrentBubbleStatus() == BubbleStatus::Ghosting;
 }
 
 void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
@@ -74,11 +74,12 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
     lastState = State::Unknown;
     return;
   }
+  if (field.CurrentBubbleStatus() == BubbleStatus::Ghosting)
+    return CheckConnectionOfGhosts(step, matched, proxyRow);
   if (lastStep == step && lastState == CheckClusterState(field.ClusterID())) return;
   search.checkedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();
-  const bool ghosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;
-  lastState = FindPathToAnchor(step, matched, proxyRow, ghosting, anchor);
+  lastState = FindPathToAnchor(step, matched, proxyRow, anchor);
   if (anchor && lastState != State::ConnectedToAnchor) {
     // This anchor is out of reach. Try the next one, and in the end the top.
     for (int id : search.checkedClusters) Record(id, step, State::Unknown);
@@ -100,8 +101,29 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
   search.abandoned.clear();
 }
 
-RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, bool ghostSolid,
-                                           const RackHexField* anchor) {
+/// Ghosts hang on each other and on solid bubbles, but no solid bubble hangs on a ghost.
+void RackNode::CheckConnectionOfGhosts(int step, int matched, int proxyRow) {
+  auto& ghosts = Searching().ghosts;
+  ghosts.assign(1, this);
+  State answer = State::DissconnectedFromAnchor;
+  for (std::size_t i = 0; i < ghosts.size(); ++i) {
+    if (ghosts[i]->field.Row() == 0) answer = State::ConnectedToAnchor;
+    for (Direction d : HexOrientation::AllDirections) {
+      RackHexField* next = ghosts[i]->field.Neighbour(d);
+      if (!next || !next->CurrentBubble() || (matched >= 0 && next->ClusterID() == matched)) continue;
+      RackNode& node = next->Node();
+      if (next->CurrentBubbleStatus() == BubbleStatus::Ghosting) {
+        if (std::find(ghosts.begin(), ghosts.end(), &node) == ghosts.end()) ghosts.push_back(&node);
+        continue;
+      }
+      node.CheckConnectionToAnchor(step, matched, proxyRow);
+      if (!node.IsDisconnected()) answer = State::ConnectedToAnchor;
+    }
+  }
+  for (RackNode* ghost : ghosts) ghost->SetClusterState(ghost->field.ClusterID(), step, answer);
+}
+
+RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, const RackHexField* anchor) {
   if (matched >= 0 && field.ClusterID() == matched) return State::Abandonded;
   lastStep = step;
   lastState = State::StillChecking;
@@ -124,7 +146,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
   // From the start outwards to both sides: 0, -1, 1, -2, 2, -3.
   for (int i = 0; i < 6; ++i) {
     RackHexField* next = field.Neighbour(HexOrientation::Turned(start, Sign(i) * ((i + 1) / 2) * side));
-    if (!next || IsHole(*next, ghostSolid) || (matched >= 0 && next->ClusterID() == matched)) continue;
+    if (!next || IsHole(*next) || (matched >= 0 && next->ClusterID() == matched)) continue;
     RackNode& node = next->Node();
     State answer = CheckClusterState(next->ClusterID(), step);
     if (Final(answer)) {
@@ -135,7 +157,7 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
     } else if (node.lastStep == step && node.lastState != State::Unknown) {
       continue;  // on the way to here, or given up
     } else {
-      answer = node.FindPathToAnchor(step, matched, proxyRow, ghostSolid, anchor);
+      answer = node.FindPathToAnchor(step, matched, proxyRow, anchor);
     }
     if (!Final(answer)) continue;
     SetClusterState(field.ClusterID(), step, answer);
@@ -178,11 +200,9 @@ void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int step) {
 }
 
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int step) {
-  const bool ghosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;
   for (Direction d : HexOrientation::AllDirections) {
     RackHexField* next = field.Neighbour(d);
-    if (!next || IsHole(*next, ghosting)) continue;
-    if (ghosting && next->CurrentBubbleStatus() != BubbleStatus::Ghosting) continue;
+    if (!next || IsHole(*next)) continue;
     RackNode& node = next->Node();
     if (node.lastStep >= step || !node.IsDisconnected()) continue;
     node.lastStep = step;

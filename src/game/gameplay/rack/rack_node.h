@@ -35,13 +35,12 @@ class RackNode {
   static State CheckClusterState(int clusterID, int resolutionStepNumber);
   static void Record(int clusterID, int resolutionStepNumber, State state);
   static bool ClusterIsDisconnected(int clusterID);
-  static bool IsHole(const RackHexField& field, bool regardGhostingBubblesAsSolid);
+  static bool IsHole(const RackHexField& field);
 
   /// Also the node's own answer.
   void SetClusterState(int clusterID, int resolutionStepNumber, State state);
-  State FindPathToAnchor(int step, int matched, int proxyRow, bool regardGhostingBubblesAsSolid,
-                         const RackHexField* anchor);
-  void Abandon(int step);
+  State FindPathToAnchor(int step, int matched, int proxyRow, const RackHexField* anchor);
+  void CheckConnectionOfGhosts(int step, int matched, int proxyRow);
   RackHexField* FindClosestAnchor() const;
   void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
   void PropagateConnectedStatusToDisconnectedNeighbours(int step);
