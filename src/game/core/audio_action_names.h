@@ -90,6 +90,8 @@ struct AudioActionNames {
   static constexpr Play PlayColorCopiedSound = "ColorCopied";
   static constexpr Play PlayGhostFadesSound = "GhostFades";
   static constexpr Play PlayGhostAppearsSound = "GhostAppears";
+  static constexpr Play PlayGrumpyGhostNodsOffSound = "GrumpyGhostNodsOff";
+  static constexpr Play PlayGrumpyGhostGrumblesSound = "GrumpyGhostGrumbles";
   static constexpr Play PlayShellClosesSound = "ShellCloses";
   static constexpr Play PlayShellOpensSound = "ShellOpens";
   static constexpr Play PlayBlowfishPuffsUpSound = "BlowfishPuffsUp";

@@ -34,10 +34,14 @@ void BubbleComponentEthereal::Clear() {
 void BubbleComponentEthereal::ResolveBubbleComponents(RackHexField* field) {
   if (IsTurnToAct(Data().TurnsUntilFadeChange())) {
     ChangeFadeStatus(!transparent, false);
-    Audio::PlaySound(transparent ? Audio::AudioActionNames::PlayGhostFadesSound
-                                 : Audio::AudioActionNames::PlayGhostAppearsSound);
+    PlayChangeSound();
   }
   field->CheckNeighbours();
+}
+
+void BubbleComponentEthereal::PlayChangeSound() const {
+  Audio::PlaySound(transparent ? Audio::AudioActionNames::PlayGhostFadesSound
+                               : Audio::AudioActionNames::PlayGhostAppearsSound);
 }
 
 void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit) {

@@ -46,6 +46,7 @@ class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEth
   virtual void Clear();
   virtual void ChangeFadeStatus(bool transparent, bool onInit);
   virtual void ExecuteVisualChange(bool transparent);
+  virtual void PlayChangeSound() const;
 
  private:
   void ColorSwitched(BubbleColor newColor);

@@ -1,5 +1,6 @@
 #include "game/gameplay/bubbles/components/grumpy_ghost.h"
 
+#include "game/core/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
@@ -71,6 +72,11 @@ void BubbleComponentGrumpyGhost::ExecuteVisualChange(bool transparent) {
 Engine::Routine BubbleComponentGrumpyGhost::DelayVisualChange(bool transparent) {
   co_await Engine::Seconds(delayBeforeStateChange);
   BubbleComponentEthereal::ExecuteVisualChange(transparent);
+}
+
+void BubbleComponentGrumpyGhost::PlayChangeSound() const {
+  Audio::PlaySound(Transparent() ? Audio::AudioActionNames::PlayGrumpyGhostNodsOffSound
+                                 : Audio::AudioActionNames::PlayGrumpyGhostGrumblesSound);
 }
 
 // ---- its neighbours

@@ -26,6 +26,7 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
   void Clear() override;
   void ChangeFadeStatus(bool transparent, bool onInit) override;
   void ExecuteVisualChange(bool transparent) override;
+  void PlayChangeSound() const override;
 
  private:
   void RackWasConstructed();
