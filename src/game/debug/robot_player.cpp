@@ -2,6 +2,7 @@
 
 #include "engine/physics/physics.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/components/i_bubble_component.h"
 
 namespace QIV::Debug {
 
@@ -64,9 +65,22 @@ int RobotPlayer::MatchSize(const RackHexField& field, BubbleType type) const {
   }));
 }
 
+/// Something beside that field bursts what lands there without a match.
+static bool IsDangerous(const RackHexField& field) {
+  return std::any_of(
+      HexOrientation::AllDirections.begin(), HexOrientation::AllDirections.end(), [&](auto direction) {
+        const RackHexField* next = field.Neighbour(direction);
+        if (!next || !next->CurrentBubble()) return false;
+        auto* teeth = next->CurrentBubble()->template GetBubbleComponentInChildren<IDestroyNewNeigbours>();
+        auto* component = dynamic_cast<IBubbleComponentMarker*>(teeth);
+        return component && component->IsComponentActive();
+      });
+}
+
 int RobotPlayer::Worth(const Shot& shot) const {
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return -100;
-  const int size = MatchSize(*shot.field, level.LauncherOfLevel().ActiveBubble()->Type());
+  int size = MatchSize(*shot.field, level.LauncherOfLevel().ActiveBubble()->Type());
+  if (size < 3 && IsDangerous(*shot.field)) size = 0;
   // High matches bring down more; what doesn't match should lie high, beside its own colour.
   const int height = std::max(0, 40 - shot.field->Row());
   return size >= 3 ? 1000 + size * 20 + height * 5 : size * 50 + height - shot.bounces;

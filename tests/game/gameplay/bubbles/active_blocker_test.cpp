@@ -47,19 +47,33 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
 }
 
 TEST(StateSwitcher, ChangesItsNatureAfterEachTurn) {
-  for (Nature start : {Nature::Static, Nature::Hazardous}) {
-    PlayedLevel level(
-        "def B 277 StateSwitcher StartState=" + std::string(Engine::NamesOf<Nature>::Name(start)),
-        "2 2 4 4 3 3 4 4 2 2 1\n 4 . . . B . . . . .\n3 . . . . . . . . . .");
-    Nature expected = start;
-    for (int column : {9, 8, 7, 6}) {
-      const IBubble& fish = *level.Field(4, 1).CurrentBubble();
-      const auto* switcher = fish.GetBubbleComponent<BubbleComponentStateSwitcher>();
-      EXPECT_EQ(switcher->CurrentNature(), expected);
-      const Engine::SceneObject& graphics = *fish.BubbleObject().Child("Graphics");
+  const struct {
+    const char *name, *definition;
+    Nature first;
+    std::vector<const char*> after;  // a shot to its right, then two to its left
+  } cases[] = {
+      {"calm at first",
+       "def B 277",
+       Nature::Static,
+       {"4 . . . t277 1 . . . .", "4 . . . t277 1 . . . .", "4 . . 2 t277 1 . . . ."}},
+      {"angry at first",
+       "def B 277 StateSwitcher StartState=Hazardous",
+       Nature::Hazardous,
+       {"4 . . . t277 . . . . .", "4 . . 2 t277 . . . . ."}},
+  };
+  const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(c.definition, top + " 4 . . . B . . . . .\n3 . . . . . . . . . .");
+    const IBubble& fish = *level.Field(4, 1).CurrentBubble();
+    const Engine::SceneObject& graphics = *fish.BubbleObject().Child("Graphics");
+    Nature expected = c.first;
+    for (std::size_t i = 0; i < c.after.size(); ++i) {
+      EXPECT_EQ(fish.GetBubbleComponent<BubbleComponentStateSwitcher>()->CurrentNature(), expected);
       EXPECT_EQ(graphics.Child("Calm")->ActiveSelf(), expected == Nature::Static);
       EXPECT_EQ(graphics.Child("Angry")->ActiveSelf(), expected == Nature::Hazardous);
-      level.Shoot(column % 2 ? 3 : 4, {column, 1});
+      i == 0 ? level.Shoot(1, {5, 1}) : level.Shoot(2, {3, 1});
+      EXPECT_EQ(level.Rack(), Rows(top + c.after[i] + "\n3 . . . . . . . . . ."));
       expected = expected == Nature::Static ? Nature::Hazardous : Nature::Static;
     }
   }

@@ -111,7 +111,7 @@ TEST(Ghost, AgreesWithAFloodFill) {
   for (int seed = 1; seed <= 40; ++seed) {
     if (seed > 1) level.Start("def G 20\nseeds " + std::to_string(seed), rack);
     for (int turn = 0; turn < 15 && !level.Over(); ++turn) {
-      level.ShootAt(1 + turn % 4, static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
+      level.ShootAt(static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
       ASSERT_TRUE(Debug::HangsAsItShould(level.Service().Rack()))
           << "seed " << seed << ", turn " << turn << "\n"
           << level.Rack();
