@@ -56,6 +56,9 @@ void GameplayService::Initialize(IGameService& root, ILevelProgress& levelProgre
       Listen<&EndLevelCelebration::StartCelebration>(endLevelCelebration.Get()));
   onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
   onHopperIsEmpty.RegisterListener(Listen<&GameplayService::HopperIsEmpty>(this));
+  onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::PowerUpRequired>(this));
+  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::PowerUpGone>(this));
+  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::PowerUpGone>(this));
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GamePaused>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
@@ -108,6 +111,7 @@ void GameplayService::BeginLevel() {
   onLevelStarted.CallListeners();
   Audio::PlaySound(AudioActionNames::PlayGameStartSound);
   launcher->Show(false);
+  hopper->SetCountVisibility(true);
 
   rack->OnRackFinishedScrolling().RegisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
   // The seed comes before the first colour is drawn: it decides the whole level.

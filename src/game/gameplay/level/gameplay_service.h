@@ -89,6 +89,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   void RackFinishedScrolling();
   void ObjectiveUICloses(Vexo::UIContainer* banner);
   void FirstLaunch();
+  void PowerUpRequired(ItemType, bool) { hopper->SetCountVisibility(false); }
+  void PowerUpGone(ItemType) { hopper->SetCountVisibility(true); }
   void StopCountingProgress();
   SpecialPower& SelectedSpecialPower() const;
 

@@ -195,9 +195,10 @@ void Charger::Update() {
       currentState = States::Full;
       PlaySound(AudioActionNames::PlayEnergyFullSound);
     }
-  } else if (currentState == States::Full && rack->IsReadyForNextMove()) {
-    gameplayService->OnSpecialBubbleIsRequired().CallListeners(this);
   }
+  // At once, or the player could shoot what lies in front before the special bubble has come.
+  if (currentState == States::Full && rack->IsReadyForNextMove())
+    gameplayService->OnSpecialBubbleIsRequired().CallListeners(this);
 }
 
 void Charger::Redraw() {

@@ -82,9 +82,7 @@ void GameplayUI::SetGameplayUIActive(bool active) {
 
 void GameplayUI::FadeOutTopBar(bool fadeOut) { topBarAnimator->Set("Faded", fadeOut); }
 
-void GameplayUI::LevelEnded(bool won) {
-  if (won) currentGameplayUIState = GameplayUIState::LevelEnded;
-}
+void GameplayUI::LevelEnded(bool) { currentGameplayUIState = GameplayUIState::LevelEnded; }
 
 // ---- what it shows
 

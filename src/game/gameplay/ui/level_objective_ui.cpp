@@ -23,7 +23,8 @@ void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
   using L = LevelObjectiveUI;
   d.Base<UIContainer>()
       .Fields<&L::animator, &L::headline, &L::description, &L::goal, &L::gameModeConfiguration,
-              &L::timeTillAutoDisappearance>();
+              &L::timeTillAutoDisappearance>()
+      .Operations<&L::Leave>();
 }
 
 void LevelObjectiveUI::Show(const LevelData& level, IGameService& game, bool isPregameUI) {
@@ -42,6 +43,11 @@ void LevelObjectiveUI::Show(const LevelData& level, IGameService& game, bool isP
 /// The clip that takes it away ends with Close.
 void LevelObjectiveUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
+}
+void LevelObjectiveUI::Leave() {
+  if (!timeTillAutoDisappearance.Running()) return;
+  timeTillAutoDisappearance.Reset(false);
+  animator->Fire("UIClosed");
 }
 
 void LevelObjectiveUI::Closed() {

@@ -19,6 +19,8 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
   using UIContainer::Show;
   /// `isPregameUI`: the level begins; else it is won.
   void Show(const LevelData& level, IGameService& game, bool isPregameUI);
+  /// For who has read it.
+  void Leave();
   void Update() override;
 
  protected:

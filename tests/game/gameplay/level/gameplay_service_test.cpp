@@ -6,6 +6,7 @@
 #include "engine/base/memory.h"
 #include "engine/system/settings.h"
 #include "game/core/app.h"
+#include "game/core/item_type.h"
 #include "game/gameplay/ui/confirm_level_fail_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/gameplay/ui/post_game_ui.h"
@@ -154,6 +155,22 @@ TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
     EXPECT_EQ(objects(), objectsThen);
     if (HasFailure()) break;
   }
+}
+
+TEST(GameplayService, HidesTheCountOfBubblesWhileAPowerUpIsArmed) {
+  PlayedLevel level("shots 100", small);
+  GameplayService& service = level.Service();
+  const Engine::SceneObject& count = *service.Hopper().Object().Child("Count");
+  EXPECT_TRUE(count.ActiveSelf());
+  for (auto* gone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {
+    service.OnPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball, true);
+    EXPECT_FALSE(count.ActiveSelf());
+    gone->CallListeners(ItemType::PowerUpFireball);
+    EXPECT_TRUE(count.ActiveSelf());
+  }
+  service.OnPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball, true);
+  service.RestartLevel();
+  EXPECT_TRUE(count.ActiveSelf());
 }
 
 TEST(GameplayService, ReloadsAfterChargedTurnsAtAnyFrameRate) {

@@ -42,6 +42,12 @@ TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
     EXPECT_FALSE(banner.Active());
     EXPECT_EQ(closed, round);
   }
+  banner.Show(*level, game, true);
+  game.level->world.Play(0.5);
+  banner.Leave();  // who has read it needn't wait
+  game.level->world.Play(0.5);
+  EXPECT_FALSE(banner.Active());
+  EXPECT_EQ(closed, 3);
 }
 
 TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
