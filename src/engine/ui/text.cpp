@@ -87,6 +87,22 @@ void Text::Fit(TextStyle& style, const Box& area) const {
   fits();
 }
 
+/// Lines in the middle look best when they are about as long, and a last word alone looks lost.
+void Text::Balance(TextStyle& style) const {
+  Typesetter& setter = Setter();
+  const std::size_t lines = setter.Lines().size();
+  if (lines < 2 || style.width <= 0) return;
+  float narrow = style.width / 2, wide = style.width;
+  for (int i = 0; i < 6; ++i) {
+    style.width = (narrow + wide) / 2;
+    setter.Set(Value(), style);
+    const bool holds = setter.Lines().size() == lines && setter.Width() <= style.width;
+    (holds ? wide : narrow) = style.width;
+  }
+  style.width = wide;
+  setter.Set(Value(), style);
+}
+
 void Text::Build(const Box& area) {
   builtTerms = Terms::Version();
   const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
@@ -94,6 +110,7 @@ void Text::Build(const Box& area) {
   TextStyle style = Style(*face);
   if (wrap) style.width = area.width;
   Fit(style, area);
+  if (align.at.x == 0.5f) Balance(style);
 
   const Typesetter& set = Setter();
   const PackedFontHeader& header = face->Header();

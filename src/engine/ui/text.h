@@ -48,6 +48,7 @@ class Text : public Graphic {
   void ReadText(std::string_view value, const ReadContext& c);
   TextStyle Style(const Engine::Font& face) const;
   void Fit(TextStyle& style, const Box& area) const;
+  void Balance(TextStyle& style) const;
   /// The text is written once for each of these, one above the other.
   struct Layer {
     float fatter, lower;  // parts of the size

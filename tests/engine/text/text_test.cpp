@@ -94,6 +94,11 @@ TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
   EXPECT_GE(ends.x, 340);
   EXPECT_LE(ends.y, 740);
   EXPECT_GE(ends.y - ends.x, 380);
+  // In the middle no last word is left alone; from the left, lines fill up.
+  const std::string words =
+      "Page at=fill +Canvas\n  Label size=400,200 +Text text=\"aaaa aaaa aaaa aa\" size=50";
+  EXPECT_EQ(Ends(Put(words.c_str())), Vec2(427.5f, 652.5f));
+  EXPECT_EQ(Ends(Put((words + " align=left").c_str())), Vec2(340, 690));
   // Without a size it is as long as its text, and others can stand beside it.
   SceneObject& row =
       Put("Page at=fill +Canvas\n  Price size=0,80 +Row spacing=10\n    Icon size=50,50\n    Label +Text "
