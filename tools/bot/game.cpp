@@ -16,7 +16,8 @@ namespace Bot {
 
 using namespace QIV::Gameplay;
 
-static constexpr double patience = 30;  // seconds of game time for a turn
+static constexpr double patience = 30;     // seconds of game time for a turn
+static constexpr float trembling = 0.75f;  // degrees, so that no two games are alike
 
 Result& Result::operator+=(const Result& other) {
   games += other.games;
@@ -25,6 +26,7 @@ Result& Result::operator+=(const Result& other) {
   disagreements += other.disagreements;
   errors += other.errors;
   stuck += other.stuck;
+  time += other.time;
   longestTurn = std::max(longestTurn, other.longestTurn);
   return *this;
 }
@@ -70,10 +72,8 @@ bool Game::StepUntilReadyOrOver() {
   return false;
 }
 
-Result Game::Play(const std::string& name, int seed, int shots) {
+Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int shots) {
   Result result{.games = 1};
-  const auto data = Engine::Load<LevelData>("Levels/" + name);
-  if (!data) throw std::runtime_error("there is no level " + name);
   if (seed >= 0) data->SetSeeds(data->LevelId(), {seed});
   struct Errors : Tracked {
     int count = 0;
@@ -81,6 +81,7 @@ Result Game::Play(const std::string& name, int seed, int shots) {
   } errors;
   Engine::Log::OnLine().Add(Engine::Listen<&Errors::Line>(&errors));
 
+  tremble.Seed(++games);
   level->StartLevel(data, GameplayMode::Standard);
   turn = 0;
   bool goesOn = StepUntilReadyOrOver();
@@ -88,15 +89,16 @@ Result Game::Play(const std::string& name, int seed, int shots) {
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::BubbleGone>(this));
   if (log) LogTurn(0);
   while (goesOn && !Over() && result.shots < shots) {
-    const auto next =
-        angles.empty() ? player->Choose() : player->Foresee(angles[std::size_t(turn) % angles.size()]);
+    const float degrees = angles.empty() ? player->Choose().degrees + tremble.Float(-trembling, trembling)
+                                         : angles[std::size_t(turn) % angles.size()];
     WatchShot();
-    player->Shoot(next.degrees, turn % 5 == 4);
+    player->Shoot(degrees, turn % 5 == 4);
     ++turn, ++result.shots;
     goesOn = StepUntilReadyOrOver();
+    result.time += turnTime;
     result.longestTurn = std::max(result.longestTurn, turnTime);
     result.disagreements += !Over() && !QIV::Debug::HangsAsItShould(level->Rack());
-    if (log) LogTurn(next.degrees);
+    if (log) LogTurn(degrees);
   }
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;

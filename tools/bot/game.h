@@ -3,13 +3,14 @@
 #include <fstream>
 #include <memory>
 
+#include "engine/base/random.h"
 #include "game/debug/robot_player.h"
 
 namespace Bot {
 
 struct Result {
   int games = 0, won = 0, shots = 0, disagreements = 0, errors = 0, stuck = 0;
-  double longestTurn = 0;  // seconds of game time
+  double time = 0, longestTurn = 0;  // seconds of game time, of all turns and of the longest
   Result& operator+=(const Result& other);
 };
 
@@ -22,7 +23,8 @@ class Game : public Engine::Tracked {
 
   void WriteTo(const std::string& file);
   void PlayAngles(const std::string& file);
-  Result Play(const std::string& level, int seed, int shots);
+  /// Without a seed (-1) the level draws one of its own.
+  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int shots);
 
  private:
   using Field = QIV::Gameplay::RackHexField;
@@ -49,7 +51,8 @@ class Game : public Engine::Tracked {
   std::unique_ptr<QIV::Debug::RobotPlayer> player;
   std::ofstream log;
   std::vector<float> angles;
-  int turn = 0;
+  int turn = 0, games = 0;
+  Engine::Random tremble;
 };
 
 }  // namespace Bot

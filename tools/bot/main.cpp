@@ -33,8 +33,10 @@ int main(int count, char** words) {
     Bot::Result all;
     std::printf("%6s %6s %6s %8s %8s\n", "level", "games", "won", "shots", "longest");
     for (const std::string& level : levels == "all" ? Bot::Game::AllLevels() : std::vector{levels}) {
+      const auto data = Engine::Load<QIV::Gameplay::LevelData>("Levels/" + level);
+      if (!data) throw std::runtime_error("there is no level " + level);
       Bot::Result result;
-      for (int run = 0; run < runs; ++run) result += game.Play(level, seed < 0 ? -1 : seed + run, shots);
+      for (int run = 0; run < runs; ++run) result += game.Play(data, seed < 0 ? -1 : seed + run, shots);
       std::printf("%6s %6d %5d%% %8.1f %7.1fs\n", level.c_str(), result.games,
                   100 * result.won / std::max(1, result.games),
                   double(result.shots) / std::max(1, result.games), result.longestTurn);

@@ -3,6 +3,8 @@
 #include "engine/physics/physics.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/i_bubble_component.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/hex_math.h"
 
 namespace QIV::Debug {
 
@@ -49,20 +51,63 @@ static bool Matches(const RackHexField& field, BubbleType type) {
          BubbleColorTypeConverter::EqualColors(field.CurrentBubbleType(), type);
 }
 
-int RobotPlayer::MatchSize(const RackHexField& field, BubbleType type) const {
-  group.assign(1, &field);
-  for (std::size_t i = 0; i < group.size(); ++i)
+void RobotPlayer::FindMatch(RackHexField& field, BubbleType type) const {
+  taken.assign(1, &field);
+  for (std::size_t i = 0; i < taken.size(); ++i)
     for (HexOrientation::Direction d : HexOrientation::AllDirections) {
-      const RackHexField* next = group[i]->Neighbour(d);
+      RackHexField* next = taken[i]->Neighbour(d);
       const bool takesColour = i == 0 && next && next->CurrentBubbleType() == BubbleType::ColorCopyRandom;
       if (next && (takesColour || Matches(*next, type)) &&
-          std::find(group.begin(), group.end(), next) == group.end())
-        group.push_back(next);
+          std::find(taken.begin(), taken.end(), next) == taken.end())
+        taken.push_back(next);
     }
-  // A big bubble counts once.
-  return static_cast<int>(std::count_if(group.begin(), group.end(), [](const RackHexField* f) {
-    return !f->CurrentBubble() || !f->CurrentBubble()->IsProxy();
-  }));
+}
+
+/// Big bubbles count once.
+static bool Counts(const RackHexField* field) {
+  return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
+}
+
+/// What loses its hold with the fields taken.
+template <class Tell>
+void RobotPlayer::FindFalling(Tell&& tell) const {
+  const auto& fields = level.Rack().Fields();
+  reached.assign(fields.size(), false);
+  const auto reach = [this](const RackHexField* field) {
+    if (!field || !field->CurrentBubble()) return;
+    const auto place = static_cast<std::size_t>(HexMath::FlatIndex(field->Column(), field->Row()));
+    if (!reached[place]) open.push_back(field);
+    reached[place] = true;
+  };
+  for (const RackHexField* field : taken)
+    reached[static_cast<std::size_t>(HexMath::FlatIndex(field->Column(), field->Row()))] = true;
+  for (const RackHexField* field : fields)
+    if (field->Row() == 0 ||
+        (field->CurrentBubble() && field->CurrentBubble()->GetBubbleComponent<IAnchorPoint>()))
+      reach(field);
+  while (!open.empty()) {
+    const RackHexField* field = open.back();
+    open.pop_back();
+    for (HexOrientation::Direction d : HexOrientation::AllDirections) reach(field->Neighbour(d));
+  }
+  for (std::size_t i = 0; i < fields.size(); ++i)
+    if (!reached[i] && fields[i]->CurrentBubble()) tell(*fields[i]);
+}
+
+/// What breaks or goes off when something settles beside it.
+void RobotPlayer::FindStruck(const RackHexField& field) const {
+  for (HexOrientation::Direction d : HexOrientation::AllDirections) {
+    RackHexField* next = field.Neighbour(d);
+    const auto* bubble = next ? dynamic_cast<const ILaunchableBubble*>(next->CurrentBubble()) : nullptr;
+    if (!bubble) continue;
+    if (next->CurrentBubbleType() == BubbleType::WoodBubbleLevel1) taken.push_back(next);
+    if (bubble->GetImpactType() == ImpactType::RadialImpact) FindBlast(*next, bubble->GetImpactExtent());
+  }
+}
+
+void RobotPlayer::FindBlast(RackHexField& center, int radius) const {
+  for (RackHexField& field : HexCircle::Filled(center, radius))
+    if (std::find(taken.begin(), taken.end(), &field) == taken.end()) taken.push_back(&field);
 }
 
 /// Something beside that field bursts what lands there without a match.
@@ -79,21 +124,47 @@ static bool IsDangerous(const RackHexField& field) {
 
 int RobotPlayer::Worth(const Shot& shot) const {
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return -100;
-  int size = MatchSize(*shot.field, level.LauncherOfLevel().ActiveBubble()->Type());
-  if (size < 3 && IsDangerous(*shot.field)) size = 0;
-  // High matches bring down more; what doesn't match should lie high, beside its own colour.
-  const int height = std::max(0, 40 - shot.field->Row());
-  return size >= 3 ? 1000 + size * 20 + height * 5 : size * 50 + height - shot.bounces;
+  const ILaunchableBubble& bubble = *level.LauncherOfLevel().ActiveBubble();
+  FindMatch(*shot.field, bubble.Type());
+  const int size = static_cast<int>(std::count_if(taken.begin(), taken.end(), Counts));
+  const bool blast = bubble.GetImpactType() == ImpactType::RadialImpact;
+  if (blast || size < 3) taken.clear();
+  if (blast) FindBlast(*shot.field, bubble.GetImpactExtent());
+  FindStruck(*shot.field);
+
+  if (taken.empty()) {  // then beside its own colour, where it covers little else
+    int covered = 0;
+    for (HexOrientation::Direction d : HexOrientation::AllDirections)
+      covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();
+    return (IsDangerous(*shot.field) ? 0 : size * 50) - covered * 5 - shot.bounces;
+  }
+  int worth = 500 + std::max(0, 40 - shot.field->Row()) * 5;
+  const auto gain = [&](const RackHexField& field) {
+    const BubbleType type = field.CurrentBubbleType();
+    if (type == BubbleType::None || !Counts(&field)) return;
+    const bool wanted = level.Level()->GameMode() == GameMode::ClearTopRow
+                            ? field.Row() == 0
+                            : BubbleTypeExtension::IsAnimalRescue(type);
+    worth += wanted ? 100 : 20;
+  };
+  for (const RackHexField* field : taken) gain(*field);
+  FindFalling(gain);
+  return worth;
 }
 
 RobotPlayer::Shot RobotPlayer::Choose() const {
-  Shot best;
+  constexpr int widest = 44;  // degrees
+  shots.clear();
+  for (int degrees = -widest; degrees <= widest; ++degrees) shots.push_back(Foresee(float(degrees)));
+  const Shot* best = &shots.front();
   int most = -1000;
-  for (float degrees = -44; degrees <= 44; degrees += 1) {
-    const Shot shot = Foresee(degrees);
-    if (const int worth = Worth(shot); worth > most) most = worth, best = shot;
+  for (std::size_t first = 0, next; first < shots.size(); first = next) {
+    for (next = first + 1; next < shots.size() && shots[next].field == shots[first].field; ++next) {}
+    // The middle of all that settle there: hands tremble.
+    const Shot& shot = shots[(first + next - 1) / 2];
+    if (const int worth = Worth(shot); worth > most) most = worth, best = &shot;
   }
-  return best;
+  return *best;
 }
 
 void RobotPlayer::Shoot(float degrees, bool fromBelow) {

@@ -1,4 +1,5 @@
-// Plays levels as a careful beginner would: the largest match in reach, else a place that spoils little.
+// Plays levels as a careful beginner would: the shot that takes most off the rack, else a place that spoils
+// little.
 #pragma once
 #include "game/debug/robot_hand.h"
 #include "game/gameplay/level/gameplay_service.h"
@@ -24,11 +25,19 @@ class RobotPlayer {
 
  private:
   int Worth(const Shot& shot) const;
-  int MatchSize(const Gameplay::RackHexField& field, Gameplay::BubbleType type) const;
+  void FindMatch(Gameplay::RackHexField& field, Gameplay::BubbleType type) const;
+  void FindStruck(const Gameplay::RackHexField& field) const;
+  void FindBlast(Gameplay::RackHexField& center, int radius) const;
+  template <class Tell>
+  void FindFalling(Tell&& tell) const;
 
   Gameplay::GameplayService& level;
   RobotHand& hand;
-  mutable std::vector<const Gameplay::RackHexField*> group;
+  // scratch
+  mutable std::vector<Shot> shots;
+  mutable std::vector<Gameplay::RackHexField*> taken;  // by the shot that is looked at
+  mutable std::vector<const Gameplay::RackHexField*> open;
+  mutable std::vector<bool> reached;
 };
 
 }  // namespace QIV::Debug

@@ -1,0 +1,58 @@
+#include "levels/figures.h"
+
+#include <iomanip>
+#include <sstream>
+#include <vector>
+
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+
+namespace Levels {
+
+static constexpr std::string_view head =
+    "# How hard the levels are\n"
+    "Written by `./dev levels`: a robot that takes what it can see has played each level 200 times. Half of "
+    "the games needed no more shots than stand under \"needed\". It should win more than 95 % up to level "
+    "10, "
+    "80 to 90 % after that, and 35 to 50 % of the hard levels 20, 30, 40 …\n\n"
+    "| level | idea | shots | needed | won % | turn s | file |\n"
+    "|--:|:--|--:|--:|--:|--:|:--|\n";
+
+std::string Figures::SumOf(std::string_view file) {
+  return Engine::Crypto::Hex(Engine::Crypto::Md5(file)).substr(0, 8);
+}
+
+Table ReadTable() {
+  Table table;
+  std::istringstream lines(Engine::Files::Read(tableFile).value_or(""));
+  for (std::string line; std::getline(lines, line);) {
+    std::vector<std::string> cells;
+    std::istringstream row(line);
+    for (std::string cell; std::getline(row, cell, '|');) {
+      const std::size_t first = cell.find_first_not_of(' ');
+      cells.push_back(first == cell.npos ? "" : cell.substr(first, cell.find_last_not_of(' ') - first + 1));
+    }
+    if (cells.size() != 8 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
+    table[std::stoi(cells[1])] = {
+        cells[2], std::stoi(cells[3]), std::stoi(cells[4]), std::stoi(cells[5]), std::stod(cells[6]),
+        cells[7]};
+  }
+  return table;
+}
+
+bool WriteTable(const Table& table) {
+  std::ostringstream text;
+  text << head << std::fixed << std::setprecision(1);
+  for (const auto& [level, f] : table)
+    text << "| " << level << " | " << f.idea << " | " << f.shots << " | " << f.needed << " | " << f.won
+         << " | " << f.turn << " | " << f.sum << " |\n";
+  return Engine::Files::Write(tableFile, text.str());
+}
+
+Aim AimOf(int level) {
+  if (level <= 10) return {95, 100};
+  if (level % 10 == 0) return {35, 50};
+  return level <= 40 ? Aim{80, 90} : Aim{55, 75};
+}
+
+}  // namespace Levels

@@ -1,0 +1,36 @@
+// The table that tells how hard each level is.
+#pragma once
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace Levels {
+
+/// What 200 games of a robot say about a level, and which drawing they were played on.
+struct Figures {
+  std::string idea;  // the first line of the level's file
+  int shots = 0;     // that the level gives
+  int needed = 0;    // by half of the games
+  int won = 0;       // percent
+  double turn = 0;   // seconds from shot to shot
+  std::string sum;   // of the level's file
+
+  static std::string SumOf(std::string_view file);
+};
+
+using Table = std::map<int, Figures>;  // by level
+inline constexpr const char* tableFile = "content/game/Levels/figures.md";
+
+/// Empty when there is no file.
+Table ReadTable();
+/// False when the disk refuses.
+bool WriteTable(const Table& table);
+
+/// How many of a hundred games a robot should win.
+struct Aim {
+  int least, most;
+  bool Holds(int won) const { return won >= least && won <= most; }
+};
+Aim AimOf(int level);
+
+}  // namespace Levels

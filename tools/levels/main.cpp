@@ -1,0 +1,119 @@
+// How hard the levels are: a robot plays those that have changed. --tune --picture FILE
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <regex>
+
+#include "bot/game.h"
+#include "engine/app/command_line.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/system/files.h"
+#include "levels/figures.h"
+#include "levels/level_files.h"
+#include "levels/picture.h"
+
+namespace Levels {
+
+using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
+
+static constexpr int mostShots = 100;
+
+/// How many shots each game needs, the shortest first. What it doesn't win with all shots counts as more.
+static std::vector<int> Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures) {
+  const Engine::Asset<LevelData> level = LevelData::Read(file.text, file.path).release();
+  const std::vector<int> seeds = level->Seeds();
+  level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
+  std::vector<int> needed;
+  Bot::Result all;
+  for (int run = 0; run < runs; ++run) {
+    const int seed = seeds.empty() ? run : seeds[static_cast<std::size_t>(run) % seeds.size()];
+    const Bot::Result result = game.Play(level, seed, mostShots);
+    needed.push_back(result.won ? result.shots : mostShots + 1);
+    all += result;
+  }
+  std::sort(needed.begin(), needed.end());
+  figures.turn = all.time / std::max(1, all.shots);
+  return needed;
+}
+
+static int Won(const std::vector<int>& needed, int shots) {
+  const auto won = std::upper_bound(needed.begin(), needed.end(), shots) - needed.begin();
+  return static_cast<int>(100 * won / static_cast<std::ptrdiff_t>(needed.size()));
+}
+
+/// Writes into the level's file how many shots bring the robot where it should be.
+static void Tune(LevelFile& file, int level, const std::vector<int>& needed) {
+  const Aim aim = AimOf(level);
+  const auto away = [&](int shots) { return std::abs(2 * Won(needed, shots) - aim.least - aim.most); };
+  int shots = 3;
+  for (int more = shots; more <= mostShots; ++more)
+    if (away(more) < away(shots)) shots = more;
+  if (level <= 10) shots = std::max(shots, needed[needed.size() / 2] * 3 / 2);
+  file.text = std::regex_replace(file.text, std::regex("\nshots [0-9]+"), "\nshots " + std::to_string(shots),
+                                 std::regex_constants::format_first_only);
+  if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
+}
+
+static int Check(const Table& table) {
+  int wrong = 0;
+  const auto levels = AllLevels();
+  for (const auto& [level, file] : levels)
+    if (const auto row = table.find(level);
+        row == table.end() || row->second.sum != Figures::SumOf(file.text))
+      std::fprintf(stderr, "level %d has changed since it was played: ./dev levels\n", level), ++wrong;
+  for (const auto& [level, figures] : table)
+    if (!levels.contains(level)) std::fprintf(stderr, "level %d is no more: ./dev levels\n", level), ++wrong;
+  return wrong > 0;
+}
+
+}  // namespace Levels
+
+int main(int count, char** words) {
+  using namespace Levels;
+  std::string picture;
+  int only = 0, runs = 200;
+  bool all = false, tune = false, check = false;
+  const std::vector<Engine::Option> options{
+      Engine::Takes("--level", "N", "plays this one, changed or not", only),
+      Engine::Takes("--all", "plays all: the robot or the rules have changed", all),
+      Engine::Takes("--runs", "N", "games of each", runs),
+      Engine::Takes("--tune", "gives the levels that it plays as many shots as they should have", tune),
+      Engine::Takes("--picture", "FILE", "draws all levels side by side, and plays none", picture),
+      Engine::Takes("--check", "only tells whether the table is up to date", check)};
+  if (!Engine::ReadCommandLine(options, count, words)) return 2;
+
+  try {
+    const Table before = ReadTable();
+    if (check) return Check(before);
+    if (!picture.empty()) return DrawLevels(picture) ? 0 : 1;
+    Engine::TestWorld world;
+    Engine::OpenContent();
+    Bot::Game game(1 / 60.);
+    Table table;
+    std::printf("%5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "turn");
+    for (auto& [level, file] : AllLevels()) {
+      Figures& figures = table[level];
+      if (const auto known = before.find(level); known != before.end()) figures = known->second;
+      if (only ? level != only : !all && figures.sum == Figures::SumOf(file.text)) continue;
+      const std::vector<int> needed = Play(game, file, runs, figures);
+      if (tune) Tune(file, level, needed);
+      figures.idea = file.Idea();
+      figures.sum = Figures::SumOf(file.text);
+      figures.shots = LevelData::Read(file.text, file.path)->HopperData().HopperSize();
+      figures.needed = needed[needed.size() / 2];
+      figures.won = Won(needed, figures.shots);
+      const char* remark = AimOf(level).Holds(figures.won)    ? ""
+                           : figures.won < AimOf(level).least ? "  too hard"
+                                                              : "  too easy";
+      std::printf("%5d %6d %6d %4d%% %5.1fs%s\n", level, figures.shots, figures.needed, figures.won,
+                  figures.turn, remark);
+      std::fflush(stdout);
+    }
+    if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}
