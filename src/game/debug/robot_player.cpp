@@ -1,6 +1,7 @@
 #include "game/debug/robot_player.h"
 
 #include "engine/physics/physics.h"
+#include "game/gameplay/bubbles/bubble_physics_controller.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/i_bubble_component.h"
 #include "game/gameplay/rack/hex_circle.h"
@@ -34,6 +35,7 @@ RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
     from += direction * hit.distance;
     const Engine::SceneObject& object = hit.collider->Object();
     if (object.Get<TopRowCollider>()) {
+      from = BubblePhysicsController::ArrivalAtTopRow(*hit.collider, from, direction);
       shot.field = rack.FindHexFieldAfterTopCollision(Vec3(from, 0));
       break;
     }

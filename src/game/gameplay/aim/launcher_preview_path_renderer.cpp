@@ -2,6 +2,7 @@
 
 #include "engine/render/camera.h"
 #include "game/core/item_type.h"
+#include "game/gameplay/bubbles/bubble_physics_controller.h"
 #include "game/gameplay/launcher/launcher.h"
 
 namespace QIV::Gameplay {
@@ -86,7 +87,10 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
 
   if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
     const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);
-    onRadialLineReachesImpactPoint.CallListeners(&bubble, target, direction, Vec3(centre, 0), end.hitTop,
+    const bool arrives = hit && hit.collider->Object().Get<TopRowCollider>();
+    const Vec2 touch =
+        arrives ? BubblePhysicsController::ArrivalAtTopRow(*hit.collider, from, direction) : centre;
+    onRadialLineReachesImpactPoint.CallListeners(&bubble, target, direction, Vec3(touch, 0), end.hitTop,
                                                  end.validTarget);
   }
   if (bubble.GetImpactType() == ImpactType::LinearImpact)

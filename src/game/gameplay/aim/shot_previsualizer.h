@@ -53,7 +53,8 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   /// Between two points of the screen. Ends at the lowest barrier.
   void RenderLineImpact(Engine::Vec2 from, Engine::Vec2 to);
   void ClearAllHighlights();
-  const std::vector<HighlightPosition>& ToBeHighlighted() const { return toBeHighlighted; }
+  /// The fields that carry marks now; around an area's middle it is the first.
+  const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
   struct Shared {

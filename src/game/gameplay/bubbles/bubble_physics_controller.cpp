@@ -106,16 +106,16 @@ void BubblePhysicsController::HitField(const Engine::Collider& other) {
   bubble->CollidedWithRack(field, velocityLastFixedFrame, Vec2(0));
 }
 
-/// The shot goes to the height of the top row, along its way.
+Vec2 BubblePhysicsController::ArrivalAtTopRow(const Engine::Collider& topRow, Vec2 from, Vec2 way) {
+  return std::abs(way.y) > 1e-4f ? from + way * ((topRow.Bounds().bottom - from.y) / way.y) : from;
+}
+
 void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
   auto* topRow = other.Object().Get<TopRowCollider>();
   if (!topRow) return;
   const Vec3 position = GetTransform().Position();
   const Vec2 way = Vec2(position) - positionOnLastVelocityChange;
-  if (std::abs(way.y) > 1e-4f) {
-    const float part = (other.Bounds().bottom - positionOnLastVelocityChange.y) / way.y;
-    GetTransform().SetPosition(Vec3(positionOnLastVelocityChange + way * part, position.z));
-  }
+  GetTransform().SetPosition(Vec3(ArrivalAtTopRow(other, Vec2(position), way), position.z));
   topRow->BubbleHitTopRow(dynamic_cast<Bubble*>(bubble), velocityLastFixedFrame);
 }
 

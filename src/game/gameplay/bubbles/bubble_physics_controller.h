@@ -21,6 +21,8 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   int NumberOfBounces() const override { return numberOfCollisions; }
   bool Active() const { return rigidBody->IsDynamic(); }
   State CurrentState() const { return currentState; }
+  /// Where a shot on this way comes to the top row: its middle reaches the lower edge.
+  static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from, Engine::Vec2 way);
   /// Lets shots pass.
   void SetCollidable(bool collidable);
 

@@ -90,6 +90,7 @@ bool RackHexField::CurrentBubbleIsNotReplaceable() const {
 void RackHexField::SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* effect) {
   if (sparkles) sparkles->Despawn();
   sparkles = effect;
+  if (sparkles) sparkles->Object().SetParent(&Object());
 }
 void RackHexField::ShowTopRowSparkles(bool show) {
   if (sparkles) sparkles->Object().SetActive(show);

@@ -106,7 +106,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                            int rackReactionDepth, Engine::Vec2 direction);
 
-  /// The light along the top of the rack; hidden by a bubble.
+  /// What shows that this place is free, where the level asks for that. It goes along with the field.
   void SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* sparkles);
   void ShowTopRowSparkles(bool show);
 

@@ -42,5 +42,53 @@ TEST(BubbleVisuals, FollowAShotFromTheLauncherIntoTheRack) {
   }
 }
 
+TEST(BubbleVisuals, WearTheSkinOfTheirColourOrADrawnOne) {
+  const std::string parts = "\n  Graphics\n    new Figure +Skeleton clips=test/Skins ";
+  PlayedLevel level(
+      "def G GhostColor2\ndef W Wheel", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 W 2 W 3 W 4 W 1
+    . . . . G . . . . . .)",
+      {{"test/Skins.tree",
+        "+SkeletonClips\n  skin red\n    Part scale=2,2\n  skin blue\n    Part scale=3,3\n"},
+       {"gameplay/bubbles/GhostRandom.tree",
+        "GhostRandom from=gameplay/bubbles/RandomColor" + parts + "+ColoredBubbleSkinSetter\n      Part"},
+       {"gameplay/bubbles/Wheel.tree", "Wheel from=gameplay/Bubble\n  +Bubble" + parts +
+                                           "+BubbleAnimationSkinSetter random=yes\n      Part"}});
+  const auto size = [&](int column, int row) {
+    auto* figure = level.Field(column, row).CurrentBubble()->GetBubbleComponentInChildren<Engine::Skeleton>();
+    return figure->Object().Find("Part")->GetTransform().LocalScale().x;
+  };
+  auto& ghost = dynamic_cast<IColoredBubble&>(*level.Field(4, 2).CurrentBubble());
+  EXPECT_EQ(size(4, 2), 3) << "blue";
+  ghost.SwitchColor(BubbleColor::Red);
+  EXPECT_EQ(size(4, 2), 2);
+  ghost.SwitchColor(BubbleColor::Random);
+  EXPECT_EQ(size(4, 2), 2) << "keeps it";
+  for (int column : {2, 4, 6, 8}) EXPECT_GT(size(column, 1), 1) << "never the default";
+}
+
+TEST(BubbleVisuals, LetFreePlacesOfTheTopRowSparkleWhereTheyCount) {
+  const auto sparkling = [](const PlayedLevel& level) {
+    std::string row;
+    for (int column = 0; column < 11; ++column) {
+      const Engine::SceneObject* stars = level.Field(column, 0).Object().Find("TopRowSparkles");
+      row += !stars ? '-' : stars->Active() ? '*' : '.';
+    }
+    return row;
+  };
+  const std::string rack = R"(
+    1 . 2 2 3 3 4 4 1 . 1
+     . . . . K . . . . .)";
+  PlayedLevel level("def K AnimalBubbleR1", rack);
+  EXPECT_EQ(sparkling(level), ".*.......*.");
+  level.Shoot(2, {2, 1});
+  EXPECT_EQ(sparkling(level), ".***.....*.");
+  level.Service().Rack().HideAllTopSparkles();
+  EXPECT_EQ(sparkling(level), "...........");
+  level.Start("level 2 rescue 1\ndef K AnimalBubbleR1", rack);
+  EXPECT_EQ(sparkling(level), "-----------");
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay

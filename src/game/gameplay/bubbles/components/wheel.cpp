@@ -105,6 +105,7 @@ void BubbleComponentWheel::Update() {
   if (animationDuration.JustEnded()) {
     if (wind) wind->SetActive(false);
     onRotate.CallListeners();
+    OnNeedsAnimation.CallListeners(BubbleEvent::OnRotatorRotates, false);
     WheelRotationFinished();
     rotationRounds = (rotationRounds + 1) % maxAmountOfNeighbours;
     return TurnVisuals(way * static_cast<float>(rotationRounds));

@@ -1,0 +1,91 @@
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/base/random.h"
+#include "game/app/robot_game.h"
+#include "game/debug/robot_player.h"
+
+namespace {
+
+using namespace QIV::Gameplay;
+
+/// Fireballs at racks that they tear open more and more, each aimed and shot at a random angle.
+class Fireballs : public Engine::Tracked {
+ public:
+  Fireballs() { level.Rack().OnBubbleHitRack().RegisterListener(Engine::Listen<&Fireballs::Hit>(this)); }
+
+  /// Of how many, in percent, the middle of the marks is where they settle.
+  double Foretold(int bounces, int shots) {
+    Engine::Random aims;
+    aims.Seed(1);
+    int right = 0;
+    for (int shot = 0; shot < shots; ++shot) {
+      // A rack that is nearly gone would be hit at its top alone.
+      if (shot % 8 == 0) Start(shot / 8);
+      LoadFireball();
+      right += Shoot(AngleWith(bounces, aims));
+    }
+    return 100. * right / shots;
+  }
+
+ private:
+  GameplayService& Load() {
+    Engine::OpenContent();
+    return QIV::OpenGameFor(hand);
+  }
+  void Start(int round) {
+    const auto data = Engine::Load<LevelData>(round % 2 ? "Levels/3" : "Levels/5");
+    data->SetSeeds(data->LevelId(), {round + 1});
+    level.StartLevel(data, GameplayMode::Standard);
+    Wait();
+  }
+  void Wait() {
+    do Engine::StepFrame(1 / 30.);
+    while (!player.Ready() && level.State() == GameplayService::States::Playing);
+  }
+  void LoadFireball() {
+    BubbleTemplatesPool& bubbles = level.BubblePool();
+    Launcher& launcher = level.LauncherOfLevel();
+    launcher.SpecialBubbleOverride(
+        dynamic_cast<ILaunchableBubble*>(
+            bubbles.GetBubble(&fireball, launcher.GetTransform().Position()).bubble),
+        false, true, false, true);
+    Wait();
+  }
+  float AngleWith(int bounces, Engine::Random& aims) const {
+    for (int i = 0; i < 10000; ++i)
+      if (const float degrees = aims.Float(-44, 44); player.Foresee(degrees).bounces == bounces)
+        return degrees;
+    throw std::runtime_error("no shot has so many bounces");
+  }
+  bool Shoot(float degrees) {
+    const Engine::Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
+    const float angle = glm::radians(degrees);
+    const Engine::Vec3 finger = from + 6.f * Engine::Vec3(std::sin(angle), std::cos(angle), 0);
+    hand.Press(finger);
+    hand.Move(finger);
+    const auto& marked = level.LauncherOfLevel().Visualizer()->Marked();
+    const Engine::Vec3 foretold =
+        marked.empty() ? Engine::Vec3(0) : marked.front()->GetTransform().Position();
+    taken = Engine::Vec3(-1000);
+    hand.Lift(finger);
+    Wait();
+    return glm::distance(foretold, taken) < 0.01f;
+  }
+  void Hit(BubbleInformation shot) { taken = shot.Position; }
+
+  QIV::Debug::RobotHand hand;
+  GameplayService& level = Load();
+  QIV::Debug::RobotPlayer player{level, hand};
+  BubbleData fireball{BubbleType::SpecialPowerFireBall};
+  Engine::Vec3 taken{0};
+};
+
+constexpr int shots = 1000;  // 10,000 say the same
+
+const Bench::Figure straight("fields foretold to fireballs", "%", Bench::AtLeast(97),
+                             [] { return Fireballs().Foretold(0, shots); });
+const Bench::Figure bounced("fields foretold to fireballs behind a wall", "%", Bench::AtLeast(90),
+                            [] { return Fireballs().Foretold(1, shots); });
+
+}  // namespace
