@@ -1,4 +1,5 @@
 #include "engine/render/sprite_renderer.h"
+#include "game/gameplay/bubbles/visuals/bubble_animation_skin_setter.h"
 #include "game/gameplay/bubbles/visuals/bubble_impact_animator.h"
 #include "game/gameplay/bubbles/visuals/bubble_trail_effect.h"
 #include "game/gameplay/played_level.h"
@@ -79,7 +80,8 @@ TEST(BubbleVisuals, LetFreePlacesOfTheTopRowSparkleWhereTheyCount) {
   };
   const std::string rack = R"(
     1 . 2 2 3 3 4 4 1 . 1
-     . . . . K . . . . .)";
+     . . . . K . . . . .
+    . . . . 1 . . . . . .)";
   PlayedLevel level("def K AnimalBubbleR1", rack);
   EXPECT_EQ(sparkling(level), ".*.......*.");
   level.Shoot(2, {2, 1});
