@@ -1,0 +1,26 @@
+#include "game/gameplay/rack/rack_hit_vfx.h"
+
+#include "game/gameplay/rack/i_rack.h"
+
+namespace QIV::Gameplay {
+
+static const Engine::Registered<RackHitVFX> registered;
+
+void RackHitVFX::Describe(Engine::Description<RackHitVFX>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&RackHitVFX::rack, &RackHitVFX::rackHit, &RackHitVFX::rackHitAnimationRoot>()
+      .Operations<&RackHitVFX::RackHitAnimationOver>();
+}
+
+void RackHitVFX::Started() {
+  rack->OnBubbleHitRack().RegisterListener(Engine::Listen<&RackHitVFX::RackHit>(this));
+}
+
+void RackHitVFX::RackHit(BubbleInformation shot) {
+  rackHitAnimationRoot->SetActive(false);
+  rackHitAnimationRoot->GetTransform().SetPosition(shot.Position);
+  rackHit->SetStartColour(shot.Color);
+  rackHitAnimationRoot->SetActive(true);
+}
+
+}  // namespace QIV::Gameplay
