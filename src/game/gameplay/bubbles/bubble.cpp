@@ -256,7 +256,8 @@ void Bubble::ChangeState(BubbleState next) {
       manager.OnUpdateDestroyedBubbles.RegisterListener(Listen<&Bubble::UpdateDestroyed>(this));
       break;
     case BubbleState::Despawned:
-      need(from == BubbleState::Destroyed || from == Dropping || from == Idle,
+      // Shots, too: they get lost, and a level may be left while one flies.
+      need(from == BubbleState::Destroyed || from == Dropping || from == Idle || from == ShotAtRack,
            "ChangeState only allows Destroyed/Dropping -> _Despawned_");
       break;
     case Dropping:

@@ -157,6 +157,16 @@ TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
   }
 }
 
+TEST(GameplayService, MayLeaveALevelWhileAShotFlies) {
+  PlayedLevel level("", small);
+  bool left = false;
+  level.EachFrame = [&] {
+    if (!std::exchange(left, true)) level.Start("", small);
+  };
+  level.ShootAt(0);
+  EXPECT_EQ(level.Rack(), Rows(small));
+}
+
 TEST(GameplayService, HidesTheCountOfBubblesWhileAPowerUpIsArmed) {
   PlayedLevel level("shots 100", small);
   GameplayService& service = level.Service();
