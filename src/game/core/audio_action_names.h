@@ -96,6 +96,9 @@ struct AudioActionNames {
   static constexpr Play PlayShellOpensSound = "ShellOpens";
   static constexpr Play PlayBlowfishPuffsUpSound = "BlowfishPuffsUp";
   static constexpr Play PlayBlowfishCalmsDownSound = "BlowfishCalmsDown";
+  static constexpr Play PlayChargeIsDrainedSound = "ChargeIsDrained";
+  static constexpr Play PlayBubbleFreezesSound = "BubbleFreezes";
+  static constexpr Play PlayIceBreaksSound = "IceBreaks";
 
   // ---- the boss
   static constexpr Play BossStageClearedSound = "BossStageCleared";

@@ -4,6 +4,7 @@
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/i_bubble_component.h"
+#include "game/gameplay/bubbles/components/obscured.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/hex_math.h"
 
@@ -48,8 +49,14 @@ RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
   return shot;
 }
 
+static bool IsUnderOil(const RackHexField& field) {
+  if (!BubbleTypeExtension::IsBasicColorOrRandomOilBubble(field.CurrentBubbleType())) return false;
+  using Oil = BubbleComponents::BubbleComponentObscured;
+  return field.CurrentBubble()->GetBubbleComponent<Oil>()->CurrentState() != Oil::States::Revealed;
+}
+
 static bool Matches(const RackHexField& field, BubbleType type) {
-  return field.CurrentBubbleStatus() == BubbleStatus::Default &&
+  return field.CurrentBubbleStatus() == BubbleStatus::Default && !IsUnderOil(field) &&
          BubbleColorTypeConverter::EqualColors(field.CurrentBubbleType(), type);
 }
 

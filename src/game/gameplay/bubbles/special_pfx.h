@@ -50,6 +50,7 @@ enum class SpecialPFX : std::int32_t {
   FreezerHazardFreezing = 121,
   WoodSplinters = 130,
   ThornPrick = 131,
+  ChargeDrain = 132,
 };
 Engine::Enum<
     SpecialPFX::None, SpecialPFX::SpecialPowerFireBall, SpecialPFX::SpecialPowerFireBallCharge,
@@ -68,7 +69,8 @@ Engine::Enum<
     SpecialPFX::PowerUpFireBallTrail, SpecialPFX::PowerUpFireBallExplosionRadius9,
     SpecialPFX::PowerUpFireBallExplosionInRackRadius9, SpecialPFX::OilBubbleSplash,
     SpecialPFX::CollectionHazardSpawned, SpecialPFX::CollectionHazardHit, SpecialPFX::FreezerHazardShattering,
-    SpecialPFX::FreezerHazardFreezing, SpecialPFX::WoodSplinters, SpecialPFX::ThornPrick>
+    SpecialPFX::FreezerHazardFreezing, SpecialPFX::WoodSplinters, SpecialPFX::ThornPrick,
+    SpecialPFX::ChargeDrain>
     Names(SpecialPFX);
 
 }  // namespace QIV::Gameplay

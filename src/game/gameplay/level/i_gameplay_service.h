@@ -51,6 +51,8 @@ class ICharger {
   virtual bool WillBeChargedThisTurn() const = 0;  // light is on its way to it
   virtual bool SacrificeWasMade() const = 0;       // and nothing of it has arrived yet
   virtual EventList<>& OnBubbleGotSacrificed() = 0;
+  /// Where its light comes from, in the plane of the rack.
+  virtual Engine::Vec3 WorldPosition() const = 0;
 };
 
 /// Tutorials as play sees them.

@@ -66,8 +66,6 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   bool Initialized() const { return currentState != States::Uninitialized; }
   int ChargeAmount() const { return chargeAmount; }
   int FullChargeAmount() const { return fullChargeAmount; }
-  /// Where the special bubble comes from, in the plane of the rack.
-  Engine::Vec3 WorldPosition() const;
 
   // ---- ICharger
   bool Charged() const override { return chargeAmount >= fullChargeAmount; }
@@ -75,6 +73,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   bool WillBeChargedThisTurn() const override { return linksInFlight > 0; }
   bool SacrificeWasMade() const override { return sacrificeWasMade; }
   EventList<>& OnBubbleGotSacrificed() override { return onBubbleGotSacrificed; }
+  Engine::Vec3 WorldPosition() const override;
 
   void Enabled() override { ShowBar(barIsShown); }
   void Update() override;

@@ -79,6 +79,9 @@ class IRackForBubbles {
   virtual bool DestroyBubbleAtPositionIfPossible(int column, int row) = 0;
   virtual void RegisterBarrierBubble(IBubble* bubble) = 0;
   virtual void DeregisterBarrierBubble(IBubble* bubble) = 0;
+  virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // the rack is idle already
+  /// Something is about to show itself: its sound comes first.
+  virtual void PostponeMatchSound() = 0;
   virtual void TriggerNextResolutionStep() = 0;
 };
 

@@ -117,6 +117,7 @@ class Rack : public Vexo::SceneBehaviour,
   bool DestroyBubbleAtPositionIfPossible(int column, int row) override;
   void RegisterBarrierBubble(IBubble* bubble) override;
   void DeregisterBarrierBubble(IBubble* bubble) override;
+  void PostponeMatchSound() override { postponeSound = true; }
   void TriggerNextResolutionStep() override { ++resolutionStepNumber; }
 
   // ---- IRackForFields
@@ -141,8 +142,6 @@ class Rack : public Vexo::SceneBehaviour,
 
   void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field);
   void BubblesAboutToDropNeedARecheckFirst() { bubblesAboutToDropNeedARecheckFirst = true; }
-  /// Special bubbles of the level whose reveal is worth more attention than the sound of the match.
-  void PostponeMatchSound() { postponeSound = true; }
 
   // ---- placement; the aim marks ask, too
   RackHexField* FindTargetHexfieldAfterBubbleCollision(Engine::Vec3 position, RackHexField& hit,

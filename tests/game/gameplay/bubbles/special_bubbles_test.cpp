@@ -12,10 +12,10 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
   } mixes[] = {{"large, holding, turning and biting ones",
                 "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\n"
                 "def W 137 Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
-                "def D WoodBubbleLevel2\ndef E BadBubble",
+                "def D WoodBubbleLevel2\ndef E BadBubble\ndef O OilBubbleRandom\ndef F FreezerBubble",
                 R"(
                 1 1 2 2 3 3 4 4 1 1 2
-                 3 3 4 4 1 1 2 2 3 3
+                 3 3 4 O 1 1 O F 3 3
                 4 . . 1 2 . . 3 D 4 1
                  . A . 2 . C . 4 4 3
                 2 . . 3 1 . . 1 2 3 4

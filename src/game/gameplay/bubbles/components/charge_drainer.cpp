@@ -1,0 +1,95 @@
+#include "game/gameplay/bubbles/components/charge_drainer.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+using Self = BubbleComponentChargeDrainer;
+
+static const Engine::Registered<BubbleComponentChargeDrainerData, BubbleComponentChargeDrainer> registered;
+
+void BubbleComponentChargeDrainer::Describe(Engine::Description<BubbleComponentChargeDrainer>& d) {
+  d.Base<BubbleComponent>()
+      .Fields<&Self::drainPFX, &Self::lerpingFromChargbarPFX, &Self::lerperSettings,
+              &Self::drainAmountInPercent>();
+}
+
+void BubbleComponentChargeDrainer::Created() {
+  BubbleComponent::Created();
+  bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+      Listen<&Self::NeighbourPlaced>(this));
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  std::vector<IDestroyNewNeigbours*> destroyers;
+  Object().GetAllBelow(destroyers, true);
+  for (IDestroyNewNeigbours* destroyer : destroyers)
+    destroyer->OnAttemptedToDestroyNewNeigbour().RegisterListener(
+        Listen<&Self::OtherComponentAttemptedBubbleDestruction>(this));
+}
+
+void BubbleComponentChargeDrainer::Initialize() {
+  currentState = States::Initialized;
+  turnWaits = false;
+}
+
+void BubbleComponentChargeDrainer::Clear() {
+  if (swarm) GiveSwarmBack();
+  Initialize();
+}
+
+void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool success) {
+  if (success && currentState == States::Initialized) currentState = States::WaitingToDrain;
+}
+
+void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
+  if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
+  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;  // it has matched
+  currentState = States::WaitingToDrain;
+  if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DrainingFinished(); });
+}
+
+/// The rack asks in each frame.
+bool BubbleComponentChargeDrainer::DrainingFinished() {
+  if (currentState == States::WaitingToDrain) Drain();
+  turnWaits = currentState == States::Draining;
+  return !turnWaits;
+}
+
+void BubbleComponentChargeDrainer::Drain() {
+  currentState = States::Initialized;
+  const IGameplayUI* ui = dynamic_cast<const IGameplayService&>(*gameplayService).UI();
+  const ICharger* charger = ui ? ui->Charger() : nullptr;
+  if (charger && charger->Charged()) return;
+  gameplayService->DrainCharger(drainAmountInPercent);
+  Audio::PlaySound(Audio::AudioActionNames::PlayChargeIsDrainedSound);
+  const Engine::Vec3 position = GetTransform().Position();
+  ShowEffect(drainPFX, position, bubble->ParentHexField());
+  BubbleTemplatesPool& pool = gameplayService->BubblePool();
+  auto* effect = pool.GetSpecialPFX(lerpingFromChargbarPFX, charger ? charger->WorldPosition() : position);
+  if (!effect) return;  // without a picture it has arrived
+  swarm = &pool.SwarmLerperPool()->Spawn(position);
+  swarm->SwitchSettings(lerperSettings);
+  swarm->OnTransformReachedTarget.RegisterListener(Listen<&Self::LerperReachedTarget>(this));
+  swarm->Activate();
+  currentState = States::Draining;
+  swarm->AddToSwarmAndLerp(&effect->Object(), effect, nullptr, &Object());
+}
+
+void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect,
+                                                       Engine::Tracked*) {
+  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
+  if (currentState == States::Draining) GiveSwarmBack();
+}
+
+void BubbleComponentChargeDrainer::GiveSwarmBack() {
+  currentState = States::Initialized;
+  auto& done = *std::exchange(swarm, nullptr);
+  done.Deactivate(true);  // what still flies has arrived
+  done.OnTransformReachedTarget.DeregisterListener(Listen<&Self::LerperReachedTarget>(this));
+  done.Despawn();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

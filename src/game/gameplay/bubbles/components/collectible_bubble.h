@@ -1,0 +1,20 @@
+// What players gather during an event lies in the rack in the event's own look.
+#pragma once
+#include "game/gameplay/bubbles/visuals/bubble_animation_skin_setter.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<BubbleComponentCollectibleBubble>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&BubbleComponentCollectibleBubble::graphicsParent>();
+  }
+  /// The bubble wears a copy from now on, also in its later uses: another skin changes nothing.
+  void Init(const CollectibleBubbleSkin& original);
+
+ private:
+  Engine::Ref<Engine::SceneObject> graphicsParent;
+  Engine::Ref<CollectibleBubbleSkin> skin;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,170 @@
+#include "game/gameplay/bubbles/components/freezer.h"
+
+#include "engine/base/random.h"
+#include "game/core/audio_action_names.h"
+#include "game/core/time.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/components/obscured.h"
+#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentFreezerData, BubbleComponentFreezer,
+                                BubbleComponentFrozenBubble>
+    registered;
+
+void BubbleComponentFreezerData::Describe(Engine::Description<BubbleComponentFreezerData>& d) {
+  using Self = BubbleComponentFreezerData;
+  d.Base<BubbleComponentData>()
+      .Fields<&Self::turnAmount, &Self::bubbleAmount, &Self::frozenBubbleFadeSpeed, &Self::shatteringPFX,
+              &Self::freezeEffect, &Self::freezeAnimationName, &Self::freezingAnimationCurve,
+              &Self::timeDelayForFreezingEffect>();
+}
+
+// ---- the freezer
+
+BubbleComponentFreezer::BubbleComponentFreezer() {
+  possibleFrozenBubbles.reserve(64);
+  alreadyFrozenBubbles.reserve(64);
+}
+
+void BubbleComponentFreezer::Created() {
+  BubbleComponent::Created();
+  bubble->OnClear().RegisterListener(Listen<&BubbleComponentFreezer::Clear>(this));
+}
+
+void BubbleComponentFreezer::Initialize() {
+  turnsPassed = 0;
+  rack->OnCompletelyResoloved().RegisterListener(Listen<&BubbleComponentFreezer::TurnResolved>(this));
+}
+
+void BubbleComponentFreezer::Clear() {
+  if (rack)
+    rack->OnCompletelyResoloved().DeregisterListener(Listen<&BubbleComponentFreezer::TurnResolved>(this));
+}
+
+void BubbleComponentFreezer::TurnResolved(TurnVariables) {
+  const RackHexField* field = bubble->ParentHexField();
+  if (!field || !field->IsVisibleOnScreen() || ++turnsPassed != Data().TurnAmount()) return;
+  for (int i = 0; i < Data().BubbleAmount(); ++i) FreezeOne();
+  turnsPassed = 0;
+}
+
+void BubbleComponentFreezer::FreezeOne() {
+  possibleFrozenBubbles.clear();
+  alreadyFrozenBubbles.clear();
+  CollectFrozenBubblesAndPotentialFrozenBubbles(*bubble->ParentHexField());
+  if (possibleFrozenBubbles.empty()) return;
+  const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
+  possibleFrozenBubbles[static_cast<std::size_t>(drawn)]
+      ->GetBubbleComponent<BubbleComponentFrozenBubble>()
+      ->Freeze(Data());
+  if (freezerAnimator && freezerAnimator->Ready()) freezerAnimator->Play(Data().FreezeAnimationName());
+  Audio::PlaySound(Audio::AudioActionNames::PlayBubbleFreezesSound);
+}
+
+static bool IsBubbleWhichCanBeFrozen(const RackHexField& field) {
+  const IBubble& bubble = *field.CurrentBubble();
+  if (bubble.Status() != BubbleStatus::Default || !field.IsVisibleOnScreen()) return false;
+  const auto* oil = BubbleTypeExtension::IsOilBubble(bubble)
+                        ? bubble.GetBubbleComponent<BubbleComponentObscured>()
+                        : nullptr;
+  return oil ? oil->CurrentState() == BubbleComponentObscured::States::Revealed
+             : BubbleTypeExtension::IsBasicColoredOrRandomType(bubble.Type());
+}
+
+void BubbleComponentFreezer::CollectFrozenBubblesAndPotentialFrozenBubbles(const RackHexField& field) {
+  for (HexOrientation::Direction d : HexOrientation::AllDirections) {
+    const RackHexField* neighbour = field.Neighbour(d);
+    if (!neighbour || !neighbour->CurrentBubble()) continue;
+    IBubble* other = neighbour->CurrentBubble();
+    if (other->Status() == BubbleStatus::Frozen) {
+      if (std::find(alreadyFrozenBubbles.begin(), alreadyFrozenBubbles.end(), other) !=
+          alreadyFrozenBubbles.end())
+        continue;
+      alreadyFrozenBubbles.push_back(other);
+      CollectFrozenBubblesAndPotentialFrozenBubbles(*neighbour);
+    } else if (IsBubbleWhichCanBeFrozen(*neighbour)) {
+      possibleFrozenBubbles.push_back(other);
+    }
+  }
+}
+
+// ---- a frozen bubble
+
+void BubbleComponentFrozenBubble::Created() {
+  using Self = BubbleComponentFrozenBubble;
+  BubbleComponent::Created();
+  bubble->OnDropped().RegisterListener(Listen<&Self::BreakIce>(this));
+  bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+      Listen<&Self::NeighbourAdded>(this));
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+}
+
+void BubbleComponentFrozenBubble::Freeze(const BubbleComponentFreezerData& by) {
+  freezer = &by;
+  bubble->SetStatus(BubbleStatus::Frozen);
+  ice->Object().SetActive(true);
+  fading = StartRoutine(FadeIn());
+  if (RackHexField* field = bubble->ParentHexField()) field->CheckNeighbours();
+}
+
+Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
+  const Engine::Curve& curve = freezer->FreezingAnimationCurve();
+  bool shown = false;
+  for (float time = 0, passed = 0; !shown || time < curve.Length();) {
+    ice->SetColour({1, 1, 1, std::clamp(curve.At(time), 0.f, 1.f)});
+    if (!shown && passed >= freezer->TimeDelayForFreezingEffect()) {
+      ShowEffect(freezer->FreezeEffect(), GetTransform().Position(), bubble->ParentHexField());
+      shown = true;
+    }
+    co_await Engine::NextFrame();
+    passed += Vexo::Time::GamePlay::DeltaTime();
+    time += Vexo::Time::GamePlay::DeltaTime() * freezer->FrozenBubbleFadeSpeed();
+  }
+  ice->SetColour({1, 1, 1, 1});
+}
+
+void BubbleComponentFrozenBubble::Clear() {
+  freezer = nullptr;
+  StopRoutine(fading);
+  ice->Object().SetActive(false);
+  bubble->OnResolveBubbleComponents().DeregisterListener(
+      Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
+}
+
+void BubbleComponentFrozenBubble::NeighbourAdded(RackHexField* own, RackHexField* newcomers) {
+  if (freezer && own != newcomers)
+    bubble->OnResolveBubbleComponents().RegisterListener(
+        Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
+}
+
+void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
+  bubble->OnResolveBubbleComponents().DeregisterListener(
+      Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
+  if (freezer) Thaw(*own);
+}
+
+/// All of it loses its status before anybody looks for bubbles of its colour: they may lie in the ice, too.
+void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
+  IBubble& frozen = *field.CurrentBubble();
+  frozen.SetStatus(BubbleStatus::Default);
+  for (HexOrientation::Direction d : HexOrientation::AllDirections)
+    if (RackHexField* neighbour = field.Neighbour(d);
+        neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Frozen)
+      Thaw(*neighbour);
+  frozen.GetBubbleComponent<BubbleComponentFrozenBubble>()->BreakIce();
+  field.CheckNeighbours();
+}
+
+void BubbleComponentFrozenBubble::BreakIce() {
+  if (!freezer) return;
+  ShowEffect(freezer->ShatteringPFX(), GetTransform().Position(), bubble->ParentHexField());
+  Audio::PlaySound(Audio::AudioActionNames::PlayIceBreaksSound);
+  Clear();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

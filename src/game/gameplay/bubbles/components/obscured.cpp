@@ -1,0 +1,180 @@
+#include "game/gameplay/bubbles/components/obscured.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+using Self = BubbleComponentObscured;
+
+static const Engine::Registered<BubbleComponentObscuredData, BubbleComponentObscured> registered;
+
+namespace {
+/// Of all layers whose own bubbles are matched in this turn.
+Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
+  struct Shared {
+    Vexo::DurationGamePlay delay;
+  };
+  return Engine::State::Part<Shared>().delay;
+}
+
+/// A part of a big bubble speaks for the whole.
+IBubble& Whole(IBubble& bubble) { return *bubble.GetBubbleComponent<IBubble>(); }
+}  // namespace
+
+void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscured>& d) {
+  d.Base<BubbleComponent>()
+      .Fields<&Self::obscuredLayerAnimator, &Self::clearingDelayOnNewNeighbour,
+              &Self::clearingDelayFactorOnMatch, &Self::clearingDelayFactorOnMatchOnNeighbour,
+              &Self::gapDurationBetweenMatchngAndMatchingOnNeighbours, &Self::durationForClearing,
+              &Self::revealFX>();
+}
+
+void BubbleComponentObscured::Created() {
+  BubbleComponent::Created();
+  bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
+      Listen<&Self::NeighbourSettled>(this));
+  bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this));
+  bubble->OnNeedToBeRevealed().RegisterListener(Listen<&Self::NeedsToBeRevealed>(this));
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+}
+
+void BubbleComponentObscured::Initialize() {
+  if (bubble->WasPlacedOnRackSinceStart())
+    rack->OnRackHasBeenCostructed().RegisterListener(Listen<&Self::RackHasBeenConstructed>(this));
+  if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Obscured");
+  currentState = States::Initialized;
+  currentClearingReason = ClearingReasons::None;
+}
+
+void BubbleComponentObscured::Clear() {
+  currentState = States::Initialized;
+  currentClearingReason = ClearingReasons::None;
+  if (RackHexField* own = bubble->ParentHexField()) LeftItsField(own, nullptr);
+}
+
+bool BubbleComponentObscured::StillValidAndPausing() const {
+  return ActiveAndEnabled() &&
+         (currentState == States::WaitingForReveal || currentState == States::Revealing);
+}
+
+// ---- who lies beside it
+
+void BubbleComponentObscured::RackHasBeenConstructed() {
+  rack->OnRackHasBeenCostructed().DeregisterListener(Listen<&Self::RackHasBeenConstructed>(this));
+  if (RackHexField* own = bubble->ParentHexField()) ListenToNeighbours(*own);
+}
+
+void BubbleComponentObscured::ListenToNeighbours(RackHexField& own) {
+  own.OnBubbleWasRemoved.RegisterListener(Listen<&Self::LeftItsField>(this));
+  for (HexOrientation::Direction d : HexOrientation::AllDirections)
+    if (RackHexField* neighbour = own.Neighbour(d); neighbour && neighbour->CurrentBubble())
+      ListenTo(*neighbour);
+}
+
+void BubbleComponentObscured::ListenTo(RackHexField& neighbour) {
+  Whole(*neighbour.CurrentBubble())
+      .OnPreparingForMatching()
+      .RegisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+  neighbour.OnBubbleWasRemoved.RegisterListener(Listen<&Self::Forget>(this));
+}
+
+void BubbleComponentObscured::Forget(RackHexField* neighbour, IBubble* formerBubble) {
+  neighbour->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::Forget>(this));
+  if (formerBubble)
+    Whole(*formerBubble)
+        .OnPreparingForMatching()
+        .DeregisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+}
+
+void BubbleComponentObscured::LeftItsField(RackHexField* own, IBubble*) {
+  own->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::LeftItsField>(this));
+  for (HexOrientation::Direction d : HexOrientation::AllDirections)
+    if (RackHexField* neighbour = own->Neighbour(d)) Forget(neighbour, neighbour->CurrentBubble());
+}
+
+// ---- why the layer clears
+
+void BubbleComponentObscured::NeighbourSettled(RackHexField* own, RackHexField* newcomers) {
+  if (currentState != States::Initialized || !newcomers->CurrentBubble()) return;
+  if (own == newcomers) return ListenToNeighbours(*own);  // it has been moved or made here
+  ListenTo(*newcomers);
+  if (!newcomers->CurrentBubbleJustSpawned())
+    ScheduleReveal(ClearingReasons::NewNeighbour, clearingDelayOnNewNeighbour);
+}
+
+void BubbleComponentObscured::AboutToBeMatched(IBubble*, int, int, float delay) {
+  const bool waitsForNeighbour =
+      currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
+  if (currentState != States::Initialized && !waitsForNeighbour) return;
+  const float length = clearingDelayFactorOnMatch * delay;
+  clearingDelayOnMatch.SetDurationLength(length);
+  auto& longest = LongestClearingDelayForMatchingThisTurn();
+  if (!longest.Running() || length > longest.TimeRemaining()) {
+    longest.SetDurationLength(length);
+    longest.Restart();
+  }
+  ScheduleReveal(ClearingReasons::BubbleMatched, clearingDelayOnMatch);
+}
+
+void BubbleComponentObscured::NeighbourAboutToBeMatched(IBubble*, int, int, float delay) {
+  if (currentState != States::Initialized) return;
+  gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(false);
+  clearingDelayOnMatchOnNeighbour.SetDurationLength(clearingDelayFactorOnMatchOnNeighbour * delay);
+  ScheduleReveal(ClearingReasons::NeighbourMatched, clearingDelayOnMatchOnNeighbour);
+}
+
+void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay) {
+  currentClearingDelay = &clearingDelay;
+  clearingDelay.Restart();
+  currentState = States::WaitingForReveal;
+  if (std::exchange(currentClearingReason, reason) != ClearingReasons::None) return;
+  rack->PostponeMatchSound();
+  gameplayService->BubbleManager().PauseMatching(this);
+  if (RackHexField* own = bubble->ParentHexField())
+    own->HitByEffectBubble([this] { return WaitForReveal(); });
+}
+
+// ---- how it clears
+
+/// The rack asks in each frame.
+bool BubbleComponentObscured::WaitForReveal() {
+  auto& longest = LongestClearingDelayForMatchingThisTurn();
+  auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
+  switch (currentState) {
+    case States::WaitingForReveal:
+      if (currentClearingReason == ClearingReasons::NeighbourMatched && longest.Running()) return false;
+      if (longest.JustEnded()) {
+        gap.Restart();
+        return false;
+      }
+      if (gap.Running()) return false;
+      if (gap.JustEnded()) {
+        longest.SetDurationLength(0);
+        longest.Reset(false);
+      }
+      if (currentClearingDelay->Ended()) Reveal();
+      return false;
+    case States::Revealing:
+      if (!durationForClearing.Ended()) return false;
+      currentState = States::Revealed;
+      gameplayService->BubbleManager().PauseMatching(this, false);
+      return true;
+    case States::Revealed:
+    case States::Initialized:  // the bubble has gone meanwhile, blown up perhaps
+    case States::Uninitialized: return true;
+  }
+  return true;
+}
+
+void BubbleComponentObscured::Reveal() {
+  if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Clear");
+  currentState = States::Revealing;
+  durationForClearing.Restart();
+  ShowEffect(revealFX, GetTransform().Position(), bubble->ParentHexField());
+  Audio::PlaySound(Audio::AudioActionNames::PlayTapPetReactionSound);
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,62 @@
+// Oil over a bubble: nobody sees its colour until something happens beside it.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/bubble_manager.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentObscuredData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentObscuredData>& d) { d.Base<BubbleComponentData>(); }
+};
+
+/// The layer clears when a shot settles beside it, when its bubble or one beside it is about to be matched,
+/// and when its bubble is told to show itself. Until it has gone, no match pops and the turn waits. Layers of
+/// matched bubbles go first; those beside a match wait for the last of them and a moment longer.
+class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredData>,
+                                public IAmPausingTheBubbleManager {
+ public:
+  enum class States { Uninitialized, Initialized, WaitingForReveal, Revealing, Revealed };
+  enum class ClearingReasons { None, NewNeighbour, BubbleMatched, NeighbourMatched };
+  static void Describe(Engine::Description<BubbleComponentObscured>& d);
+
+  States CurrentState() const { return currentState; }
+  bool StillValidAndPausing() const override;
+
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  void Clear();
+  void RackHasBeenConstructed();
+  void ListenToNeighbours(RackHexField& own);
+  void ListenTo(RackHexField& neighbour);
+  void Forget(RackHexField* neighbour, IBubble* formerBubble);
+  void LeftItsField(RackHexField* own, IBubble*);
+
+  void NeighbourSettled(RackHexField* own, RackHexField* newcomers);
+  void AboutToBeMatched(IBubble*, int clusterID, int step, float delay);
+  void NeighbourAboutToBeMatched(IBubble*, int clusterID, int step, float delay);
+  void NeedsToBeRevealed() { NeighbourAboutToBeMatched(nullptr, -1, -1, 0); }
+
+  void ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay);
+  bool WaitForReveal();
+  void Reveal();
+
+  Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"
+  Vexo::DurationGamePlay clearingDelayOnNewNeighbour{0.3f};
+  // Those for matches are as long as the match delay, times these factors.
+  float clearingDelayFactorOnMatch = 1.5f, clearingDelayFactorOnMatchOnNeighbour = 1.5f;
+  Vexo::DurationGamePlay gapDurationBetweenMatchngAndMatchingOnNeighbours{0.3f};
+  Vexo::DurationGamePlay durationForClearing{0.3f};
+  SpecialPFX revealFX = SpecialPFX::OilBubbleSplash;
+
+  Vexo::DurationGamePlay clearingDelayOnMatch, clearingDelayOnMatchOnNeighbour;
+  Vexo::DurationGamePlay* currentClearingDelay = nullptr;
+  States currentState = States::Uninitialized;
+  ClearingReasons currentClearingReason = ClearingReasons::None;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,28 @@
+#include "game/gameplay/bubbles/components/collectible_bubble.h"
+
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+TEST(CollectibleBubble, KeepsItsFirstSkin) {
+  PlayedLevel level("", R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 . . . . .
+    . . . . 1 . . . . . .)");
+  BubbleData data(BubbleType::CollectibleBubble);
+  IBubble& bubble = *level.Service().BubblePool().GetBubble(&data).bubble;
+  auto& collectible = *bubble.GetBubbleComponent<BubbleComponentCollectibleBubble>();
+  const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
+  CollectibleBubbleSkin& other = lantern.Instantiate();
+  other.Object().SetName("Other");
+  collectible.Init(*lantern);
+  collectible.Init(other);
+  std::vector<CollectibleBubbleSkin*> skins;
+  bubble.BubbleObject().GetAllBelow(skins, true);
+  ASSERT_EQ(skins.size(), 1u);
+  EXPECT_EQ(skins[0]->Object().Name(), "CollectibleLantern");
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

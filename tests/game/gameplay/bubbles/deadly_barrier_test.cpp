@@ -1,0 +1,68 @@
+// Four components on one bubble: the wall holds, pricks, drinks charge and breaks.
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/bubbles/components/charge_drainer.h"
+#include "game/gameplay/bubbles/components/fragile_neighbour.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/powers/charger.h"
+#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+void BuildWall(PlayedLevel& level, BubbleData& piece) {
+  Rack& rack = level.Service().Rack();
+  for (int column = 0; column < HexMath::ColumnsOf(3); ++column) {
+    RackHexField& field = level.Field(column, 3);
+    rack.AssignNewBubble(&field, rack.BubblePool().GetBubble(&piece, {0, 0, 0}, &field).bubble,
+                         SpawningState::Spawned);
+  }
+  level.Settle();
+}
+
+TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
+  PlayedLevel level("", R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 . . . 4 .
+    . . . . 1 . . . 3 . .
+     . . . . . . . . . .
+    . . . . . . . . . . .)");
+  BubbleData piece(BubbleType::DeadlyBarrierBubble);
+  BuildWall(level, piece);
+  auto health = [&level](int column) {
+    return level.Field(column, 3)
+        .CurrentBubble()
+        ->GetBubbleComponent<BubbleComponentFragileNeighbour>()
+        ->CurrentHealth();
+  };
+  const std::string above = "2 2 4 4 3 3 2 4 2 2 1\n. . . . 1 . . . 4 .\n. . . . 1 . . . 3 . .\n";
+  for (int left = 2; left > 0; --left) {
+    level.Shoot(1, {4, 4});
+    EXPECT_EQ(level.Rack(), Rows(above + "t258 t258 t258 t258 t258 t258 t258 t258 t258 t258"));
+    EXPECT_EQ(health(3), left);
+    EXPECT_EQ(health(4), left);
+    EXPECT_EQ(health(5), 3);
+  }
+  level.Shoot(1, {4, 4});
+  EXPECT_EQ(level.Rack(), Rows(above + ". . . . . t258 t258 t258 t258 t258"))
+      << "what hangs on nothing has fallen";
+}
+
+TEST(DeadlyBarrier, DrinksFromTheChargeBar) {
+  PlayedLevel level("", R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 . . . 4 .
+    . . . . 1 . . . 3 . .
+     . . . . . . . . . .
+    . . . . . . . . . . .)");
+  auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
+  level.Shoot(3, {5, 1});
+  EXPECT_EQ(charger.ChargeAmount(), 5);
+  BubbleData piece(BubbleType::DeadlyBarrierBubble);
+  BuildWall(level, piece);
+  level.Shoot(1, {4, 4});
+  EXPECT_EQ(charger.ChargeAmount(), 1) << "the light of the burst bubble itself";
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

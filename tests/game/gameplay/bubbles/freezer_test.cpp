@@ -1,0 +1,70 @@
+#include "game/gameplay/bubbles/components/freezer.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+int CountIce(const PlayedLevel& level) {
+  const auto& fields = level.Service().Rack().Fields();
+  return static_cast<int>(std::count_if(fields.begin(), fields.end(), [](const RackHexField* field) {
+    return field->CurrentBubbleStatus() == BubbleStatus::Frozen;
+  }));
+}
+
+/// Each cluster is as large as a count from field to field says.
+void ExpectSoundClusters(Rack& rack) {
+  std::map<int, int> counted;
+  for (const RackHexField* field : rack.Fields()) {
+    if (!field->CurrentBubble()) continue;
+    ++counted[field->ClusterID()];
+    for (HexOrientation::Direction d : HexOrientation::AllDirections) {
+      const RackHexField* other = field->Neighbour(d);
+      if (!other || !other->CurrentBubble()) continue;
+      const bool alike =
+          field->CurrentBubbleStatus() == other->CurrentBubbleStatus() &&
+          (field->CurrentBubbleStatus() == BubbleStatus::Frozen ||
+           BubbleColorTypeConverter::EqualColors(field->CurrentBubbleType(), other->CurrentBubbleType()));
+      EXPECT_TRUE(!alike || field->ClusterID() == other->ClusterID())
+          << field->Column() << ',' << field->Row() << " and " << other->Column() << ',' << other->Row();
+    }
+  }
+  for (auto [id, size] : counted) EXPECT_EQ(rack.Clusters().GetClusterSize(id), size);
+}
+
+TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
+  PlayedLevel level("def F FreezerBubble", R"(
+    2 2 4 4 1 1 3 3 2 2 1
+     . . . . F . . . 1 .
+    . . . . . . . . 4 . .)");
+  EXPECT_EQ(CountIce(level), 0);
+  level.Shoot(3, {0, 1});
+  EXPECT_EQ(CountIce(level), 1);
+  level.Shoot(1, {1, 1});
+  EXPECT_EQ(CountIce(level), 2);
+  EXPECT_EQ(level.Field(4, 0).CurrentBubbleStatus(), BubbleStatus::Frozen);
+  level.Shoot(1, {3, 1});
+  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 t289 . . . 1 .\n. . . . . . . . 4 . ."))
+      << "ice matches with nobody";
+  EXPECT_EQ(CountIce(level), 1) << "the next turn's";
+}
+
+TEST(Freezer, LeavesSoundClustersBehind) {
+  PlayedLevel level("def F FreezerBubble Freezer bubbleAmount=3\ndef O OilBubbleRandom", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     3 3 4 4 F 1 2 2 3 3
+    4 O O 1 2 O O 3 4 4 1
+     1 3 4 2 2 1 3 4 4 3
+    2 1 F 3 1 1 4 1 2 3 4
+     . . . . . . . . . .)");
+  for (int i = 0; i < 40 && !level.Over(); ++i) {
+    level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack())) << i;
+    ExpectSoundClusters(level.Service().Rack());
+  }
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents

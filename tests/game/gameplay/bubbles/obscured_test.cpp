@@ -1,0 +1,107 @@
+#include "game/gameplay/bubbles/components/obscured.h"
+
+#include "engine/render/sprite_renderer.h"
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+using States = BubbleComponentObscured::States;
+
+const BubbleComponentObscured& Oil(const PlayedLevel& level, int column, int row) {
+  return *level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentObscured>();
+}
+
+TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
+  struct Case {
+    const char* name;
+    int colour;
+    PlayedLevel::Place to;
+    const char* after;
+    std::vector<std::pair<PlayedLevel::Place, bool>> clear;  // what is left of it
+  };
+  const Case cases[] = {
+      {"a shot settles",
+       2,
+       {4, 1},
+       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
+       {{{5, 0}, true}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
+      {"a shot matches what was hidden",
+       1,
+       {4, 1},
+       "2 2 4 4 . . . t263 2 t263 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
+       {{{7, 0}, true}, {{9, 0}, false}}},
+      {"far from it nothing happens",
+       1,
+       {1, 1},
+       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
+       {{{5, 0}, false}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level("def A OilBubbleColor1\ndef C OilBubbleColor3", R"(
+      2 2 4 4 1 A A C 2 C 1
+       . . . . . . . . 1 .
+      . . . . . . . . 4 . .)");
+    level.Shoot(c.colour, c.to);
+    EXPECT_EQ(level.Rack(), Rows(c.after));
+    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    for (auto [place, clear] : c.clear)
+      EXPECT_EQ(Oil(level, place.column, place.row).CurrentState(),
+                clear ? States::Revealed : States::Initialized)
+          << place.column;
+  }
+}
+
+TEST(Oil, ClearsFirstWhereItIsMatchedAndNothingPopsBefore) {
+  PlayedLevel level("def A OilBubbleColor1\ndef C OilBubbleColor3", R"(
+    2 2 4 4 1 A A C 2 2 1
+     . . . . . . . . 1 .
+    . . . . . . . . 4 . .)");
+  const BubbleComponentObscured *matched = &Oil(level, 5, 0), *beside = &Oil(level, 7, 0);
+  IBubble* plain = level.Field(4, 0).CurrentBubble();
+  int frame = 0, matchedClears = 0, besideClears = 0, besideIsClear = 0, pops = 0;
+  level.EachFrame = [&] {
+    ++frame;
+    auto note = [frame](int& when, bool now) {
+      if (now && !when) when = frame;
+    };
+    note(matchedClears, matched->CurrentState() == States::Revealing);
+    note(besideClears, beside->CurrentState() == States::Revealing);
+    note(besideIsClear, beside->CurrentState() == States::Revealed);
+    note(pops, plain->CurrentState() == BubbleState::Destroyed);
+  };
+  level.Shoot(1, {3, 1});
+  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . . t263 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
+  EXPECT_GT(matchedClears, 0);
+  EXPECT_GT(besideClears, matchedClears);
+  EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "0.3 seconds";
+  EXPECT_GE(pops, besideIsClear);
+}
+
+TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
+  const char* definition = "def A OilBubbleColor1";
+  const char* rack = R"(
+    2 2 4 4 1 A A 3 2 2 1
+     . . . . . . . . 1 .
+    . . . . . . . . 4 . .)";
+  PlayedLevel level(definition, rack);
+  bool left = false;
+  level.EachFrame = [&] {
+    if (left || Oil(level, 5, 0).CurrentState() != States::WaitingForReveal) return;
+    left = true;
+    level.Service().Clear();
+    level.Start(definition, rack);
+  };
+  level.Shoot(2, {4, 1});
+  EXPECT_TRUE(left);
+  level.Shoot(2, {4, 1});
+  EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
+  const auto* film = Oil(level, 5, 0).Object().Find("Graphics/Oil/Film")->Get<Engine::SpriteRenderer>();
+  EXPECT_EQ(film->GetColour().a, 0) << "and nothing of it is seen";
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents
