@@ -97,6 +97,8 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   HexFieldHighlightTypes HighlightType() const override { return highlightType; }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
+  /// To initialize it with, when neither level nor hopper have any for it.
+  BubbleData& DataOfItsOwn(BubbleType type) { return ownData = BubbleData(type); }
   void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
                   bool initializationIsDone = true,
                   RackHexField* parentIfDirectlyPlacedOnRack = nullptr) override;
@@ -181,6 +183,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   EventList<ILaunchableBubble*> onLaunchedBubble{1};
 
   BubbleData* data = nullptr;
+  BubbleData ownData;
   float lifeTimeOverride = -1;  // seconds of a fall; below 0: by the shared settings
   HexFieldHighlightTypes highlightType = HexFieldHighlightTypes::R1;
   Vexo::DurationGamePlay lerpingToParentHexfieldDuration{0.2f};

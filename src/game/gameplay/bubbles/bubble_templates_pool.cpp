@@ -71,13 +71,22 @@ void BubbleTemplatesPool::DespawnAllBubbles() {
 
 BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,
                                                          RackHexField* parent) {
-  const BubbleType type = data ? data->BubbleType() : BubbleType::None;
+  return Make(data ? data->BubbleType() : BubbleType::None, data, position, parent);
+}
+BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleType type, Engine::Vec3 position,
+                                                         RackHexField* parent) {
+  return Make(type, nullptr, position, parent);
+}
+
+BubbleTemplatesPool::Made BubbleTemplatesPool::Make(BubbleType type, BubbleData* data, Engine::Vec3 position,
+                                                    RackHexField* parent) {
   if (type == BubbleType::None) return {};
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   const bool coloured = BubbleTypeExtension::IsColoredOrRandom(type);
   if (!coloured && !bubbleTemplatePools.ContainsKey(family)) return {};
   BubblePool* pool = bubbleTemplatePools[family];  // content must have all coloured families
   Bubble& bubble = pool->Spawn(position);
+  if (!data) data = &bubble.DataOfItsOwn(type);
   if (coloured)
     dynamic_cast<IColoredBubble&>(bubble).Initialize(data, gameplayService, rack, converter->Convert(type),
                                                      parent);

@@ -43,6 +43,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   };
   /// `parent` is the field of a bubble that is put straight into the rack.
   Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
+  /// For bubbles that the level's data doesn't know.
+  Made GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
   /// For a field that a larger bubble covers. It has a colour if the actual bubble has one.
   IBubble& GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position = {0, 0, 0});
   /// None when the kind has no effect.
@@ -58,6 +60,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   };
   template <class Pool, class Kind>
   void MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools);
+  Made Make(BubbleType type, BubbleData* data, Engine::Vec3 position, RackHexField* parent);
   Facts FactsOf(BubbleType family, const IBubble& bubble);
   void PoolGrew(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);

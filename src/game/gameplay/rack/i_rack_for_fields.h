@@ -30,6 +30,8 @@ class IRackForFields : public virtual IRackForPathfinding {
 
   virtual void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) = 0;
   virtual void FieldNeedsCheckupAfterDropping(const RackHexField& field) = 0;
+  virtual void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) = 0;
+  virtual void BubblesAboutToDropNeedARecheckFirst() = 0;
 };
 
 }  // namespace QIV::Gameplay

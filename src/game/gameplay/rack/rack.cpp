@@ -194,11 +194,19 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   if (!target || target->CurrentBubbleIsNotReplaceable()) return;
   target->RemoveCurrentBubble();
   target->AssignBubble(bubble, true, spawningState != SpawningState::Placed);
+  for (HexOrientation::Direction d : HexOrientation::AllDirections)
+    if (const RackHexField* beside = target->Neighbour(d);
+        beside && beside->CurrentBubble() && beside->CheckDropping())
+      FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);  // what floats holds nobody
   if (spawningState != SpawningState::Placed) {
     if (target->Row() <= anchorProxyRow.Row()) anchorProxyRow.Recompute(target->Row(), -1, true);
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
     target->NotifyNeighboursAboutNewlyAssignedBubble(resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();
+    if (currentState == State::Idle && !scroller.AtTarget()) {  // it came after its turn
+      scrollIsDue = true;
+      ScrollWhenSettled();
+    }
     return;
   }
   lerpingBubbles.push_back({bubble, target});

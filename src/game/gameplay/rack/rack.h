@@ -139,9 +139,9 @@ class Rack : public Vexo::SceneBehaviour,
   int ReportTemporarilyGhostingBubble(int row) override;
   void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) override;
   void FieldNeedsCheckupAfterDropping(const RackHexField& field) override;
+  void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) override;
+  void BubblesAboutToDropNeedARecheckFirst() override { bubblesAboutToDropNeedARecheckFirst = true; }
 
-  void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field);
-  void BubblesAboutToDropNeedARecheckFirst() { bubblesAboutToDropNeedARecheckFirst = true; }
 
   // ---- placement; the aim marks ask, too
   RackHexField* FindTargetHexfieldAfterBubbleCollision(Engine::Vec3 position, RackHexField& hit,

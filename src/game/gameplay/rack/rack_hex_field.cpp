@@ -154,7 +154,8 @@ void RackHexField::Drop(ExecutedTurnAction action) {
                                                         : action;
   IBubble* dropped = currentBubble->Drop(reason);
   if (!dropped) {
-    Engine::Log::Error("Failed to drop a bubble");
+    // What is protected may stay.
+    if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
     CheckConnectionToAnchor(rack->AnchorProxyRow(), 1);
     return;
   }

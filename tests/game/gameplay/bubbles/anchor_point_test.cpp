@@ -113,7 +113,21 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
   const std::string kinds =
       "def A 230\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D TriangleBubblePointyTop\n"
       "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
-  PlayedLevel level(kinds, drawing);
+  // Covers that hide nothing, so that only what is blown up leaves.
+  auto cover = [](const std::string& radius) {
+    return std::pair<const std::string, std::string>(
+        "gameplay/bubbles/CoverBubbleR" + radius + "Random.tree",
+        "Cover from=gameplay/Bubble\n"
+        "  +ColoredBubble graphics=Graphics\n"
+        "  +BubbleComponentBigBubble bubbleRadius=" +
+            radius +
+            "\n"
+            "  Graphics\n"
+            "    +BubbleGraphics\n"
+            "      graphicsPerColor Random=. Red=. Blue=. Green=. "
+            "Yellow=.\n");
+  };
+  PlayedLevel level(kinds, drawing, {cover("2"), cover("3")});
   Engine::Random random;
   for (int seed = 1; seed <= 60; ++seed) {
     random.Seed(seed);

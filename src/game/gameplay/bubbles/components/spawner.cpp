@@ -1,0 +1,170 @@
+#include "game/gameplay/bubbles/components/spawner.h"
+
+#include "game/core/audio_service.h"
+#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentSpawnerData, BubbleComponentSpawner,
+                                BubbleComponentSpawnerUnderCoverData, BubbleComponentSpawnerUnderCover>
+    registered;
+
+/// What lies there vanishes.
+static void SpawnInto(RackHexField& field, BubbleType type, SpecialPFX effect, BubbleTemplatesPool& pool,
+                      IRackForBubbles& rack) {
+  field.RemoveCurrentBubble();
+  const Engine::Vec3 position = field.GetTransform().Position();
+  rack.AssignNewBubble(&field, pool.GetBubble(type, position).bubble, SpawningState::Spawned);
+  // It goes with the rack when that scrolls.
+  if (auto* light = pool.GetSpecialPFX(effect, position))
+    light->Object().SetParent(&field.Rack()->RackObject());
+}
+
+// ---- every few turns
+
+void BubbleComponentSpawner::Describe(Engine::Description<BubbleComponentSpawner>& d) {
+  using Self = BubbleComponentSpawner;
+  d.Base<BubbleComponent>()
+      .Fields<&Self::animator, &Self::spawnerTurnAmount, &Self::spawnerAmountOfBubblesToSpawn,
+              &Self::spawnerSpawnRadius, &Self::timeBetweenAnimationAndSpawn,
+              &Self::spawnColorsAvailableInThisLevelInsteadOfVisibleOnes, &Self::pfxForSpawnedBubbles,
+              &Self::delayBeforeSpawning, &Self::spawnBubblesSound>();
+}
+
+void BubbleComponentSpawner::Created() {
+  using Self = BubbleComponentSpawner;
+  BubbleComponent::Created();
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::BubbleIsDestroyed>(this));
+  bubble->OnDropped().RegisterListener(Listen<&Self::Stop>(this));
+}
+
+void BubbleComponentSpawner::Initialize() {
+  bubble->OnResolveBubbleComponents().RegisterListener(
+      Listen<&BubbleComponentSpawner::ResolveBubbleComponents>(this), GetEventOrder());
+  currentState = State::Initialized;
+}
+
+void BubbleComponentSpawner::Clear() {
+  bubble->OnResolveBubbleComponents().DeregisterListener(
+      Listen<&BubbleComponentSpawner::ResolveBubbleComponents>(this));
+  stage = visibleTurns = 0;
+  lastVisibleTurn = -1;
+}
+
+void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
+  if (currentState == State::SpawningDelayed) {
+    if (!delayBeforeSpawning.Ended()) return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    currentState = State::Initialized;
+    StartRoutine(Spawn());
+    return;
+  }
+  const int turn = gameplayService->CurrentTurn();
+  if (currentState != State::Initialized || lastVisibleTurn >= turn || !field->IsVisibleOnScreen() ||
+      bubble->CurrentState() != BubbleState::ResolvingBubbleComponents)
+    return;
+  ++visibleTurns;
+  lastVisibleTurn = turn;
+  AdvanceStage();
+  if (spawnerTurnAmount < 1 || visibleTurns % spawnerTurnAmount != 0) return;
+  if (delayBeforeSpawning.DurationLength() > 0) {
+    delayBeforeSpawning.Restart();
+    currentState = State::SpawningDelayed;
+    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+  } else {
+    StartRoutine(Spawn());
+  }
+}
+
+void BubbleComponentSpawner::AdvanceStage() {
+  static const Engine::ParameterId shown = Engine::Animator::Id("Stage");
+  if (++stage > spawnerTurnAmount) stage = 1;
+  if (animator) animator->Set(shown, stage);
+}
+
+Engine::Routine BubbleComponentSpawner::Spawn() {
+  if (!spawnBubblesSound.empty()) Vexo::Audio::PlaySound(std::string_view(spawnBubblesSound));
+  const bool boss = BubbleTypeExtension::IsBossBubble(bubble->Type());
+  OnNeedsAnimation.CallListeners(boss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns, false);
+  co_await Engine::Seconds(timeBetweenAnimationAndSpawn);
+  RackHexField* field = bubble->ParentHexField();
+  if (currentState != State::Uninitialized && field) SpawnAround(*field);
+}
+
+/// A boss that is cut off floats, and holds nobody.
+static bool FindsHold(const RackHexField& field) {
+  return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
+                     [&field](HexOrientation::Direction d) {
+                       const RackHexField* beside = field.Neighbour(d);
+                       return beside && beside->CurrentBubble() && !beside->CheckDropping();
+                     });
+}
+
+void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
+  static const std::function<bool(const RackHexField&)> isFree = [](const RackHexField& field) {
+    return !field.CurrentBubble() && FindsHold(field);
+  };
+  static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
+    return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) && FindsHold(field);
+  };
+  HexCircle around = HexCircle::Hollow(center, 2, spawnerSpawnRadius);
+  int missing = spawnerAmountOfBubblesToSpawn;
+  for (const auto* fits : {&isFree, &isPlain}) {
+    if (missing <= 0) return;
+    missing -= around.SelectRandomFieldsInRange(missing, *fits, true);
+    while (around.MoveToNextSelectedRandomField())
+      SpawnInto(around.Current(),
+                spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleType()
+                                                                    : rack->GetRandomVisibleBubbleType(),
+                pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+  }
+}
+
+// ---- under a cover
+
+void BubbleComponentSpawnerUnderCover::Describe(Engine::Description<BubbleComponentSpawnerUnderCover>& d) {
+  using Self = BubbleComponentSpawnerUnderCover;
+  d.Base<BubbleComponent>()
+      .Fields<&Self::coverRadius, &Self::typeToSpawn,
+              &Self::spawnColorsAvailableInThisLevelInsteadOfVisibleOnes, &Self::pfxForSpawnedBubbles>();
+}
+
+void BubbleComponentSpawnerUnderCover::Created() {
+  using Self = BubbleComponentSpawnerUnderCover;
+  BubbleComponent::Created();
+  bubble->OnMatched().RegisterListener(Listen<&Self::Matched>(this), OrderOnCover());
+  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this), OrderOnCover());
+  bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::Despawned>(this), OrderOnCover());
+}
+
+void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next) {
+  if (currentState != State::Initialized) return;
+  formerParentHexfield = field;
+  currentState = next;
+}
+
+void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
+  if (currentState != State::Matching && currentState != State::Destroyed) return;
+  currentState = State::Despawned;
+  if (!formerParentHexfield || !formerParentHexfield->Rack()) return;  // the level is over
+  IRackForFields& fields = *formerParentHexfield->Rack();
+  for (RackHexField& field : HexCircle::Filled(*formerParentHexfield, coverRadius)) {
+    BubbleType type = typeToSpawn;
+    if (BubbleTypeExtension::IsRandom(type))
+      type = gameplayService->ColorTypeConverter().Convert(
+          type, spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleColor()
+                                                                    : rack->GetRandomVisibleBubbleColor());
+    SpawnInto(field, type, pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+    fields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
+  }
+  fields.BubblesAboutToDropNeedARecheckFirst();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

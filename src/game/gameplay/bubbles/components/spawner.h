@@ -1,0 +1,81 @@
+// New bubbles during play.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/gameplay/bubbles/special_pfx.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentSpawnerData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentSpawnerData>& d) { d.Base<BubbleComponentData>(); }
+};
+
+/// Every few turns in which it is on the screen it throws bubbles into free places around it. Where those are
+/// too few it replaces plain bubbles. Its machine may show how far it is, from 1 up to the turn of a throw,
+/// as "Stage".
+class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData> {
+ public:
+  enum class State { Uninitialized, Initialized, SpawningDelayed };
+  static void Describe(Engine::Description<BubbleComponentSpawner>& d);
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  int OrderOnBoss() const override { return 0; }
+  void ResolveBubbleComponents(RackHexField* field);
+  void AdvanceStage();
+  Engine::Routine Spawn();
+  void SpawnAround(RackHexField& center);
+  void Stop() { currentState = State::Uninitialized; }
+  void BubbleIsDestroyed(RackHexField*) { Stop(); }
+  void Clear();
+
+  Engine::Ref<Engine::Animator> animator;
+  int spawnerTurnAmount = 3;  // below 1: never
+  int spawnerAmountOfBubblesToSpawn = 3;
+  int spawnerSpawnRadius = 4;  // 2: only beside it
+  float timeBetweenAnimationAndSpawn = 0.5f;
+  bool spawnColorsAvailableInThisLevelInsteadOfVisibleOnes = false;
+  SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
+  Vexo::DurationGamePlay delayBeforeSpawning{0};  // the turn waits for it
+  std::string spawnBubblesSound;
+
+  int stage = 0, visibleTurns = 0, lastVisibleTurn = -1;
+  State currentState = State::Uninitialized;
+};
+
+class BubbleComponentSpawnerUnderCoverData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentSpawnerUnderCoverData>& d) {
+    d.Base<BubbleComponentData>();
+  }
+};
+
+/// A cover that pops or bursts leaves bubbles in all the fields that it has hidden; one that falls leaves
+/// none.
+class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentSpawnerUnderCoverData> {
+ public:
+  enum class State { Uninitialized, Initialized, Matching, Destroyed, Despawned };
+  static void Describe(Engine::Description<BubbleComponentSpawnerUnderCover>& d);
+  void Created() override;
+
+ private:
+  void Initialize() override { currentState = State::Initialized; }
+  int OrderOnCover() const override { return 1; }
+  void Matched(IBubble*) { Remember(bubble->ParentHexField(), State::Matching); }
+  void AboutToBeDestroyed(RackHexField* field) { Remember(field, State::Destroyed); }
+  void Remember(RackHexField* field, State next);
+  void Despawned(IBubble*);
+
+  int coverRadius = 3;                               // 1: the centre alone
+  BubbleType typeToSpawn = BubbleType::RandomColor;  // of a random kind each field gets its own colour
+  bool spawnColorsAvailableInThisLevelInsteadOfVisibleOnes = false;
+  SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
+
+  State currentState = State::Uninitialized;
+  RackHexField* formerParentHexfield = nullptr;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,219 @@
+#include "game/gameplay/bubbles/components/spawner.h"
+
+#include "game/debug/rack_judge.h"
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+/// The colours of new bubbles are drawn: all plain ones turn into "o".
+std::string Shape(std::string rack) {
+  std::string shape;
+  for (std::istringstream text(rack); std::getline(text, rack); shape += '\n') {
+    std::istringstream fields(rack);
+    for (std::string field; fields >> field;)
+      shape += (field.size() == 1 && std::isdigit(field[0]) ? "o" : field) + ' ';
+  }
+  return shape;
+}
+
+/// The game's own spawner with other settings.
+std::map<std::string, std::string> SpawnerWith(const std::string& settings) {
+  return {{"gameplay/bubbles/Spawner.tree",
+           "Spawner from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentSpawner " + settings + "\n"}};
+}
+
+TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
+  PlayedLevel level("def S Spawner", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     3 3 4 4 1 1 2 2 3 3
+    . . . . . S . . . . .)");
+  struct Puffs : Engine::Tracked {
+    void Blown(BubbleEvent event, bool) { count += event == BubbleEvent::OnSpawnerSpawns; }
+    int count = 0;
+  } puffs;
+  level.Field(5, 2)
+      .CurrentBubble()
+      ->GetBubbleComponent<BubbleComponentSpawner>()
+      ->OnNeedsAnimation.RegisterListener(Engine::Listen<&Puffs::Blown>(&puffs));
+  auto count = [&] {
+    const std::string shape = Shape(level.Rack());
+    return std::count(shape.begin(), shape.end(), 'o');
+  };
+  const auto before = count();
+  const PlayedLevel::Place shots[] = {{0, 2}, {10, 2}, {1, 2}, {9, 2}, {0, 3}, {9, 3}};
+  for (int turn = 1; turn <= 6; ++turn) {
+    SCOPED_TRACE(turn);
+    level.Shoot(turn % 2 ? 1 : 4, shots[turn - 1]);
+    EXPECT_EQ(puffs.count, turn / 3);
+    if (turn <= 3) EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.Rack();
+    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  }
+}
+
+TEST(Spawner, FindsRoomForWhatItBlows) {
+  struct Case {
+    const char *name, *settings, *before, *after;
+    int turns = 1;
+  };
+  const Case cases[] = {
+      {"beside it, where somebody holds them", "spawnerTurnAmount=1 spawnerSpawnRadius=2",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         . . . . 1 2 . . . .
+        . . . . 1 S 2 . . . .
+         . . . . . 3 . . . .)",
+       // the last free field beside it; two of its plain neighbours change
+       R"(
+        o o o o o o o o o o o
+         o . . . o o . . . .
+        . . . . o t97 o . . . .
+         . . . . o o . . . .)"},
+      {"never", "spawnerTurnAmount=0",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         . . . . 1 2 . . . .
+        . . . . . S . . . . .)",
+       R"(
+        o o o o o o o o o o o
+         o . . . o o . . . o
+        o . . . . t97 . . . . .)",
+       3},
+      {"the turn waits when it takes a breath first",
+       "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=4 delayBeforeSpawning=0.5",
+       R"(
+        1 1 2 2 3 3 4 4 1 1 2
+         . . . . 1 2 . . . .
+        . . . . . S . . . . .
+         . . . . . . . . . .)",
+       R"(
+        o o o o o o o o o o o
+         o . . . o o . . . .
+        . . . . o t97 o . . . .
+         . . . . o o . . . .)"},
+  };
+  const PlayedLevel::Place shots[] = {{0, 1}, {9, 1}, {0, 2}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level("def S Spawner", c.before, SpawnerWith(c.settings));
+    for (int turn = 0; turn < c.turns; ++turn) level.Shoot(4, shots[turn]);
+    level.world.Play(60);
+    EXPECT_EQ(Shape(level.Rack()), Shape(Rows(c.after)));
+    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  }
+}
+
+TEST(Spawner, KeepsWhatItWantedToBlowWhenItIsDestroyed) {
+  PlayedLevel level("def S Spawner", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     . . . . 1 2 . . . .
+    . . . . . S . . . . .)",
+                    SpawnerWith("spawnerTurnAmount=1 timeBetweenAnimationAndSpawn=5"));
+  level.Shoot(4, {0, 1});
+  EXPECT_TRUE(level.Field(5, 2).DestroyBubble(false));
+  level.world.Play(400);
+  EXPECT_EQ(Rows(level.Rack()), Rows(R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     4 . . . 1 2 . . . .)"));
+}
+
+TEST(Spawner, FollowsNewBubblesWithTheRack) {
+  // It hangs so low that what it blows needs new rows, and the rack another place.
+  std::string rack;
+  for (int i = 0; i < 7; ++i) rack += "1 1 2 2 3 3 4 4 1 1 2\n 3 3 4 4 1 1 2 2 3 3\n";
+  PlayedLevel level("def S Spawner", rack + ". . . . . S . . . . .\n",
+                    SpawnerWith("spawnerTurnAmount=1 spawnerSpawnRadius=3 spawnerAmountOfBubblesToSpawn=8"));
+  for (int turn = 0; turn < 8; ++turn) level.ShootAt(1 + turn % 4, static_cast<float>(turn * 11 - 40));
+  EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), 16);
+  EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+}
+
+TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
+  struct Case {
+    const char *name, *cover, *before, *after;
+    std::vector<PlayedLevel::Place> shots;  // none: something blows it up
+    int colour = 3;
+  };
+  const Case cases[] = {
+      {"popped through its edge",
+       "CoverBubbleR2Color3",
+       R"(
+        1 1 2 2 4 4 4 2 1 1 2
+         . . . . 1 1 . . . 3
+        . . . . . . . . . . .
+         . . . . . C . . . .
+        . . . . . . . . . . .
+         . . . . 1 . . . . .)",
+       R"(
+        o o o o o o o o o o o
+         . . . . o o . . . o
+        . . . . . o o . . . .
+         . . . . o o o . . .
+        . . . . . o o . . . .
+         . . . . o . . . . .)",
+       {{3, 3}, {7, 3}}},
+      {"nineteen",
+       "CoverBubbleR3Color3",
+       R"(
+        1 1 2 2 4 4 4 2 1 1 2
+         . . . . 1 1 . . . 3
+        . . . . . . . . . . .
+         . . . . . . . . . .
+        . . . . . C . . . . .
+         . . . . . . . . . .
+        . . . . . . . . . . .)",
+       R"(
+        o o o o o o o o o o o
+         . . . . o o . . . o
+        . . . . o o o . . . .
+         . . . o o o o . . .
+        . . . o o o o o . . .
+         . . . o o o o . . .
+        . . . . o o o . . . .)",
+       {{2, 4}, {8, 4}}},
+      {"blown up",
+       "CoverBubbleR2Color3",
+       R"(
+        1 1 2 2 4 4 4 2 1 1 2
+         . . . . 1 1 . . . 3
+        . . . . . . . . . . .
+         . . . . . C . . . .
+        . . . . . . . . . . .)",
+       R"(
+        o o o o o o o o o o o
+         . . . . o o . . . o
+        . . . . . o o . . . .
+         . . . . o o o . . .
+        . . . . . o o . . . .)",
+       {}},
+      {"it falls with what held it",
+       "CoverBubbleR2Color3",
+       R"(
+        1 1 2 2 4 4 4 2 1 1 2
+         . . . . 1 1 . . . 3
+        . . . . . . . . . . .
+         . . . . . C . . . .
+        . . . . . . . . . . .)",
+       R"(
+        o o o o o o o o o o o
+         . . . . . . . . . o)",
+       {{3, 1}},
+       1},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level(std::string("def C ") + c.cover, c.before);
+    for (PlayedLevel::Place shot : c.shots) level.Shoot(c.colour, shot);
+    if (c.shots.empty()) {
+      EXPECT_TRUE(level.Field(4, 3).DestroyBubble(false));
+      level.world.Step();
+      level.Service().Rack().EndTurnAfterSacrifice();
+      level.Settle();
+    }
+    EXPECT_EQ(Shape(level.Rack()), Shape(Rows(c.after))) << level.Rack();
+    EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+  }
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents
