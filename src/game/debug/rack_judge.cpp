@@ -35,8 +35,9 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& without) {
 bool HangsAsItShould(const Rack& rack) {
   const FieldSet held = HeldFields(rack);
   return std::all_of(rack.Fields().begin(), rack.Fields().end(), [&held](const RackHexField* field) {
-    return !field->CurrentBubble() || held.contains(field) ||
-           BubbleTypeExtension::IsBarrier(field->CurrentBubbleType());
+    const BubbleType type = field->CurrentBubbleType();
+    return !field->CurrentBubble() || held.contains(field) || BubbleTypeExtension::IsBarrier(type) ||
+           BubbleTypeExtension::IsBossBubble(type);
   });
 }
 

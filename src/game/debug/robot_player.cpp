@@ -19,7 +19,9 @@ static Vec2 Direction(float degrees) {
   return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
 }
 
-bool RobotPlayer::Ready() const { return !hand.IsPaused() && level.LauncherOfLevel().AllowInput(); }
+bool RobotPlayer::Ready() const {
+  return !hand.IsPaused() && level.LauncherOfLevel().AllowInput() && !level.RackIsMoving();
+}
 
 /// The way of a real shot: off the walls, up to the first touch.
 RobotPlayer::Shot RobotPlayer::Foresee(float degrees) const {
@@ -131,6 +133,19 @@ static bool IsDangerous(const RackHexField& field) {
       });
 }
 
+/// His own colour defeats him. After any other he has that of the next shot.
+int RobotPlayer::WorthAgainstBoss(const RackHexField& field) const {
+  constexpr int defeat = 5000, hit = 1300;
+  for (HexOrientation::Direction d : HexOrientation::AllDirections) {
+    const RackHexField* next = field.Neighbour(d);
+    if (!next || !BubbleTypeExtension::IsBossBubble(next->CurrentBubbleType())) continue;
+    const auto* boss = next->CurrentBubble()->GetBubbleComponent<IShowsAnotherColor>();
+    const auto* shot = dynamic_cast<const IColoredBubble*>(level.LauncherOfLevel().ActiveBubble());
+    return boss && shot && boss->CurrentColor() == shot->Color() ? defeat : hit;
+  }
+  return 0;
+}
+
 int RobotPlayer::Worth(const Shot& shot) const {
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return -100;
   const ILaunchableBubble& bubble = *level.LauncherOfLevel().ActiveBubble();
@@ -141,13 +156,14 @@ int RobotPlayer::Worth(const Shot& shot) const {
   if (blast) FindBlast(*shot.field, bubble.GetImpactExtent());
   FindStruck(*shot.field);
 
+  const int againstBoss = WorthAgainstBoss(*shot.field);
   if (taken.empty()) {  // then beside its own colour, where it covers little else
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();
-    return (IsDangerous(*shot.field) ? 0 : size * 50) - covered * 5 - shot.bounces;
+    return againstBoss + (IsDangerous(*shot.field) ? 0 : size * 50) - covered * 5 - shot.bounces;
   }
-  int worth = 500 + std::max(0, 40 - shot.field->Row()) * 5;
+  int worth = againstBoss + 500 + std::max(0, 40 - shot.field->Row()) * 5;
   const auto gain = [&](const RackHexField& field) {
     const BubbleType type = field.CurrentBubbleType();
     if (type == BubbleType::None || !Counts(&field)) return;

@@ -16,7 +16,7 @@ class RobotPlayer {
 
   RobotPlayer(Gameplay::GameplayService& level, RobotHand& hand) : level(level), hand(hand) {}
 
-  /// The launcher takes a shot now.
+  /// The launcher takes a shot now, and the rack stands still.
   bool Ready() const;
   Shot Choose() const;
   /// From below the launcher it aims the other way round.
@@ -25,6 +25,7 @@ class RobotPlayer {
 
  private:
   int Worth(const Shot& shot) const;
+  int WorthAgainstBoss(const Gameplay::RackHexField& field) const;
   void FindMatch(Gameplay::RackHexField& field, Gameplay::BubbleType type) const;
   void FindStruck(const Gameplay::RackHexField& field) const;
   void FindBlast(Gameplay::RackHexField& center, int radius) const;

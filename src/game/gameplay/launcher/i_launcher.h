@@ -20,6 +20,8 @@ class ILauncher : public IGameplayComponent {
   virtual EventList<BubbleInformation>& OnLaunchedWithInfo() = 0;
   virtual EventList<>& OnSacrifice() = 0;
   virtual bool ReadyForUsage() const = 0;
+  /// None while neither of the first two bubbles has one.
+  virtual BubbleColor ColorOfNextShot() const = 0;
   virtual EventList<Engine::Vec2>& OnAimStarted() = 0;
   virtual EventList<Engine::Vec2>& OnAim() = 0;
   virtual EventList<Engine::Vec2>& OnAimCancelled() = 0;

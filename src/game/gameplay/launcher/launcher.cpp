@@ -158,6 +158,13 @@ Launcher::Sides Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
 
 // ---- gestures
 
+BubbleColor Launcher::ColorOfNextShot() const {
+  for (const auto& slot :
+       bubbleHolder->Slots().first(LauncherComponents::LauncherBubbleHolder::basicBubbleSlotAmount))
+    if (const auto* coloured = dynamic_cast<const IColoredBubble*>(slot.Bubble())) return coloured->Color();
+  return BubbleColor::None;
+}
+
 bool Launcher::TutorialShows() const {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
   return tutorials && tutorials->IsAnimatedStepInProgress();

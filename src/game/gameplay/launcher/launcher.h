@@ -53,6 +53,7 @@ class Launcher : public Vexo::SceneBehaviour,
   bool ReadyForUsage() const override {
     return launcherState == LauncherState::Idle && bubbleHolder->AllowInput();
   }
+  BubbleColor ColorOfNextShot() const override;
   EventList<Engine::Vec2>& OnAimStarted() override { return onAimStarted; }
   EventList<Engine::Vec2>& OnAim() override { return onAim; }
   EventList<Engine::Vec2>& OnAimCancelled() override { return onAimCancelled; }

@@ -1,6 +1,7 @@
 #include "game/gameplay/level/hanging_rack.h"
 
 #include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/bubbles/components/boss.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/rack/hex_math.h"
 
@@ -9,6 +10,13 @@ namespace QIV::Gameplay {
 namespace {
 std::size_t IndexOf(IntVector2 field) {
   return static_cast<std::size_t>(HexMath::FlatIndex(field.x, field.y));
+}
+int DistanceToBarrier(const BubbleData& boss) {
+  int rows = BubbleComponents::BubbleComponentStagingData().DistanceToBarrier();
+  for (const auto& record : boss.BubbleComponentData())
+    if (const auto* staging = dynamic_cast<const BubbleComponents::BubbleComponentStagingData*>(record.Get()))
+      rows = staging->DistanceToBarrier();
+  return rows;
 }
 std::string NameOf(BubbleType type, IntVector2 at) {
   return std::string(Engine::NamesOf<BubbleType>::Name(type)) + " at column " + std::to_string(at.x) +
@@ -22,6 +30,13 @@ HangingRack::HangingRack(const RackData& data)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
       if (const auto fields = CoveredBy({column, row}))
         for (IntVector2 field : *fields) covered[IndexOf(field)] = true;
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
+      if (const IntVector2 at{column, row}; BubbleTypeExtension::IsBossBubble(At(at)))
+        walls.push_back({at, row - DistanceToBarrier(content[IndexOf(at)])});
+  for (const Wall& wall : walls)
+    for (int column = 0; wall.row >= 0 && column < HexMath::ColumnsOf(wall.row); ++column)
+      covered[IndexOf({column, wall.row})] = true;
 }
 
 bool HangingRack::OnRack(IntVector2 field) const {
@@ -115,6 +130,14 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
           break;
         }
     }
+  for (const Wall& wall : walls) {
+    bool fits = wall.row >= 0;
+    for (int column = 0; fits && column < HexMath::ColumnsOf(wall.row); ++column)
+      fits = At({column, wall.row}) == BubbleType::None && !taken[IndexOf({column, wall.row})];
+    if (!fits)
+      mistakes.push_back(NameOf(At(wall.boss), wall.boss) + " needs row " + std::to_string(wall.row) +
+                         " for a wall");
+  }
   return mistakes;
 }
 

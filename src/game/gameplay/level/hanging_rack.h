@@ -5,18 +5,18 @@
 
 namespace QIV::Gameplay {
 
-/// Knows which fields big bubbles cover, and what holds what.
+/// Knows which fields big bubbles cover, where bosses will build their walls, and what holds what.
 class HangingRack {
  public:
   explicit HangingRack(const RackData& data);
 
   int Rows() const { return rows; }
   BubbleType At(IntVector2 field) const;
-  /// A bubble lies there, or part of one.
+  /// A bubble lies there, or part of one, or of a wall.
   bool Occupied(IntVector2 field) const;
   /// Bubbles that hang neither on the top row nor on an anchor, be it over other bubbles.
   int CountLoose() const;
-  /// Where big bubbles lack room, and wheels stand beside what they can't turn.
+  /// Where big bubbles and walls lack room, and wheels stand beside what they can't turn.
   std::vector<std::string> MisplacedBubbles() const;
 
  private:
@@ -25,9 +25,15 @@ class HangingRack {
   /// What it takes beside its own field; none when it doesn't fit.
   std::optional<std::vector<IntVector2>> CoveredBy(IntVector2 center) const;
 
+  struct Wall {
+    IntVector2 boss;
+    int row;
+  };
+
   const std::vector<BubbleData>& content;
   int rows = 0;
   std::vector<bool> covered;
+  std::vector<Wall> walls;
 };
 
 }  // namespace QIV::Gameplay

@@ -89,6 +89,7 @@ class IGameplayServiceForBubbles {
   virtual BubbleTemplatesPool& BubblePool() = 0;
   virtual QIV::Gameplay::BubbleManager& BubbleManager() = 0;
   virtual Vexo::Fresh<int>& CurrentTurn() = 0;  // 0 at level start, advanced by the rack
+  virtual ILauncher* Launcher() = 0;
   virtual float MinHeightForDroppingBubbles() const = 0;
   virtual void DrainCharger(float percent) = 0;
   virtual ITutorialsInLevel* Tutorials() const = 0;

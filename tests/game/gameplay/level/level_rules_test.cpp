@@ -44,5 +44,32 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
       EXPECT_EQ(mistake, "");
   }
 }
+
+TEST(LevelRules, KeepRoomForTheWallsOfBosses) {
+  struct Case {
+    const char *kinds, *rack, *mistake;
+  };
+  const char* good = ". . . . 1 . . . . .\n. . . . . . . . . . .\n. . 1 . . . . . . .\n. . 1 B . . . . . . .";
+  const Case cases[] = {
+      {"def B 147 Staging r=2", good, nullptr},  // what lies below the wall hangs on it
+      {"def B 147 Staging r=3", good, "needs row 1 for a wall"},
+      {"def B 147", good, "needs row -1 for a wall"},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.kinds);
+    std::string mistake;
+    try {
+      LevelData::Read("level 1 boss 1\ncolors Red Blue Green Yellow\nshots 9\n" + std::string(c.kinds) +
+                          "\nrack\n1 2 1 2 1 2 1 2 1 2 1\n" + c.rack,
+                      "test");
+    } catch (const Engine::ContentError& error) {
+      mistake = error.what();
+    }
+    if (c.mistake)
+      EXPECT_NE(mistake.find(c.mistake), mistake.npos) << mistake;
+    else
+      EXPECT_EQ(mistake, "");
+  }
+}
 }  // namespace
 }  // namespace QIV::Gameplay

@@ -1,0 +1,148 @@
+#include "game/gameplay/bubbles/components/boss.h"
+
+#include "game/core/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/rack/rack_hex_field.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+using Audio::AudioActionNames, Audio::PlaySound;
+using Engine::Listen;
+
+static const Engine::Registered<BubbleComponentBossData, BubbleComponentBoss, BubbleComponentStagingData,
+                                BubbleComponentStaging>
+    registered;
+
+// ---- the boss
+
+void BubbleComponentBoss::Describe(Engine::Description<BubbleComponentBoss>& d) {
+  using Self = BubbleComponentBoss;
+  d.Base<BubbleComponent>()
+      .Own<&Self::colorFaker, &Self::indestructibilityComponent>()
+      .Fields<&Self::delayBeforeDestruction>();
+}
+
+void BubbleComponentBoss::Created() {
+  using Self = BubbleComponentBoss;
+  BubbleComponent::Created();
+  colorFaker->OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(
+      Listen<&Self::NewNeighbourWithMatchingColorWasAdded>(this));
+  colorFaker->OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
+      Listen<&Self::NewNeighbourWithNonMatchingColorWasAdded>(this));
+  indestructibilityComponent->OnPreventingDestruction.RegisterListener(
+      Listen<&Self::ChangeBubbleColor>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this),
+                                                       OrderOnBoss());
+}
+
+void BubbleComponentBoss::Initialize() {
+  currentState = States::BossIsInDaHouse;
+  lastTurnColorChanged = -1;
+  neighbourWithBubbleThatMatchedBoss = nullptr;
+}
+
+void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour) {
+  if (currentState != States::BossIsInDaHouse || lastTurnColorChanged == gameplayService->CurrentTurn())
+    return;
+  neighbourWithBubbleThatMatchedBoss = neighbour;
+  currentState = States::BossGotMatched;
+  OnNeedsAnimation.CallListeners(BubbleEvent::OnHitByBubble, false);
+}
+
+void BubbleComponentBoss::ChangeBubbleColor() {
+  const int turn = gameplayService->CurrentTurn();
+  if (std::exchange(lastTurnColorChanged, turn) == turn) return;
+  PlaySound(AudioActionNames::BossColorChangedSound);
+  const ILauncher* launcher = gameplayService->Launcher();
+  const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
+  if (next != BubbleColor::None) colorFaker->ChangeColor(next);
+  OnNeedsAnimation.CallListeners(BubbleEvent::OnHurtBossBee, false);
+}
+
+void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
+  if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
+  bubble->OnResolveBubbleComponents().HaltEventPropagation();
+  if (currentState == States::BossGotMatched) {
+    currentState = States::WaitingForMatch;
+    OnNeedsAnimation.CallListeners(BubbleEvent::OnDestroy, false);
+    PlaySound(AudioActionNames::BossDefeatedSound);
+    delayBeforeDestruction.Restart();
+  } else if (currentState == States::WaitingForMatch && delayBeforeDestruction.Ended()) {
+    Burst(*field);
+  }
+}
+
+void BubbleComponentBoss::Burst(RackHexField& field) {
+  currentState = States::Destroyed;
+  indestructibilityComponent->SwitchDestructibility(false);
+  if (RackHexField* neighbour = std::exchange(neighbourWithBubbleThatMatchedBoss, nullptr))
+    neighbour->DestroyBubble(true);
+  const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
+  if (field.DestroyBubble(true)) {
+    gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
+    return;
+  }
+  // Something else protects him: he stays, and can be hit again.
+  indestructibilityComponent->SwitchDestructibility(true);
+  currentState = States::BossIsInDaHouse;
+}
+
+// ---- his stage
+
+BubbleComponentStaging::BubbleComponentStaging() { barrierFields.reserve(HexMath::evenColumns); }
+
+void BubbleComponentStaging::Created() {
+  using Self = BubbleComponentStaging;
+  BubbleComponent::Created();
+  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
+  bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this),
+                                                       OrderOnBoss());
+}
+
+void BubbleComponentStaging::Initialize() {
+  barrierFields.clear();
+  if (RackHexField* field = bubble->ParentHexField()) CreateBarrier(*field);
+}
+
+void BubbleComponentStaging::CreateBarrier(RackHexField& boss) {
+  int row = boss.Row() - Data().DistanceToBarrier();
+  if (row < 0) {
+    Engine::Log::Error(
+        "Boss Bubble Barrier distance is too high and reaches out of the level. Capped to the top row.");
+    row = 0;
+  }
+  for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
+    PlaceBarrierBubble(*boss.Rack()->Item(column, row));
+}
+
+void BubbleComponentStaging::PlaceBarrierBubble(RackHexField& field) {
+  if (field.CurrentBubble()) {
+    Engine::Log::Error(
+        "|<|Dear Level Designer|>| the level contains a barrier that overlaps other bubbles, please fix");
+    field.RemoveCurrentBubble();
+  }
+  const BubbleType type =
+      Data().DeadlyBarrier() ? BubbleType::DeadlyBarrierBubble : BubbleType::BouncyBarrierBubble;
+  rack->AssignNewBubble(&field, gameplayService->BubblePool().GetBubble(type, {0, 0, 0}, &field).bubble,
+                        SpawningState::Spawned);
+  barrierFields.push_back(&field);
+}
+
+void BubbleComponentStaging::ResolveBubbleComponents(RackHexField*) {
+  for (RackHexField* field : barrierFields)
+    if (BubbleTypeExtension::IsBarrier(field->CurrentBubbleType()) && !field->ResolveBubbleComponents())
+      return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+}
+
+void BubbleComponentStaging::AboutToBeDestroyed(RackHexField*) {
+  for (RackHexField* field : barrierFields)
+    if (IBubble* piece = field->CurrentBubble())
+      if (auto* barrier = piece->GetBubbleComponent<BubbleComponentBarrier>()) barrier->RemoveBarrier();
+  barrierFields.clear();
+}
+
+}  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,78 @@
+// Bosses, and the stages of their levels.
+#pragma once
+#include "game/core/duration.h"
+#include "game/gameplay/bubbles/components/barrier.h"
+#include "game/gameplay/bubbles/components/fake_color.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+
+class BubbleComponentBossData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentBossData>& d) { d.Base<BubbleComponentData>(); }
+};
+
+/// Only a bubble of the colour that he shows defeats him, when it comes to rest beside him. Any other, and
+/// whatever else would harm him, makes him take the colour of the next shot: once a turn, and then that turn
+/// can't defeat him any more.
+class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
+ public:
+  enum class States {
+    Uninitialized,
+    BossIsInDaHouse,
+    BossGotMatched,
+    WaitingForMatch,  // he suffers, and the turn waits
+    Destroyed
+  };
+  static void Describe(Engine::Description<BubbleComponentBoss>& d);
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  int OrderOnBoss() const override { return 1; }
+  void NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour);
+  void NewNeighbourWithNonMatchingColorWasAdded(RackHexField*) { ChangeBubbleColor(); }
+  void ChangeBubbleColor();
+  void ResolveBubbleComponents(RackHexField* field);
+  void Burst(RackHexField& field);
+
+  Engine::Ref<BubbleComponentFakeColor> colorFaker;
+  Engine::Ref<BubbleComponentIndestructibility> indestructibilityComponent;
+  Vexo::DurationAnimation delayBeforeDestruction{1};
+
+  States currentState = States::Uninitialized;
+  int lastTurnColorChanged = -1;
+  RackHexField* neighbourWithBubbleThatMatchedBoss = nullptr;
+};
+
+class BubbleComponentStagingData : public BubbleComponentData {
+ public:
+  static void Describe(Engine::Description<BubbleComponentStagingData>& d) {
+    d.Base<BubbleComponentData>().Fields<&BubbleComponentStagingData::d, &BubbleComponentStagingData::r>();
+  }
+  bool DeadlyBarrier() const { return d; }
+  int DistanceToBarrier() const { return r; }  // in rows
+
+ private:
+  bool d = false;
+  int r = 5;
+};
+
+/// A wall above the boss shuts off what comes after him. It goes with him, and its pieces act before he does.
+class BubbleComponentStaging : public BubbleComponent<BubbleComponentStagingData> {
+ public:
+  static void Describe(Engine::Description<BubbleComponentStaging>& d) { d.Base<BubbleComponent>(); }
+  BubbleComponentStaging();
+  void Created() override;
+
+ private:
+  void Initialize() override;
+  int OrderOnBoss() const override { return 2; }
+  void CreateBarrier(RackHexField& boss);
+  void PlaceBarrierBubble(RackHexField& field);
+  void ResolveBubbleComponents(RackHexField* field);
+  void AboutToBeDestroyed(RackHexField* field);
+
+  std::vector<RackHexField*> barrierFields;
+};
+
+}  // namespace QIV::Gameplay::BubbleComponents
