@@ -39,7 +39,8 @@ RackNode::State RackNode::CheckClusterState(int clusterID, int step) {
                                                                                    : State::Unknown;
 }
 void RackNode::Record(int clusterID, int step, State state) {
-  Searching().records.Set(clusterID, {step, state});
+  // A bubble that just begins to ghost has left its cluster and not yet founded the next.
+  if (clusterID >= 0) Searching().records.Set(clusterID, {step, state});
 }
 bool RackNode::ClusterIsDisconnected(int clusterID) {
   const State state = CheckClusterState(clusterID);

@@ -118,5 +118,19 @@ TEST(Ghost, AgreesWithAFloodFill) {
     }
   }
 }
+
+TEST(Ghost, LetsTheRackGrowAfterNeighboursGhostedTogether) {
+  std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n";
+  for (int row = 1; row < 12; ++row)
+    rack += row == 10 ? ". . . . . 3 G H . . .\n"
+            : row % 2 ? " . . . . . 4 . . . .\n"
+                      : ". . . . . 3 . . . . .\n";
+  PlayedLevel level("def G 21\ndef H 22", rack, ghosts);
+  const std::size_t fields = level.Service().Rack().Fields().size();
+  for (int row = 12; row < 17; ++row) level.Shoot(1 + row % 2, {5, row});
+  EXPECT_GT(level.Service().Rack().Fields().size(), fields);
+  EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents
