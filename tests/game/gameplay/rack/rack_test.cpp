@@ -141,5 +141,25 @@ TEST(Rack, PlaysWithoutAllocating) {
   EXPECT_EQ(std::min({play(), play(), play()}), 0u);  // threads of other tests may still ask the heap
 }
 
+TEST(HexCircle, WalksInItsOrderAndLeavesOutWhatIsBeyondTheEdge) {
+  LevelForTests level;
+  level.Start({"11111111111", " 1111111111", "11111111111", " ..11......", "11111111111"});
+  auto walk = [&](HexCircle circle) {
+    std::vector<int> indices;
+    while (circle.MoveToNextField()) indices.push_back(circle.IndexOfCurrent());
+    return indices;
+  };
+  RackHexField &middle = *level.rack->Item(5, 4), &corner = *level.rack->Item(0, 0);
+  EXPECT_EQ(walk(HexCircle::Filled(middle, 3)),
+            (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
+  EXPECT_EQ(walk(HexCircle::Ring(corner, 2)), (std::vector{4, 5}));
+  // Two neighbours are occupied, in the row itself.
+  HexCircle around = HexCircle::Ring(middle, 2);
+  ASSERT_EQ(around.SelectRandomFieldsInRange(3, true), 2);
+  std::vector<int> drawn;
+  while (around.MoveToNextSelectedRandomField()) drawn.push_back(around.IndexOfCurrent());
+  EXPECT_EQ(drawn, (std::vector{1, 4}));
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay
