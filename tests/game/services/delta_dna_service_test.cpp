@@ -34,8 +34,8 @@ TEST(DeltaDNAService, StartsItsClientOnceItIsKnownWhoPlays) {
     Engine::Settings::SetText("PlayfabId", c.stored);
     auto& service = DeltaDNAService::Instance();
     service.PlayerIsKnown("too early");
-    service.Initialize({.developmentKey = "key"});
-    service.Initialize({.developmentKey = "another"});
+    service.Initialize({.developmentKey = "key", .liveKey = {}, .collectAddress = {}});
+    service.Initialize({.developmentKey = "another", .liveKey = {}, .collectAddress = {}});
     service.PlayerIsKnown("B2");
     service.PlayerIsKnown("C3");
     Engine::App::OnQuit()();

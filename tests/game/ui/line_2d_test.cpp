@@ -54,7 +54,9 @@ TEST(Line2D, JoinsItsPiecesWithMitres) {
       EXPECT_NEAR(glm::distance(line.Vertices()[i], c.vertices[i]), 0, 0.001f) << i;
       EXPECT_TRUE(std::isfinite(line.Uvs()[i].y) && std::isfinite(line.Uvs2()[i].y));
     }
-    if (c.secondV > 0) EXPECT_NEAR(line.Uvs()[6].y, c.secondV, 0.001f);
+    if (c.secondV > 0) {
+      EXPECT_NEAR(line.Uvs()[6].y, c.secondV, 0.001f);
+    }
   }
 }
 

@@ -14,8 +14,12 @@ struct Shot {
 void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, bool judged = true) {
   for (const Shot& shot : shots) {
     level.Shoot(shot.colour, shot.to);
-    if (shot.after) EXPECT_EQ(level.Rack(), Rows(std::string(top) + '\n' + shot.after));
-    if (judged) EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    if (shot.after) {
+      EXPECT_EQ(level.Rack(), Rows(std::string(top) + '\n' + shot.after));
+    }
+    if (judged) {
+      EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
+    }
   }
 }
 

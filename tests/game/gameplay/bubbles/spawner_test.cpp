@@ -46,7 +46,9 @@ TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
     SCOPED_TRACE(turn);
     level.Shoot(turn % 2 ? 1 : 4, shots[turn - 1]);
     EXPECT_EQ(puffs.count, turn / 3);
-    if (turn <= 3) EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.Rack();
+    if (turn <= 3) {
+      EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.Rack();
+    }
     EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
   }
 }

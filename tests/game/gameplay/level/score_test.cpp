@@ -88,8 +88,8 @@ TEST(Score, CountsWhatFallsAndBreaksAtOnceAndStartsAnewWithTheLevel) {
 TEST(Score, ShowsNumbersInTheirTimeAndNoMoreThanAllowed) {
   ScoredLevel level;
   auto& numbers = *level.tree.Find("Numbers")->Get<ScorePool>();
-  const UIScoreInformation late{.reason = ScoreReason::Match, .delay = 0.3f},
-      now{.reason = ScoreReason::Drop};
+  const UIScoreInformation late{.position = {}, .color = {}, .reason = ScoreReason::Match, .delay = 0.3f},
+      now{.position = {}, .color = {}, .reason = ScoreReason::Drop};
   level.rack->OnBubblesTriggeredScore().CallListeners({late, now, late, now});
   level.world.Step();
   EXPECT_EQ(numbers.ActiveItemCount(), 1);  // the fourth had no room
