@@ -54,6 +54,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
 }
 
 void BubbleComponentBoss::ChangeBubbleColor() {
+  if (currentState != States::BossIsInDaHouse) return;  // he keeps the colour that has beaten him
   const int turn = gameplayService->CurrentTurn();
   if (std::exchange(lastTurnColorChanged, turn) == turn) return;
   PlaySound(AudioActionNames::BossColorChangedSound);
