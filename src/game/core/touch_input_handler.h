@@ -1,7 +1,7 @@
 // Tells gestures from what fingers do, once a frame.
 #pragma once
 #include "engine/input/input.h"
-#include "game/core/i_event_input.h"
+#include "game/core/event_input_lists.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV::Input {
@@ -32,21 +32,11 @@ class InputInformation : public Vexo::Input::IInputInformation {
 
 /// The input service. Nobody hears of gestures while the loading screen covers the game, or while somebody
 /// holds a pause.
-class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::IEventInput {
+class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::EventInputLists {
  public:
   static void Describe(Engine::Description<TouchInputHandler>& d) {
     d.Base<Vexo::SceneBehaviour>().Order(-100);
   }
-
-  Vexo::Input::Gesture& OnInputBegan() override { return onInputBegan; }
-  Vexo::Input::Gesture& OnInputUpdated() override { return onInputUpdated; }
-  Vexo::Input::Gesture& OnLastingInputReleased() override { return onLastingInputReleased; }
-  Vexo::Input::Gesture& OnTapInputReleased() override { return onTapInputReleased; }
-  Vexo::Input::Gesture& OnUnpausableTapInputReleased() override { return onUnpausableTapInputReleased; }
-  Vexo::Input::Gesture& OnTapAndHold() override { return onTapAndHold; }
-  Vexo::Input::Gesture& OnMultiTouchInputUpdated() override { return onMultiTouchInputUpdated; }
-  EventList<>& OnBackButtonPressed() override { return onBackButtonPressed; }
-  EventList<>& DebugSwapInput() override { return debugSwapInput; }
 
   bool IsPaused() const override { return paused; }
   int TouchCount() const override { return static_cast<int>(Engine::Input::Touches().size()); }
@@ -74,9 +64,6 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::IEven
   void ForgetPress();
   void Tell(Vexo::Input::Gesture& gesture);
 
-  Vexo::Input::Gesture onInputBegan{5}, onInputUpdated{5}, onLastingInputReleased{5}, onTapInputReleased{5},
-      onUnpausableTapInputReleased{3}, onTapAndHold{5}, onMultiTouchInputUpdated{5};
-  EventList<> onBackButtonPressed{5}, debugSwapInput{5};
   InputInformation currentInputInformation;
   bool startTrackingSingleInputDirection = false, startTrackingMultiInputDirection = false;
   bool isPrimaryDown = false, paused = false;

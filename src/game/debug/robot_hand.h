@@ -1,10 +1,10 @@
 // A finger for robots: touches that come from code instead of a screen.
 #pragma once
-#include "game/core/i_event_input.h"
+#include "game/core/event_input_lists.h"
 
 namespace QIV::Debug {
 
-class RobotHand : public Engine::Tracked, public Vexo::Input::IEventInput {
+class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
  public:
   using Info = Vexo::Input::IInputInformation;
   /// Puts a finger down, moves it, lifts it; in points of the world.
@@ -12,15 +12,6 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::IEventInput {
   void Move(Engine::Vec3 to) { Tell(onInputUpdated, to, 1); }
   void Lift(Engine::Vec3 at) { Tell(onLastingInputReleased, at, 0); }
 
-  Vexo::Input::Gesture& OnInputBegan() override { return onInputBegan; }
-  Vexo::Input::Gesture& OnInputUpdated() override { return onInputUpdated; }
-  Vexo::Input::Gesture& OnLastingInputReleased() override { return onLastingInputReleased; }
-  Vexo::Input::Gesture& OnTapInputReleased() override { return onTapInputReleased; }
-  Vexo::Input::Gesture& OnUnpausableTapInputReleased() override { return onUnpausableTapInputReleased; }
-  Vexo::Input::Gesture& OnTapAndHold() override { return onTapAndHold; }
-  Vexo::Input::Gesture& OnMultiTouchInputUpdated() override { return onMultiTouchInputUpdated; }
-  EventList<>& OnBackButtonPressed() override { return onBackButtonPressed; }
-  EventList<>& DebugSwapInput() override { return debugSwapInput; }
   bool IsPaused() const override { return !pausedBy.empty(); }
   bool IsPointerOverUIObjectCheckedWithRayTrace() override { return false; }
   int TouchCount() const override { return touches; }
@@ -56,9 +47,6 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::IEventInput {
     gesture.CallListeners(Touch(at));
   }
 
-  Vexo::Input::Gesture onInputBegan, onInputUpdated, onLastingInputReleased, onTapInputReleased,
-      onUnpausableTapInputReleased, onTapAndHold, onMultiTouchInputUpdated;
-  EventList<> onBackButtonPressed, debugSwapInput;
   std::vector<Engine::Ref<const Engine::Tracked>> pausedBy;
   int touches = 0;
 };
