@@ -11,13 +11,15 @@ class FreshState : public testing::EmptyTestEventListener {
   std::optional<Engine::State> state;
 };
 
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__has_feature)
+#if __has_feature(address_sanitizer)
 /// What the graphics driver never frees. Leaks of our own still fail the run.
 extern "C" const char* __lsan_default_suppressions() {
   return "leak:libglapi\nleak:libEGL_mesa\nleak:libLLVM\nleak:swrast_dri\n";
 }
 /// Libraries stay, so that a report can name them.
 extern "C" int dlclose(void*) { return 0; }
+#endif
 #endif
 
 int main(int argc, char** argv) {

@@ -28,7 +28,7 @@ class BlurredBackdrop : public Behaviour {
   Ref<Camera> camera;
   Ref<RawImage> image;
 };
-const Registered<BlurredBackdrop> registered;
+ENGINE_REGISTER(BlurredBackdrop);
 }  // namespace
 
 }  // namespace Gallery

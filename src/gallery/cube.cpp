@@ -69,7 +69,7 @@ class Cube : public Behaviour {
  private:
   float speed = 40, turned = -30;  // degrees a second, and now
 };
-const Registered<Cube> registered;
+ENGINE_REGISTER(Cube);
 
 }  // namespace
 

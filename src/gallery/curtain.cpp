@@ -25,7 +25,7 @@ class Stage : public Behaviour {
   std::vector<Asset<Sprite>> places;
   std::size_t visited = 0;
 };
-const Registered<Stage> registered;
+ENGINE_REGISTER(Stage);
 }  // namespace
 
 }  // namespace Gallery

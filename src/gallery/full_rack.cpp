@@ -79,7 +79,7 @@ class AimDots : public Behaviour {
   Asset<Sprite> glow, core;
   int count = 20;
 };
-const Registered<FullRack, AimDots> registered;
+ENGINE_REGISTER(FullRack, AimDots);
 }  // namespace
 
 }  // namespace Gallery

@@ -18,7 +18,7 @@ namespace Gallery {
 
 using namespace Engine;
 
-static const Registered<Gallery> registered;
+ENGINE_REGISTER(Gallery);
 
 namespace {
 constexpr std::string_view folder = "pages/";

@@ -15,6 +15,6 @@ class Jukebox : public Engine::Behaviour {
   void Disabled() override { Engine::Audio::Fire("Silence"); }
 };
 
-static const Engine::Registered<Jukebox> registered;
+ENGINE_REGISTER(Jukebox);
 
 }  // namespace Gallery

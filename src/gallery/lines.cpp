@@ -79,7 +79,7 @@ class Rays : public Behaviour {
   float radius = 2.4f;
 };
 
-const Registered<Ribbon, Rays> registered;
+ENGINE_REGISTER(Ribbon, Rays);
 
 }  // namespace
 

@@ -39,7 +39,7 @@ class Start : public Behaviour {
  private:
   Vexo::LoadingScreenProgress::Parts loadingScreenProgress;
 };
-const Registered<Chore, Start> registered;
+ENGINE_REGISTER(Chore, Start);
 }  // namespace
 
 }  // namespace Gallery

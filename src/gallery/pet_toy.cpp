@@ -37,6 +37,6 @@ class PetToy : public Behaviour {
   }
   std::string skin = "default";
 };
-static const Registered<PetToy> registered;
+ENGINE_REGISTER(PetToy);
 
 }  // namespace Gallery

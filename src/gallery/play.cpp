@@ -39,6 +39,6 @@ class PlayPage : public Engine::Behaviour {
   float aimed = 0, degrees = 0;
 };
 
-static const Engine::Registered<PlayPage> registered;
+ENGINE_REGISTER(PlayPage);
 
 }  // namespace Gallery

@@ -6,7 +6,7 @@ namespace Gallery {
 
 using namespace Engine;
 
-static const Registered<Popup> registered;
+ENGINE_REGISTER(Popup);
 static const ParameterId open = Animator::Id("Open");
 
 void Popup::Describe(Description<Popup>& d) {

@@ -51,7 +51,7 @@ class Question : public Behaviour {
   Ref<Canvas> screen;
   Ref<Vexo::UIMask> purse;
 };
-const Registered<Question> registered;
+ENGINE_REGISTER(Question);
 }  // namespace
 
 }  // namespace Gallery

@@ -51,7 +51,7 @@ class RewardTrack : public Behaviour {
   Ref<Rect> shelf;
   Ref<Scrollbar> turner;
 };
-const Registered<RewardTrack> registered;
+ENGINE_REGISTER(RewardTrack);
 }  // namespace
 
 }  // namespace Gallery

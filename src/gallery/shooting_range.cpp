@@ -14,9 +14,9 @@ using namespace Engine;
 namespace {
 
 // In units of the field, which is smaller than the screen's by its scale.
-constexpr float across = 98 / 80.f, down = 85 / 80.f;  // from bubble to bubble
+constexpr float targetsAcross = 98 / 80.f, targetsDown = 85 / 80.f;  // from bubble to bubble
 constexpr float radius = 0.6f, flyingRadius = 0.25f;
-constexpr float top = 9.8f, bottom = -13, wall = 11 * across / 2;
+constexpr float top = 9.8f, bottom = -13, wall = 11 * targetsAcross / 2;
 constexpr Vec2 muzzle(0, -6.45f);
 
 constexpr float speed = 22, loosened = 1.9f, push = 3;  // the speed is that of the screen
@@ -72,14 +72,14 @@ class Feeler : public Behaviour, public ITouchListener {
   Ref<ShootingRange> range;
 };
 
-const Registered<ShootingRange, Feeler> registered;
+ENGINE_REGISTER(ShootingRange, Feeler);
 
 void ShootingRange::Created() {
   for (const int layer : {rackLayer, fallingLayer}) Layers::SetMeets(layer, rackLayer, false);
   Layers::SetMeets(flyingLayer, fallingLayer, false);
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < 11 - row % 2; ++column) {
-      const Vec2 home((float(column) + float(row % 2) / 2 - 5) * across, top - float(row) * down);
+      const Vec2 home((float(column) + float(row % 2) / 2 - 5) * targetsAcross, top - float(row) * targetsDown);
       const auto colour = static_cast<std::size_t>(row / 2 + column / 2 * 3) % bubbles.size();
       rack.push_back({&MakeBubble(home, colour), home});
       GrowBack(rack.back());

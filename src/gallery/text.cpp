@@ -32,6 +32,6 @@ class Speaker : public Behaviour {
   }
 };
 
-static const Registered<Counting, Speaker> registered;
+ENGINE_REGISTER(Counting, Speaker);
 
 }  // namespace Gallery

@@ -38,6 +38,6 @@ class Wobbler : public Behaviour {
   void Punch() { Tween::Punch(Object(), {0.3f, 0.3f, 0}, 1); }
 };
 
-static const Registered<Racer, Wobbler> registered;
+ENGINE_REGISTER(Racer, Wobbler);
 
 }  // namespace Gallery

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/notebook.h"
+#include "platform/service_log.h"
 
 namespace Platform {
 
@@ -12,14 +12,14 @@ class AnalyticsFile : public IAnalytics {
   bool HasStarted() const override { return started; }
   void Start(const Configuration& configuration, const std::string& playerId) override {
     started = true;
-    notebook.Write((configuration.live ? "starts live for player " : "starts for player ") + playerId);
+    serviceLog.Write((configuration.live ? "starts live for player " : "starts for player ") + playerId);
   }
   void Stop() override {
-    if (std::exchange(started, false)) notebook.Write("stops");
+    if (std::exchange(started, false)) serviceLog.Write("stops");
   }
 
  private:
-  Notebook notebook{"analytics.txt"};
+  ServiceLog serviceLog{"analytics.txt"};
   bool started = false;
 };
 }  // namespace

@@ -1,7 +1,7 @@
 #include "platform/attribution.h"
 
 #include "engine/base/log.h"
-#include "platform/notebook.h"
+#include "platform/service_log.h"
 
 namespace Platform {
 
@@ -11,12 +11,12 @@ class AttributionFile : public IAttribution {
   void Start(const Configuration& configuration) override {
     std::string entry = configuration.production ? "starts for players" : "starts in the sandbox";
     if (configuration.offline) entry += ", offline";
-    notebook.Write(entry);
+    serviceLog.Write(entry);
     if (configuration.toOurLog) Engine::Log::Info("attribution " + entry);
   }
 
  private:
-  Notebook notebook{"attribution.txt"};
+  ServiceLog serviceLog{"attribution.txt"};
 };
 }  // namespace
 

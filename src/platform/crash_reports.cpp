@@ -2,7 +2,7 @@
 
 #include <future>
 
-#include "platform/notebook.h"
+#include "platform/service_log.h"
 
 namespace Platform {
 
@@ -16,12 +16,12 @@ class CrashReportFile : public ICrashReports {
     writing = std::async(std::launch::async,
                          [this, entry = std::move(entry), stack, before = std::move(writing)]() mutable {
                            if (before.valid()) before.get();
-                           notebook.Write(entry + stack.Text());
+                           serviceLog.Write(entry + stack.Text());
                          });
   }
 
  private:
-  const Notebook notebook{"crash_reports.txt"};
+  const ServiceLog serviceLog{"crash_reports.txt"};
   std::future<void> writing;
 };
 }  // namespace

@@ -7,7 +7,7 @@
 #include "platform/analytics.h"
 #include "platform/attribution.h"
 #include "platform/crash_reports.h"
-#include "platform/notebook.h"
+#include "platform/service_log.h"
 
 namespace Platform {
 namespace {
@@ -40,8 +40,8 @@ TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
 }
 
 TEST(EmbeddedServices, WriteNoFileThatGrowsForEver) {
-  const Notebook notebook("notes.txt");
-  for (int i = 0; i < 5; ++i) notebook.Write(std::string(100'000, 'x'));
+  const ServiceLog serviceLog("notes.txt");
+  for (int i = 0; i < 5; ++i) serviceLog.Write(std::string(100'000, 'x'));
   EXPECT_LT(Written("notes.txt").size(), 300'000u);
   EXPECT_GT(Written("notes.txt.before").size(), 200'000u);
 }

@@ -43,7 +43,7 @@ class Play {
   Engine::Asset<LevelData> data;
 };
 
-const Bench::Figure shots("30 shots at a rack, with all that follows", "ms", Bench::AtMost(1000), [] {
+const Bench::Figure shotsFigure("30 shots at a rack, with all that follows", "ms", Bench::AtMost(1000), [] {
   Play play;
   play.Start();
   return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;

@@ -49,7 +49,7 @@ struct Screen : Engine::Tracked {
   GCFree::Strings::StringBuilder text{20};
 };
 
-const Bench::Figure heap("allocations of lists, maps, draws and texts", "", Bench::AtMost(0), [] {
+const Bench::Figure libraryHeap("allocations of lists, maps, draws and texts", "", Bench::AtMost(0), [] {
   Screen screen;
   EventList<int> list;
   OrderedEventList<int> ordered;

@@ -38,7 +38,7 @@ class Dialog : public Behaviour {
  private:
   Ref<SceneObject> headline, body, confirm, cancel, picture;
 };
-const Registered<Dialog> registered;
+ENGINE_REGISTER(Dialog);
 
 Asset<ObjectTree> ConfirmDialog() {
   Assets::AddText(

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Animator> registered;
+ENGINE_REGISTER(Animator);
 
 std::string StateBehaviour::Where() const {
   const Tracked* host = animator.Get();

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Machine, StateBehaviour> registered;
+ENGINE_REGISTER(Machine, StateBehaviour);
 
 namespace {
 // Behaviours keep these numbers in constants, so they outlive every engine state.

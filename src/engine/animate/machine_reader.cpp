@@ -4,7 +4,7 @@ namespace Engine {
 
 namespace {
 
-std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
+std::string InQuotes(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 std::string_view Name(const Tree::Line& line, const Tree& tree) {
   if (line.pairs.empty() || !line.pairs[0].key.empty()) tree.Fail(line.number, "a name expected");
@@ -12,7 +12,7 @@ std::string_view Name(const Tree::Line& line, const Tree& tree) {
 }
 
 [[noreturn]] void Unknown(const Tree::Pair& pair, int line, const Tree& tree) {
-  tree.Fail(line, "what is " + Quoted(pair.key.empty() ? pair.value : pair.key) + '?');
+  tree.Fail(line, "what is " + InQuotes(pair.key.empty() ? pair.value : pair.key) + '?');
 }
 
 bool IsNode(const Tree::Line& line) { return line.head == "state" || line.head == "machine"; }
@@ -46,7 +46,7 @@ void MachineReader::Read(const Tree::Line& line) {
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
   Machine::Parameter parameter{std::string(Name(line, tree)), kind, 0, {}};
   if (machine.Find(parameter.name) >= 0)
-    tree.Fail(line.number, Quoted(parameter.name) + " stands there twice");
+    tree.Fail(line.number, InQuotes(parameter.name) + " stands there twice");
   parameter.id = ParameterName::Id(parameter.name);
   const ReadContext context{tree, line.number, nullptr};
   if (line.pairs.size() > 1) {
@@ -66,7 +66,7 @@ void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
   for (auto& line : lines) {
     if (!IsNode(line)) continue;
     const std::string_view name = Name(line, tree);
-    if (machine.FindNode(name)) tree.Fail(line.number, Quoted(name) + " stands there twice");
+    if (machine.FindNode(name)) tree.Fail(line.number, InQuotes(name) + " stands there twice");
     const std::size_t place = machine.nodes.size();
     Machine::Node& node = machine.nodes.emplace_back();
     node.name = name;
@@ -92,7 +92,8 @@ void MachineReader::ReadNodes(const Lines& lines, std::size_t parent, Transition
     } else if (!IsNode(line)) {
       constexpr std::string_view ofTheWhole[] = {"bool", "int", "float", "trigger", "clip"};
       if (parent || std::count(std::begin(ofTheWhole), std::end(ofTheWhole), line.head) == 0)
-        tree.Fail(line.number, "what is " + Quoted(line.head.empty() ? line.pairs[0].key : line.head) + '?');
+        tree.Fail(line.number,
+                  "what is " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head) + '?');
     }
   }
   for (auto& line : lines) {
@@ -113,7 +114,7 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
     auto& pair = line.pairs[i];
     if (pair.key == "clip") {
       state.clip = machine.clips.Find(pair.value);
-      if (!state.clip) tree.Fail(line.number, "no clip " + Quoted(pair.value));
+      if (!state.clip) tree.Fail(line.number, "no clip " + InQuotes(pair.value));
     } else if (pair.key == "speed") {
       ReadValue(state.speed, pair.value, context);
       if (state.speed < 0) tree.Fail(line.number, "a speed can't be below 0");
@@ -139,7 +140,7 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
 void MachineReader::ReadBehaviour(Machine::Node& node, const Tree::Line& line) {
   const ClassInfo* info = FindClass(line.head.substr(1));
   if (!info || !info->make || !info->Is(ClassOf<StateBehaviour>()))
-    tree.Fail(line.number, "no state behaviour " + Quoted(line.head.substr(1)));
+    tree.Fail(line.number, "no state behaviour " + InQuotes(line.head.substr(1)));
   std::unique_ptr<StateBehaviour> made(static_cast<StateBehaviour*>(info->make()));
   made->info = info;
   ReadFields(made.get(), *info, line.pairs, line.children, {tree, line.number, nullptr});
@@ -150,7 +151,7 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   Machine::Transition t;
   t.line = line.number;
   t.to = machine.FindNode(Name(line, tree));
-  if (!t.to) tree.Fail(line.number, "no state " + Quoted(line.pairs[0].value));
+  if (!t.to) tree.Fail(line.number, "no state " + InQuotes(line.pairs[0].value));
   const ReadContext context{tree, line.number, nullptr};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
@@ -175,7 +176,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
   const auto sign = std::min(text.find_first_of("=<>"), text.size());
   const std::string name(text.substr(0, sign));
   const int place = machine.Find(name);
-  if (place < 0) tree.Fail(line, "no parameter " + Quoted(name));
+  if (place < 0) tree.Fail(line, "no parameter " + InQuotes(name));
   Machine::Condition condition{static_cast<std::size_t>(place), '=', 1, negated};
   const auto kind = machine.parameters[condition.parameter].kind;
   const bool number = kind == Machine::Kind::Int || kind == Machine::Kind::Float;

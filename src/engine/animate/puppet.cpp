@@ -8,7 +8,7 @@ namespace Engine {
 
 namespace {
 
-std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
+std::string QuotedName(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 /// The object at the end of the path. None without a fault: above the root of a template, which only the
 /// place where that is used can tell.
@@ -16,7 +16,7 @@ SceneObject* Walk(SceneObject& from, std::string_view path, std::string& fault) 
   SceneObject* at = from.Walk(path);
   if (path.empty()) return at;
   const std::string_view step = path.substr(0, path.find('/'));
-  if (step != ".." || at->Scene()) fault = at->Name() + " has no child " + Quoted(step);
+  if (step != ".." || at->Scene()) fault = at->Name() + " has no child " + QuotedName(step);
   return nullptr;
 }
 
@@ -76,7 +76,7 @@ std::string Puppet::Find(std::size_t place, SceneObject& object) {
   if (own) return Take(place, object, objects, *own);
   if (found) return Take(place, *found, found->Class(), *found->Class().FindField(value.field));
   const std::string who = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
-  return who + " has no field " + Quoted(value.field);
+  return who + " has no field " + QuotedName(value.field);
 }
 
 std::string Puppet::Take(std::size_t place, Tracked& owner, const ClassInfo& info, const Field& field) {
@@ -266,7 +266,7 @@ void Puppet::Call(const Clip::Event& event, const Report& check) {
       }
     if (!check) Guarded(b, [&] { operation->call(b, event.value.get()); });
   }
-  if (!heard) wrong("nobody on " + object->Name() + " answers to " + Quoted(event.operation));
+  if (!heard) wrong("nobody on " + object->Name() + " answers to " + QuotedName(event.operation));
 }
 
 }  // namespace Engine

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<SkeletonClips, Skeleton> registered;
+ENGINE_REGISTER(SkeletonClips, Skeleton);
 
 void SkeletonClips::ReadLine(const Tree::Line& line, const ReadContext& context) {
   if (!line.pairs.empty()) context.Fail("only clips and skins expected");

@@ -15,34 +15,34 @@ struct Running {
   bool paused = false, asked = false, quitting = false, debug = false;
   int frameRate = 60, exitCode = 0;
 };
-Running& Now() { return State::Part<Running>(); }
+Running& RunningState() { return State::Part<Running>(); }
 }  // namespace
 
-Signal<bool>& App::OnPause() { return Now().onPause; }
-Signal<bool>& App::OnFocus() { return Now().onFocus; }
-Signal<>& App::OnQuit() { return Now().onQuit; }
+Signal<bool>& App::OnPause() { return RunningState().onPause; }
+Signal<bool>& App::OnFocus() { return RunningState().onFocus; }
+Signal<>& App::OnQuit() { return RunningState().onQuit; }
 
 void App::Quit(int exitCode) {
-  Now().asked = true;
-  Now().exitCode = exitCode;
+  RunningState().asked = true;
+  RunningState().exitCode = exitCode;
 }
-bool App::AskedToQuit() { return Now().asked; }
-int App::ExitCode() { return Now().exitCode; }
-bool App::Quitting() { return Now().quitting; }
+bool App::AskedToQuit() { return RunningState().asked; }
+int App::ExitCode() { return RunningState().exitCode; }
+bool App::Quitting() { return RunningState().quitting; }
 
-bool App::DebugBuild() { return Now().debug; }
+bool App::DebugBuild() { return RunningState().debug; }
 void App::SetDebugBuild(bool value) {
-  Now().debug = value;
+  RunningState().debug = value;
   DebugLines::Show(value);
 }
 
-int App::FrameRate() { return Now().frameRate; }
-void App::SetFrameRate(int framesPerSecond) { Now().frameRate = std::clamp(framesPerSecond, 1, 60); }
+int App::FrameRate() { return RunningState().frameRate; }
+void App::SetFrameRate(int framesPerSecond) { RunningState().frameRate = std::clamp(framesPerSecond, 1, 60); }
 
-bool App::Paused() { return Now().paused; }
+bool App::Paused() { return RunningState().paused; }
 void App::SetPaused(bool paused) {
-  if (std::exchange(Now().paused, paused) == paused) return;
-  Now().onPause(paused);
+  if (std::exchange(RunningState().paused, paused) == paused) return;
+  RunningState().onPause(paused);
   if (paused) Settings::Save();  // a phone may never come back to us
 }
 
@@ -53,10 +53,10 @@ void App::Away(double seconds) {
 }
 
 void App::End() {
-  if (Now().quitting) return;
+  if (RunningState().quitting) return;
   SetPaused(true);
-  Now().quitting = true;
-  Now().onQuit();
+  RunningState().quitting = true;
+  RunningState().onQuit();
   World& world = World::Current();
   for (std::size_t i = world.Scenes().size(); i-- > 0;)
     for (std::size_t k = 0; k < world.Scenes()[i]->Roots().size(); ++k)

@@ -34,17 +34,17 @@ void TakeSignal(int signal) {
   std::signal(signal, SIG_DFL);  // the second one ends a program that hangs
 }
 
-struct Wishes {
+struct Options {
   bool headless = false, offscreen = false, debug = false;
   int frames = 0, seed = -1, width = 0, height = 0;
   double frameLength = 0;
   std::string profile, script, record, show, shot, check;
 
-  std::vector<Option> Options();
+  std::vector<Option> List();
   bool Windowed() const { return !headless && !offscreen; }
 };
 
-std::vector<Option> Wishes::Options() {
+std::vector<Option> Options::List() {
   auto size = [this](const std::string& text) {
     if (std::sscanf(text.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
       throw std::invalid_argument("width x height expected, not \"" + text + '"');
@@ -87,7 +87,7 @@ void ShowAlone(const std::string& path) {
 
 class Session {
  public:
-  Session(const Program& program, const Wishes& wishes);
+  Session(const Program& program, const Options& options);
   void Play();
 
  private:
@@ -97,33 +97,33 @@ class Session {
   void TakeDevelopersKeys();
 
   const Program& program;
-  const Wishes& wishes;
+  const Options& options;
   std::optional<Window> window;
   Pace pace;
 };
 
-Session::Session(const Program& program, const Wishes& wishes) : program(program), wishes(wishes) {
-  App::SetDebugBuild(program.debug || wishes.debug);
+Session::Session(const Program& program, const Options& options) : program(program), options(options) {
+  App::SetDebugBuild(program.debug || options.debug);
   // Without a window nobody plays: then the files are new, and go again.
-  if (wishes.Windowed() || !wishes.profile.empty())
-    Files::OpenProfile(program.name, wishes.profile.empty() ? "player" : wishes.profile);
+  if (options.Windowed() || !options.profile.empty())
+    Files::OpenProfile(program.name, options.profile.empty() ? "player" : options.profile);
   OpenContent(program.bundle);
-  if (wishes.seed >= 0) {
-    Random::Rules().Seed(wishes.seed);
-    Random::Looks().Seed(wishes.seed);
+  if (options.seed >= 0) {
+    Random::Rules().Seed(options.seed);
+    Random::Looks().Seed(options.seed);
   }
   OpenScreen();
-  if (!wishes.script.empty()) InputScript::Start(wishes.script, ReadFile(wishes.script));
-  if (!wishes.record.empty()) InputScript::Record();
+  if (!options.script.empty()) InputScript::Start(options.script, ReadFile(options.script));
+  if (!options.record.empty()) InputScript::Record();
   OpenFirstScene();
 }
 
 void Session::OpenScreen() {
-  const int width = wishes.width ? wishes.width : Screen::Width();
-  const int height = wishes.height ? wishes.height : Screen::Height();
-  if (wishes.headless) return Screen::SetSize(width, height);
-  if (wishes.Windowed()) {
-    window.emplace(program.name, wishes.width, wishes.height);
+  const int width = options.width ? options.width : Screen::Width();
+  const int height = options.height ? options.height : Screen::Height();
+  if (options.headless) return Screen::SetSize(width, height);
+  if (options.Windowed()) {
+    window.emplace(program.name, options.width, options.height);
     Audio::OpenDevice();
   } else {
     Window::Hide();
@@ -132,31 +132,31 @@ void Session::OpenScreen() {
 }
 
 void Session::OpenFirstScene() {
-  if (wishes.show.empty())
+  if (options.show.empty())
     LoadScene(program.firstScene);
   else
-    ShowAlone(wishes.show);
+    ShowAlone(options.show);
 }
 
 double Session::NextFrame() {
-  const double length = wishes.frameLength > 0 ? wishes.frameLength : 1. / App::FrameRate();
-  if (!wishes.Windowed()) return length;
+  const double length = options.frameLength > 0 ? options.frameLength : 1. / App::FrameRate();
+  if (!options.Windowed()) return length;
   const double measured = pace.Wait(App::FrameRate());
-  return wishes.frameLength > 0 ? length : measured;
+  return options.frameLength > 0 ? length : measured;
 }
 
 void Session::TakeDevelopersKeys() {
   if (Input::WentDown(Key::F1) && window) window->Viewer()->Toggle();
   if (!Input::WentDown(Key::F5) || !PackAgain(program.bundle)) return;
-  if (wishes.show.empty()) return LoadScene(World::Current().ActiveScene().Name());
+  if (options.show.empty()) return LoadScene(World::Current().ActiveScene().Name());
   World::Current().RemoveScenes();
-  World::Current().SetActiveScene(World::Current().AddScene(wishes.show));
-  ShowAlone(wishes.show);
+  World::Current().SetActiveScene(World::Current().AddScene(options.show));
+  ShowAlone(options.show);
 }
 
 void Session::Play() {
   int frames = 0;
-  while (!App::AskedToQuit() && !askedToEnd && (!wishes.frames || frames < wishes.frames)) {
+  while (!App::AskedToQuit() && !askedToEnd && (!options.frames || frames < options.frames)) {
     if (window) window->TakeEvents();
     if (App::Paused()) {
       pace.Restart();
@@ -173,8 +173,8 @@ void Session::Play() {
     if (App::DebugBuild()) TakeDevelopersKeys();
     if (window) window->Present();
   }
-  if (!wishes.shot.empty()) WriteFile(wishes.shot, Graphics::ReadScreen().ToPng());
-  if (!wishes.record.empty()) WriteFile(wishes.record, InputScript::Recorded());
+  if (!options.shot.empty()) WriteFile(options.shot, Graphics::ReadScreen().ToPng());
+  if (!options.record.empty()) WriteFile(options.record, InputScript::Recorded());
   App::End();
 }
 
@@ -182,21 +182,21 @@ void Session::Play() {
 
 int Run(const Program& program, int count, const char* const* words) {
   const State state;
-  Wishes wishes;
-  std::vector<Option> options = wishes.Options();
-  options.insert(options.end(), program.options.begin(), program.options.end());
-  if (!ReadCommandLine(options, count, words)) return 2;
-  if (!wishes.shot.empty()) {
-    wishes.offscreen = true;
-    if (!wishes.frames) wishes.frames = 90;  // by then what opens is open
+  Options options;
+  std::vector<Option> list = options.List();
+  list.insert(list.end(), program.options.begin(), program.options.end());
+  if (!ReadCommandLine(list, count, words)) return 2;
+  if (!options.shot.empty()) {
+    options.offscreen = true;
+    if (!options.frames) options.frames = 90;  // by then what opens is open
   }
   ReportCrashes();
-  if (!wishes.check.empty()) return CheckContent(wishes.check, program.bundle) ? 0 : 1;
+  if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
   askedToEnd = 0;
   std::signal(SIGINT, TakeSignal);
   std::signal(SIGTERM, TakeSignal);
   try {
-    Session(program, wishes).Play();
+    Session(program, options).Play();
     return App::ExitCode();
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s\n", fault.what());

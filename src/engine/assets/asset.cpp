@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-static const Registered<Resource> registered;
+ENGINE_REGISTER(Resource);
 
 Resource::Resource() {
   static int last = 0;

@@ -65,7 +65,7 @@ struct Cache {
   std::vector<std::shared_ptr<Job>> jobs;
   int steps = 0;
 };
-Cache& All() { return State::Part<Cache>(); }
+Cache& TheCache() { return State::Part<Cache>(); }
 
 /// True when there is no more to do.
 bool Step(Job& job, double end) {
@@ -75,7 +75,7 @@ bool Step(Job& job, double end) {
   }
   if (!job.file) job.file = BundleFile::Open(FileOf(job.address), &job.error);
   if (!job.file) return true;
-  if (!All().Knows(Cache::Line(job.address, job.hash))) {
+  if (!TheCache().Knows(Cache::Line(job.address, job.hash))) {
     const std::string_view all = job.file->Whole();
     do {
       job.sum.Add(all.substr(job.summed, piece));
@@ -87,7 +87,7 @@ bool Step(Job& job, double end) {
       job.error = job.address + ": not the bundle that the list of versions means";
       return true;
     }
-    All().Add(Cache::Line(job.address, job.hash));
+    TheCache().Add(Cache::Line(job.address, job.hash));
   }
   auto bundle = std::make_shared<Bundle>(job.address.substr(job.address.rfind('/') + 1), std::move(job.file),
                                          job.address, job.hash);
@@ -105,9 +105,9 @@ const std::string& BundleOpening::Error() const {
 }
 Bundle* BundleOpening::Get() const { return job ? job->bundle.lock().get() : nullptr; }
 
-bool BundleCache::Ready() { return All().steps > 1; }
+bool BundleCache::Ready() { return TheCache().steps > 1; }
 bool BundleCache::Holds(std::string_view address, std::string_view hash) {
-  return All().Knows(Cache::Line(address, hash));
+  return TheCache().Knows(Cache::Line(address, hash));
 }
 std::uint64_t BundleCache::FreeSpace() {
   std::error_code unknown;
@@ -117,14 +117,14 @@ std::uint64_t BundleCache::FreeSpace() {
 
 BundleOpening Bundle::Open(std::string_view address, std::string_view hash) {
   BundleOpening opening;
-  opening.job = All().jobs.emplace_back(std::make_shared<Job>());
+  opening.job = TheCache().jobs.emplace_back(std::make_shared<Job>());
   opening.job->address = address;
   opening.job->hash = hash;
   return opening;
 }
 
 void BundleCache::Step() {
-  auto& cache = All();
+  auto& cache = TheCache();
   ++cache.steps;
   const double end = Clock::RealSeconds() + secondsOfAFrame;
   while (!cache.jobs.empty()) {

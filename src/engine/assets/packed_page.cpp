@@ -5,11 +5,11 @@
 namespace Engine {
 
 namespace {
-struct Header {
+struct PageHeader {
   std::uint32_t width, height, format;
   std::uint32_t unused[13];  // so that the pixels are aligned as the entry is
 };
-static_assert(sizeof(Header) == 64);
+static_assert(sizeof(PageHeader) == 64);
 
 std::size_t PixelSize(PageFormat format) {
   return format == PageFormat::Colour ? 4 : format == PageFormat::Distance ? 1 : 0;
@@ -17,7 +17,7 @@ std::size_t PixelSize(PageFormat format) {
 }  // namespace
 
 PackedPage PackedPage::Read(Bytes data) {
-  Header header{};
+  PageHeader header{};
   if (data.size() < sizeof header) return {};
   std::memcpy(&header, data.data(), sizeof header);
   const auto format = PageFormat(header.format);
@@ -28,7 +28,8 @@ PackedPage PackedPage::Read(Bytes data) {
 }
 
 std::vector<std::byte> PackedPage::Write(const PackedPage& page) {
-  const Header header{std::uint32_t(page.width), std::uint32_t(page.height), std::uint32_t(page.format), {}};
+  const PageHeader header{
+      std::uint32_t(page.width), std::uint32_t(page.height), std::uint32_t(page.format), {}};
   std::vector<std::byte> data(sizeof header + page.pixels.size());
   std::memcpy(data.data(), &header, sizeof header);
   if (!page.pixels.empty()) std::memcpy(data.data() + sizeof header, page.pixels.data(), page.pixels.size());

@@ -5,7 +5,7 @@
 //     &ConfirmUI::confirmButton>().Operations<&ConfirmUI::Close>();
 //   }
 //   …
-//   static const Engine::Registered<ConfirmUI> registered;          // in the .cpp
+//   ENGINE_REGISTER(ConfirmUI);          // in the .cpp
 #pragma once
 #include "engine/describe/json.h"
 
@@ -15,6 +15,9 @@ namespace Detail {
 struct Nothing {
   void CopyFrom(const Nothing&, const CopyMap&) {}
 };
+void Inherit(ClassInfo& info, const ClassInfo& base, bool first);
+Field& AddField(ClassInfo& info, std::string_view name, const ValueType& type, void* (*at)(void*));
+void AddOperation(ClassInfo& info, const Operation& operation);
 }  // namespace Detail
 
 template <class T>
@@ -25,16 +28,8 @@ class Description {
   /// Must stand first among the bases, so that both have one address.
   template <class B>
   Description& Base() {
-    if (static_cast<B*>(reinterpret_cast<T*>(64)) != reinterpret_cast<B*>(64))
-      throw std::logic_error("described base must stand first: " + std::string(info.fullName));
-    const ClassInfo& base = ClassOf<B>();
-    info.base = &base;
-    info.fields = base.fields;
-    info.operations = base.operations;
-    info.own = base.own;
-    info.order = base.order;
-    info.changed = base.changed;
-    info.needs = base.needs;
+    Detail::Inherit(info, ClassOf<B>(),
+                    static_cast<B*>(reinterpret_cast<T*>(64)) == reinterpret_cast<B*>(64));
     return *this;
   }
   /// The object gets a T first, if it has none.
@@ -128,18 +123,14 @@ class Description {
   }
   template <auto M>
   Field& AddField(std::string_view name) {
-    const Field field{name, &TypeOf<MemberType<M>>(),
-                      [](void* object) -> void* { return &(Self(object)->*M); }, name};
-    for (auto& f : info.fields)
-      if (f.name == name) return f = field;
-    return info.fields.emplace_back(field);
+    return Detail::AddField(info, name, TypeOf<MemberType<M>>(),
+                            [](void* object) -> void* { return &(Self(object)->*M); });
   }
   template <auto M>
   void AddOperation() {
     Operation operation{Detail::NameOf<M>(), nullptr, nullptr};
     Fill<M>(operation, M);
-    std::erase_if(info.operations, [&](auto& o) { return o.name == operation.name; });
-    info.operations.push_back(operation);
+    Detail::AddOperation(info, operation);
   }
   template <auto M, class R, class C>
   static void Fill(Operation& o, R (C::*)()) {
@@ -190,3 +181,9 @@ struct Registered {
 };
 
 }  // namespace Engine
+
+#define ENGINE_PASTE(a, b) a##b
+#define ENGINE_JOIN(a, b) ENGINE_PASTE(a, b)
+/// In a .cpp: content may name this class. The variable gets a number, since a folder's sources are compiled
+/// together.
+#define ENGINE_REGISTER(...) static const Engine::Registered<__VA_ARGS__> ENGINE_JOIN(registered, __COUNTER__)

@@ -94,7 +94,7 @@ void WriteJson(const T& from, Json& to) {
     if constexpr (requires(T t) { t.BeforeWrite(); }) const_cast<T&>(from).BeforeWrite();
     WriteFields(&from, ClassOf<T>(), to);
   } else {
-    throw std::logic_error(std::string(Detail::TypeName<T>()) + " has no form in JSON");
+    Detail::NoJson(Detail::TypeName<T>());
   }
 }
 
@@ -170,7 +170,7 @@ void TakeJson(T& to, const Json& from) {
     TakeFields(&to, ClassOf<T>(), from);
     if constexpr (requires(T t) { t.AfterRead(); }) to.AfterRead();
   } else {
-    throw std::logic_error(std::string(Detail::TypeName<T>()) + " has no form in JSON");
+    Detail::NoJson(Detail::TypeName<T>());
   }
 }
 

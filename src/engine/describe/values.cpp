@@ -2,6 +2,25 @@
 
 namespace Engine {
 
+template const ValueType& TypeOf<bool>();
+template const ValueType& TypeOf<int>();
+template const ValueType& TypeOf<float>();
+template const ValueType& TypeOf<std::string>();
+template const ValueType& TypeOf<Vec2>();
+template const ValueType& TypeOf<Vec3>();
+template const ValueType& TypeOf<Colour>();
+template const ValueType& TypeOf<Curve>();
+
+std::shared_ptr<void> Detail::Share(void* value, void (*remove)(void*)) { return {value, remove}; }
+
+void Detail::Expected(std::string_view what, std::string_view text, const ReadContext& c) {
+  c.Fail(std::string(what) + " expected, not \"" + std::string(text) + '"');
+}
+
+void Detail::NoJson(std::string_view type) {
+  throw std::logic_error(std::string(type) + " has no form in JSON");
+}
+
 void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
   std::uint32_t bits = 0;
   auto [end, error] = std::from_chars(text.data() + !text.empty(), text.data() + text.size(), bits, 16);

@@ -63,6 +63,13 @@ inline constexpr bool isOptional = false;
 template <class T>
 inline constexpr bool isOptional<std::optional<T>> = true;
 
+// What needs no type stands outside the templates, which every file compiles anew.
+namespace Detail {
+std::shared_ptr<void> Share(void* value, void (*remove)(void*));
+[[noreturn]] void Expected(std::string_view what, std::string_view text, const ReadContext& c);
+[[noreturn]] void NoJson(std::string_view type);
+}  // namespace Detail
+
 template <class T>
 void ReadValue(T& to, std::string_view text, const ReadContext& c);
 
@@ -84,9 +91,7 @@ void ReadCurve(Curve& to, std::string_view text, const ReadContext& c);    // 0:
 
 template <class T>
 void ReadValue(T& to, std::string_view text, const ReadContext& c) {
-  auto fail = [&](std::string_view what) {
-    c.Fail(std::string(what) + " expected, not \"" + std::string(text) + '"');
-  };
+  [[maybe_unused]] auto fail = [&](std::string_view what) { Detail::Expected(what, text, c); };
   if constexpr (SavedAsAnother<T>) {
     typename T::Stored stored{};
     ReadValue(stored, text, c);
@@ -130,7 +135,7 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
     if (!c.paths) c.Fail("no object to start from");
     if (text.empty()) return void(to = nullptr);
     std::string_view wanted = "matching component";  // an interface has no description
-    if constexpr (Described<Target>) wanted = ClassOf<Target>().name;
+    if constexpr (Described<Target>) wanted = TypeName<Target>();
     to = dynamic_cast<Target*>(c.paths->Resolve(
         text, wanted, [](Tracked* t) { return dynamic_cast<Target*>(t) != nullptr; }, c));
   } else if constexpr (isOptional<T>) {
@@ -298,7 +303,9 @@ const ValueType& TypeOf() {
       t.floats = sizeof(T) / sizeof(float);
     if constexpr (Described<T>) t.record = []() -> const ClassInfo* { return &ClassOf<T>(); };
     if constexpr (std::is_default_constructible_v<T>)
-      t.make = []() -> std::shared_ptr<void> { return std::make_shared<T>(); };
+      t.make = []() -> std::shared_ptr<void> {
+        return Detail::Share(new T(), [](void* p) { delete static_cast<T*>(p); });
+      };
     t.read = [](void* to, std::string_view text, const ReadContext& c) {
       ReadValue(*static_cast<T*>(to), text, c);
     };
@@ -319,5 +326,15 @@ const ValueType& TypeOf() {
   }();
   return type;
 }
+
+// Made once, in values.cpp.
+extern template const ValueType& TypeOf<bool>();
+extern template const ValueType& TypeOf<int>();
+extern template const ValueType& TypeOf<float>();
+extern template const ValueType& TypeOf<std::string>();
+extern template const ValueType& TypeOf<Vec2>();
+extern template const ValueType& TypeOf<Vec3>();
+extern template const ValueType& TypeOf<Colour>();
+extern template const ValueType& TypeOf<Curve>();
 
 }  // namespace Engine

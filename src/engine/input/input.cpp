@@ -47,7 +47,7 @@ struct Inputs {
   void Apply(const InputEvent& event);
   void MoveMouseFingers(const InputEvent& event);
 };
-Inputs& Now() { return State::Part<Inputs>(); }
+Inputs& InputState() { return State::Part<Inputs>(); }
 
 enum Device { Fingers, Keyboard, Mouse };
 Device DeviceOf(Kind kind) {
@@ -123,14 +123,14 @@ void Inputs::MoveMouseFingers(const InputEvent& event) {
 }  // namespace
 
 void Input::Take(const InputEvent& event) {
-  Inputs& now = Now();
+  Inputs& now = InputState();
   InputScript::Note(event);
   now.waiting.push_back(event);
   if (DeviceOf(event.kind) != Fingers) now.MoveMouseFingers(event);
 }
 
 void Input::Step() {
-  Inputs& now = Now();
+  Inputs& now = InputState();
   now.Begin();
   InputScript::Play();
   auto& waiting = now.waiting;
@@ -149,7 +149,7 @@ void Input::Step() {
 }
 
 void Input::LetGo() {
-  Inputs& now = Now();
+  Inputs& now = InputState();
   now.waiting.clear();
   now.pressed = now.mirrored = now.ctrl = false;
   for (const Touch& t : now.touches) now.waiting.push_back({Kind::TouchCancel, t.finger, t.position});
@@ -159,26 +159,26 @@ void Input::LetGo() {
     if (now.mouse.held[i]) now.waiting.push_back({Kind::MouseUp, static_cast<int>(i), now.mousePosition});
 }
 
-std::span<const Touch> Input::Touches() { return Now().touches; }
+std::span<const Touch> Input::Touches() { return InputState().touches; }
 
 void Input::SetMultiTouch(bool on) {
-  Inputs& now = Now();
+  Inputs& now = InputState();
   now.multiTouch = on;
   if (on) return;
   for (std::size_t i = 1; i < now.touches.size(); ++i)
     now.waiting.push_back({Kind::TouchCancel, now.touches[i].finger, now.touches[i].position});
 }
 
-bool Input::Held(Key key) { return Now().keyboard.held[static_cast<std::size_t>(key)]; }
-bool Input::WentDown(Key key) { return Now().keyboard.down[static_cast<std::size_t>(key)]; }
-bool Input::WentUp(Key key) { return Now().keyboard.up[static_cast<std::size_t>(key)]; }
-bool Input::AnyKeyWentDown() { return Now().keyboard.down.any() || Now().mouse.down.any(); }
+bool Input::Held(Key key) { return InputState().keyboard.held[static_cast<std::size_t>(key)]; }
+bool Input::WentDown(Key key) { return InputState().keyboard.down[static_cast<std::size_t>(key)]; }
+bool Input::WentUp(Key key) { return InputState().keyboard.up[static_cast<std::size_t>(key)]; }
+bool Input::AnyKeyWentDown() { return InputState().keyboard.down.any() || InputState().mouse.down.any(); }
 bool Input::ButtonWentUp(std::string_view button) { return button == "Jump" && WentUp(Key::Space); }
 
-bool Input::MouseHeld(int button) { return Now().mouse.held[static_cast<std::size_t>(button)]; }
-bool Input::MouseWentDown(int button) { return Now().mouse.down[static_cast<std::size_t>(button)]; }
-bool Input::MouseWentUp(int button) { return Now().mouse.up[static_cast<std::size_t>(button)]; }
-Vec2 Input::MousePosition() { return Now().mousePosition; }
-Vec2 Input::Wheel() { return Now().wheel; }
+bool Input::MouseHeld(int button) { return InputState().mouse.held[static_cast<std::size_t>(button)]; }
+bool Input::MouseWentDown(int button) { return InputState().mouse.down[static_cast<std::size_t>(button)]; }
+bool Input::MouseWentUp(int button) { return InputState().mouse.up[static_cast<std::size_t>(button)]; }
+Vec2 Input::MousePosition() { return InputState().mousePosition; }
+Vec2 Input::Wheel() { return InputState().wheel; }
 
 }  // namespace Engine

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-static const Registered<Body> registered;
+ENGINE_REGISTER(Body);
 
 void Body::Created() {
   std::vector<Collider*> older;  // than a body that is added later

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Collider> registered;
+ENGINE_REGISTER(Collider);
 
 Engine::Shape Collider::Shape() const {
   const Mat4& toWorld = GetTransform().ToWorld();

@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-static const Registered<Blur> registered;
+ENGINE_REGISTER(Blur);
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 namespace Engine {
 
-static const Registered<Camera> registered;
+ENGINE_REGISTER(Camera);
 
 void Camera::Describe(Description<Camera>& d) {
   d.Base<Behaviour>()

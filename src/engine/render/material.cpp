@@ -16,7 +16,7 @@ const Vec4* Properties::Find(int id) const {
   return nullptr;
 }
 
-static const Registered<Material> registered;
+ENGINE_REGISTER(Material);
 
 Asset<Material> Material::Clone() const {
   auto copy = MakeAsset<Material>(shader);

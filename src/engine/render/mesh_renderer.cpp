@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<MeshRenderer> registered;
+ENGINE_REGISTER(MeshRenderer);
 
 void MeshRenderer::Draw(DrawList& list) {
   if (!mesh) return;

@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<ParticleArea> registered;
+ENGINE_REGISTER(ParticleArea);
 
 bool ParticleArea::Holds(Vec3 point) const {
   const Vec3 from = glm::abs(GetTransform().PointToLocal(point));

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<ParticleSystem> registered;
+ENGINE_REGISTER(ParticleSystem);
 
 namespace {
 
@@ -226,7 +226,7 @@ void ParticleSystem::Emit(int count, float age, float part) {
   }
 }
 
-ParticleSystem::Moment ParticleSystem::Now() const {
+ParticleSystem::Moment ParticleSystem::CurrentMoment() const {
   const Transform& transform = GetTransform();
   const Vec3 fall(0, -earth * look.gravity, 0);
   if (space == Space::World) return {fall * transform.Scale().y, nullptr};
@@ -251,7 +251,7 @@ Vec3 ParticleSystem::WayOf(const Particle& p, const Moment& now) const {
 }
 
 void ParticleSystem::CountEntered() {
-  const Moment now = Now();
+  const Moment now = CurrentMoment();
   int entered = 0;
   for (Particle& p : particles) {
     const Vec3 place = PlaceOf(p, now);
@@ -265,7 +265,7 @@ void ParticleSystem::CountEntered() {
 
 void ParticleSystem::Draw(DrawList& list) {
   if (particles.empty()) return;
-  const Moment now = Now();
+  const Moment now = CurrentMoment();
   const View& view = list.View();
   DrawItem item = Item(list);
   if (sprite) item.page = &sprite->Page();

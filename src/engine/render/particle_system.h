@@ -131,7 +131,7 @@ class ParticleSystem : public Renderer {
   void Step(float seconds);
   void EmitDuring(float seconds, float rest, float whole);
   void Emit(int count, float age, float part);
-  Moment Now() const;
+  Moment CurrentMoment() const;
   Vec3 PlaceOf(const Particle& particle, const Moment& now) const;
   Vec3 WayOf(const Particle& particle, const Moment& now) const;
   void CountEntered();

@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<Drawable, Renderer> registered;
+ENGINE_REGISTER(Drawable, Renderer);
 
 const Asset<Material>& Renderer::GetMaterial(int slot) const {
   static const Asset<Material> none;

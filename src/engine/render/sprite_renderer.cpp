@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<SpriteRenderer> registered;
+ENGINE_REGISTER(SpriteRenderer);
 
 void SpriteRenderer::Draw(DrawList& list) {
   if (!sprite) return;

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Behaviour> registered;
+ENGINE_REGISTER(Behaviour);
 
 std::string Behaviour::Where() const {
   return object ? object->Where() + ' ' + std::string(info->name) : std::string(info ? info->name : "");

@@ -10,18 +10,18 @@ struct Times {
   double time = 0;
   float delta = 0, unscaled = 0, scale = 1;
 };
-Times& Now() { return State::Part<Times>(); }
+Times& TimesState() { return State::Part<Times>(); }
 }  // namespace
 
-std::uint32_t Frame::Number() { return Now().number; }
-double Frame::Time() { return Now().time; }
-float Frame::Delta() { return Now().delta; }
-float Frame::UnscaledDelta() { return Now().unscaled; }
-float Frame::TimeScale() { return Now().scale; }
-void Frame::SetTimeScale(float scale) { Now().scale = scale; }
+std::uint32_t Frame::Number() { return TimesState().number; }
+double Frame::Time() { return TimesState().time; }
+float Frame::Delta() { return TimesState().delta; }
+float Frame::UnscaledDelta() { return TimesState().unscaled; }
+float Frame::TimeScale() { return TimesState().scale; }
+void Frame::SetTimeScale(float scale) { TimesState().scale = scale; }
 
 void Frame::Advance(double seconds) {
-  auto& now = Now();
+  auto& now = TimesState();
   ++now.number;
   const double scaled = seconds * double(now.scale);
   now.time += scaled;
@@ -29,7 +29,7 @@ void Frame::Advance(double seconds) {
   now.unscaled = static_cast<float>(seconds);
 }
 
-Frame::Fixed::Fixed(float step) : outer(Now().delta) { Now().delta = step; }
-Frame::Fixed::~Fixed() { Now().delta = outer; }
+Frame::Fixed::Fixed(float step) : outer(TimesState().delta) { TimesState().delta = step; }
+Frame::Fixed::~Fixed() { TimesState().delta = outer; }
 
 }  // namespace Engine

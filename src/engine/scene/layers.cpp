@@ -17,7 +17,7 @@ struct Table {
     names[5] = "UI";
   }
 };
-Table& All() { return State::Part<Table>(); }
+Table& AllLayers() { return State::Part<Table>(); }
 }  // namespace
 
 void Layer::Read(std::string_view name, const ReadContext& c) {
@@ -36,13 +36,13 @@ void LayerMask::Read(std::string_view names, const ReadContext& c) {
 }
 
 int Layers::Number(std::string_view name) {
-  auto& names = All().names;
+  auto& names = AllLayers().names;
   for (int i = 0; i < count; ++i)
     if (!name.empty() && names[i] == name) return i;
   return -1;
 }
-std::string_view Layers::Name(int number) { return All().names[number]; }
-void Layers::SetName(int number, std::string_view name) { All().names[number] = name; }
+std::string_view Layers::Name(int number) { return AllLayers().names[number]; }
+void Layers::SetName(int number, std::string_view name) { AllLayers().names[number] = name; }
 
 std::uint32_t Layers::Mask(std::initializer_list<std::string_view> names) {
   std::uint32_t mask = 0;
@@ -52,10 +52,10 @@ std::uint32_t Layers::Mask(std::initializer_list<std::string_view> names) {
 }
 
 void Layers::SetMeets(int a, int b, bool meet) {
-  auto& meets = All().meets;
+  auto& meets = AllLayers().meets;
   for (auto [x, y] : {std::pair{a, b}, std::pair{b, a}})
     meets[x] = meet ? meets[x] | 1u << y : meets[x] & ~(1u << y);
 }
-std::uint32_t Layers::Meets(int layer) { return All().meets[layer]; }
+std::uint32_t Layers::Meets(int layer) { return AllLayers().meets[layer]; }
 
 }  // namespace Engine

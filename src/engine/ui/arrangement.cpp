@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<Arrangement, Line, Row, Column, Grid> registered;
+ENGINE_REGISTER(Arrangement, Line, Row, Column, Grid);
 
 void Arrangement::Describe(Description<Arrangement>& d) {
   d.Base<Behaviour>().Needs<Rect>().Changed<&Arrangement::Changed>();

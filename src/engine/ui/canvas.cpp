@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-static const Registered<Canvas, CanvasGroup, Crop> registered;
+ENGINE_REGISTER(Canvas, CanvasGroup, Crop);
 
 void Canvas::Describe(Description<Canvas>& d) {
   d.Base<Drawable>()

@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<Control, Button> registered;
+ENGINE_REGISTER(Control, Button);
 
 void ControlColours::Describe(Description<ControlColours>& d) {
   d.Fields<&ControlColours::normal, &ControlColours::highlighted, &ControlColours::pressed,

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Dropdown> registered;
+ENGINE_REGISTER(Dropdown);
 
 void Dropdown::Describe(Description<Dropdown>& d) {
   d.Base<ValueControl<int>>()

@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<EventTrigger> registered;
+ENGINE_REGISTER(EventTrigger);
 
 void EventTrigger::Describe(Description<EventTrigger>& d) {
   d.Base<PointerTarget>()

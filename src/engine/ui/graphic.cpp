@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Graphic> registered;
+ENGINE_REGISTER(Graphic);
 
 void Graphic::Describe(Description<Graphic>& d) {
   d.Base<Renderer>().Fields<&Graphic::hits, &Graphic::mark>().Changed<&Graphic::Change>();

@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<Image, RawImage> registered;
+ENGINE_REGISTER(Image, RawImage);
 
 void Image::Describe(Description<Image>& d) {
   d.Base<Graphic>()

@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-static const Registered<PageView> registered;
+ENGINE_REGISTER(PageView);
 
 namespace {
 

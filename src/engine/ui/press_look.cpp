@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<PressLook> registered;
+ENGINE_REGISTER(PressLook);
 
 void PressLook::Describe(Description<PressLook>& d) {
   d.Base<Behaviour>()

@@ -9,7 +9,7 @@
 
 namespace Engine {
 
-static const Registered<Rect> registered;
+ENGINE_REGISTER(Rect);
 
 namespace {
 

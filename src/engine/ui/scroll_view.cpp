@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-static const Registered<ScrollView> registered;
+ENGINE_REGISTER(ScrollView);
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-static const Registered<Text> registered;
+ENGINE_REGISTER(Text);
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 namespace Engine {
 
-static const Registered<PointerTarget, HitTest> registered;
+ENGINE_REGISTER(PointerTarget, HitTest);
 
 void PointerTarget::Describe(Description<PointerTarget>& d) { d.Base<Behaviour>().Needs<Rect>(); }
 void PointerTarget::Attached() {
@@ -48,7 +48,7 @@ struct Events {
   void End(Press& press, bool click);
   void Hover();
 };
-Events& Now() { return State::Part<Events>(); }
+Events& EventsState() { return State::Part<Events>(); }
 
 template <class F>
 void ForEachTarget(const SceneObject* object, F&& call) {
@@ -169,10 +169,10 @@ void UIEvents::Start() {
   runner->Add<UIEventsRunner>();
 }
 
-bool UIEvents::Enabled() { return Now().enabled; }
+bool UIEvents::Enabled() { return EventsState().enabled; }
 
 void UIEvents::SetEnabled(bool on) {
-  Events& now = Now();
+  Events& now = EventsState();
   now.enabled = on;
   if (on) return;
   for (const Press& press : now.presses)
@@ -181,7 +181,7 @@ void UIEvents::SetEnabled(bool on) {
 }
 
 void UIEvents::Update() {
-  Events& now = Now();
+  Events& now = EventsState();
   if (!now.enabled) return;
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {

@@ -2,7 +2,7 @@
 
 namespace Engine {
 
-static const Registered<Toggle, Slider, Scrollbar> registered;
+ENGINE_REGISTER(Toggle, Slider, Scrollbar);
 
 namespace {
 

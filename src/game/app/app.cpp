@@ -11,7 +11,7 @@
 
 namespace QIV {
 
-static const Engine::Registered<App, Vexo::AsyncSceneLoader> registered;
+ENGINE_REGISTER(App, Vexo::AsyncSceneLoader);
 
 void App::Describe(Engine::Description<App>& d) {
   d.Base<Vexo::App>().Fields<&App::assetBundleService, &App::loadingScreenProgress>();

@@ -13,7 +13,7 @@ namespace QIV {
 
 using Vexo::LoadingScreen;
 
-static const Engine::Registered<GameService> registered;
+ENGINE_REGISTER(GameService);
 
 namespace {
 constexpr int framesToSettle = 3;  // behind the curtain, after everything is in place

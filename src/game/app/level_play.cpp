@@ -10,7 +10,7 @@
 namespace QIV {
 
 using Engine::Listen;
-static const Engine::Registered<LevelPlay> registered;
+ENGINE_REGISTER(LevelPlay);
 
 static constexpr const char* lastWon = "last_level_won";
 
@@ -18,14 +18,14 @@ namespace {
 struct Plan {
   int level = 0;  // 0: the first that is not yet won
 };
-Plan& Now() { return Engine::State::Part<Plan>(); }
+Plan& PlanState() { return Engine::State::Part<Plan>(); }
 int CurrentLevel() {
-  return Now().level > 0 ? Now().level : static_cast<int>(Engine::Settings::Int(lastWon)) + 1;
+  return PlanState().level > 0 ? PlanState().level : static_cast<int>(Engine::Settings::Int(lastWon)) + 1;
 }
 }  // namespace
 
-void LevelPlay::BeginWith(int level) { Now().level = level; }
-bool LevelPlay::HasLevelToBeginWith() { return Now().level > 0; }
+void LevelPlay::BeginWith(int level) { PlanState().level = level; }
+bool LevelPlay::HasLevelToBeginWith() { return PlanState().level > 0; }
 
 void LevelPlay::Initialize(IGameService& root) {
   game = &root;
@@ -38,12 +38,12 @@ Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(Gameplay::Game
     return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(level));
   };
   if (auto data = load(CurrentLevel())) return data;
-  return load(Now().level = 1);  // all are won: once more from the beginning
+  return load(PlanState().level = 1);  // all are won: once more from the beginning
 }
 
 void LevelPlay::ToNextLevel() {
   const int won = CurrentLevel();
-  if (Now().level > 0) Now().level = won + 1;
+  if (PlanState().level > 0) PlanState().level = won + 1;
   if (won <= Engine::Settings::Int(lastWon)) return;
   Engine::Settings::SetInt(lastWon, won);
   Engine::Settings::Save();

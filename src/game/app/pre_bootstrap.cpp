@@ -11,9 +11,8 @@ namespace com::kvib::lib::bootstrap {
 using Engine::Log;
 using Engine::Settings;
 
-static const Engine::Registered<PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer,
-                                PreBootstrapDeltaDNAInitializer>
-    registered;
+ENGINE_REGISTER(PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer,
+                PreBootstrapDeltaDNAInitializer);
 
 namespace {
 constexpr const char* mainScene = "Main";

@@ -2,7 +2,7 @@
 
 namespace com::kvib::lib::bootstrap {
 
-static const Engine::Registered<PreBootstrapConfig> registered;
+ENGINE_REGISTER(PreBootstrapConfig);
 
 void PreBootstrapConfigTermsOfServiceVO::Describe(
     Engine::Description<PreBootstrapConfigTermsOfServiceVO>& d) {

@@ -9,7 +9,7 @@
 
 namespace QIV::UI {
 
-static const Engine::Registered<StartScreenUI> registered;
+ENGINE_REGISTER(StartScreenUI);
 
 void StartScreenUI::Show(IGameService& game) {
   gameService = &game;

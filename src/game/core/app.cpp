@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<App, Bootstrap> registered;
+ENGINE_REGISTER(App, Bootstrap);
 
 namespace {
 struct Done {

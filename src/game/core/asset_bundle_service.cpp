@@ -12,7 +12,7 @@ namespace com::kvib::lib::assetbundle {
 
 using webrequest::WebRequestErrorEnum;
 
-static const Engine::Registered<AssetBundleService> registered;
+ENGINE_REGISTER(AssetBundleService);
 
 namespace {
 constexpr std::string_view commonsAssetBundlePrefix = "commons_";

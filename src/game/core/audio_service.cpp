@@ -5,7 +5,7 @@
 
 namespace Vexo::Audio {
 
-static const Engine::Registered<AudioService> registered;
+ENGINE_REGISTER(AudioService);
 
 void AudioService::PlaySound(PlayAudioAction action) {
   if (sfxIsEnabled) Engine::Audio::Fire(action.name);

@@ -12,7 +12,7 @@ namespace QIV {
 using Engine::Quat;
 using Engine::Vec3;
 
-static const Engine::Registered<CameraService, CameraSettings> registered;
+ENGINE_REGISTER(CameraService, CameraSettings);
 
 void CameraSettings::Describe(Engine::Description<CameraSettings>& d) {
   using Self = CameraSettings;

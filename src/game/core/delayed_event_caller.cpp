@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<DelayedEventCaller> registered;
+ENGINE_REGISTER(DelayedEventCaller);
 
 void DelayedEventCaller::CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
                                        bool inLatePhase) {

@@ -4,7 +4,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<LocalisationService> registered;
+ENGINE_REGISTER(LocalisationService);
 
 void LocalisationService::Started() { ServiceLocator::SetLocalizationService(this); }
 

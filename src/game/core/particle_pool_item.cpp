@@ -4,7 +4,7 @@
 
 namespace Vexo::PoolSystem::PFX {
 
-static const Engine::Registered<ParticlePoolItem> registered;
+ENGINE_REGISTER(ParticlePoolItem);
 
 void ParticlePoolItem::Created() {
   ScenePoolItem::Created();

@@ -2,7 +2,7 @@
 
 namespace Vexo::PoolSystem {
 
-static const Engine::Registered<ScenePoolItem, SimpleSceneObjectPool, EmptySceneObjectPool> registered;
+ENGINE_REGISTER(ScenePoolItem, SimpleSceneObjectPool, EmptySceneObjectPool);
 
 // The first activation comes inside the first spawn, before its listeners are called: no Spawned is missed.
 void ScenePoolItem::Created() {

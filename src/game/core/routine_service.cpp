@@ -4,7 +4,7 @@
 
 namespace com::kvib::lib::routine {
 
-static const Engine::Registered<RoutineExecuter> registered;
+ENGINE_REGISTER(RoutineExecuter);
 
 RoutineService::RoutineService() {
   auto& world = Engine::World::Current();

@@ -9,9 +9,8 @@ namespace QIV::Game::Ratio {
 using Engine::Listen;
 using Engine::Screen;
 
-static const Engine::Registered<OrthoCameraRatioAdjuster, RatioScaler, PerspectiveCameraRatioAdjuster,
-                                CanvasSafeArea, CameraLookAtTarget>
-    registered;
+ENGINE_REGISTER(OrthoCameraRatioAdjuster, RatioScaler, PerspectiveCameraRatioAdjuster, CanvasSafeArea,
+                CameraLookAtTarget);
 
 namespace {
 struct Latest {

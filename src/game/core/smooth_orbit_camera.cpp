@@ -10,11 +10,10 @@
 
 namespace QIV {
 
-using Engine::Input;
 using Engine::Touch;
 using Engine::Vec2;
 
-static const Engine::Registered<SmoothOrbitCamera> registered;
+ENGINE_REGISTER(SmoothOrbitCamera);
 
 namespace {
 
@@ -48,7 +47,7 @@ void SmoothOrbitCamera::ResetValues() {
 }
 
 void SmoothOrbitCamera::TakeFingers() {
-  const auto touches = Input::Touches();
+  const auto touches = Engine::Input::Touches();
   if (touches.empty()) {
     held = false;
   } else if (touches[0].phase == Touch::Phase::Began) {
@@ -68,7 +67,7 @@ void SmoothOrbitCamera::TakeFingers() {
     const Vec2 before = now - touches[1].movement + touches[0].movement;
     if (glm::length(now) > 1) distance *= glm::length(before) / glm::length(now);
   }
-  distance *= std::pow(nearerPerNotch, Input::Wheel().y);
+  distance *= std::pow(nearerPerNotch, Engine::Input::Wheel().y);
   distance = std::clamp(distance, minDistance, std::max(minDistance, maxDistance));
 }
 

@@ -8,7 +8,7 @@ namespace Vexo {
 
 using namespace Engine;
 
-static const Registered<SwarmLerperAnimation> registered;
+ENGINE_REGISTER(SwarmLerperAnimation);
 
 void SwarmLerperAnimation::Created() {
   ScenePoolItem::Created();

@@ -2,7 +2,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<TimeManager, InstantDestruction> registered;
+ENGINE_REGISTER(TimeManager, InstantDestruction);
 
 void TimeManager::Update() {
   Time::Update();

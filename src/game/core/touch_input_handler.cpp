@@ -18,7 +18,7 @@ using Engine::Touch;
 using Engine::Vec2;
 using Engine::Vec3;
 
-static const Engine::Registered<TouchInputHandler> registered;
+ENGINE_REGISTER(TouchInputHandler);
 
 namespace {
 

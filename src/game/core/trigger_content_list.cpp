@@ -2,7 +2,7 @@
 
 namespace Vexo::Physics {
 
-static const Engine::Registered<TriggerContentList2D> registered;
+ENGINE_REGISTER(TriggerContentList2D);
 
 void TriggerContentList2D::Created() {
   contents.reserve(20);

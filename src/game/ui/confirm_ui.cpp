@@ -12,7 +12,7 @@ namespace Terms = Loc::ScriptLocalization;
 
 namespace QIV {
 
-static const Engine::Registered<ConfirmUI, ConfirmUI2Buttons, OfflineNoticeUI, ConfirmUIPool> registered;
+ENGINE_REGISTER(ConfirmUI, ConfirmUI2Buttons, OfflineNoticeUI, ConfirmUIPool);
 
 namespace {
 void PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
@@ -208,7 +208,7 @@ void OfflineNoticeUI::ShowGoogleOfflineNotice() {
 
 }  // namespace QIV
 
-static const Engine::Registered<UpdateAppUI> registered;
+ENGINE_REGISTER(UpdateAppUI);
 
 void UpdateAppUI::Show() {
   ConfirmUI::Show();

@@ -1,6 +1,6 @@
 #include "game/ui/currency_text.h"
 
-static const Engine::Registered<CurrencyText> registered;
+ENGINE_REGISTER(CurrencyText);
 
 void CurrencyText::Describe(Engine::Description<CurrencyText>& d) {
   d.Base<Vexo::SceneBehaviour>().Fields<&CurrencyText::currencyAmountText, &CurrencyText::currencyImage>();

@@ -4,7 +4,7 @@
 
 namespace QIV::UI {
 
-static const Engine::Registered<DynamicUIContainer> registered;
+ENGINE_REGISTER(DynamicUIContainer);
 
 void DynamicUIContainer::Describe(Engine::Description<DynamicUIContainer>& d) {
   d.Base<UIContainer>().Fields<&DynamicUIContainer::contentRoot>();

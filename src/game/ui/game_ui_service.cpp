@@ -2,7 +2,7 @@
 
 namespace QIV {
 
-static const Engine::Registered<UIService> registered;
+ENGINE_REGISTER(UIService);
 
 void UIService::Describe(Engine::Description<UIService>& d) {
   d.Base<Vexo::UIService>().Fields<&UIService::confirmUIPool>();

@@ -3,7 +3,7 @@
 namespace Vexo::Line2D {
 
 using Engine::Vec2, Engine::Vec3;
-static const Engine::Registered<Line2DRenderer> registered;
+ENGINE_REGISTER(Line2DRenderer);
 
 static Vec3 Unit(Vec3 v) {
   const float length = glm::length(v);

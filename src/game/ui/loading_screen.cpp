@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<LoadingScreen> registered;
+ENGINE_REGISTER(LoadingScreen);
 
 namespace {
 struct Curtain {
@@ -20,7 +20,7 @@ struct Curtain {
   Duration spinnerTimeout{10};
   LoadingScreen::Action onTimeout;
 };
-Curtain& Now() { return Engine::State::Part<Curtain>(); }
+Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
 }  // namespace
 
 void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
@@ -32,19 +32,19 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
 
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
-  Now().state = States::Idle;
-  Now().spinner = spinner;
-  Now().animator = animator;
+  CurtainState().state = States::Idle;
+  CurtainState().spinner = spinner;
+  CurtainState().animator = animator;
   ServiceLocator::SetLoadingScreen(&view);
 }
 
 // The curtain.
 
-LoadingScreen::States LoadingScreen::State() { return Now().state; }
-EventList<>& LoadingScreen::OnShown() { return Now().onShown; }
+LoadingScreen::States LoadingScreen::State() { return CurtainState().state; }
+EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
-  Curtain& now = Now();
+  Curtain& now = CurtainState();
   const bool first = now.callbacks.empty() && now.state != States::CallbackExecution;
   const bool closed = now.state == States::CallbackExecution || now.state == States::Waiting;
   if (closed && !callback) return;
@@ -61,11 +61,12 @@ void LoadingScreen::Show() {
 }
 
 void LoadingScreen::Hide(int waitAfterCallbackExecution) {
-  if (State() != States::Idle && State() != States::Hide) Now().waitForFrames = waitAfterCallbackExecution;
+  if (State() != States::Idle && State() != States::Hide)
+    CurtainState().waitForFrames = waitAfterCallbackExecution;
 }
 
 void LoadingScreen::Hide() {
-  Curtain& now = Now();
+  Curtain& now = CurtainState();
   if (now.state != States::Waiting) return;
   now.state = States::Hide;
   now.waitForFrames = -1;
@@ -73,15 +74,15 @@ void LoadingScreen::Hide() {
 }
 
 void LoadingScreen::OnShowDone() {
-  if (State() == States::Show) Now().state = States::CallbackExecution;
+  if (State() == States::Show) CurtainState().state = States::CallbackExecution;
 }
 
 void LoadingScreen::OnHideDone() {
-  if (State() == States::Hide) Now().state = States::Idle;
+  if (State() == States::Hide) CurtainState().state = States::Idle;
 }
 
 void LoadingScreen::RunCallbacks() {
-  Curtain& now = Now();
+  Curtain& now = CurtainState();
   now.onShown.CallListeners();
   now.onShown.Clear();
   now.state = States::Waiting;
@@ -96,7 +97,7 @@ void LoadingScreen::RunCallbacks() {
 }
 
 void LoadingScreen::Update() {
-  Curtain& now = Now();
+  Curtain& now = CurtainState();
   if (now.state == States::CallbackExecution)
     RunCallbacks();
   else if (now.state == States::Waiting && now.waitForFrames >= 0 && now.waitForFrames-- == 0)
@@ -112,7 +113,7 @@ void LoadingScreen::Update() {
 // The spinner.
 
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
-  Curtain& now = Now();
+  Curtain& now = CurtainState();
   now.onTimeout = std::move(onTimeout);
   now.spinnerTimeout.SetDurationLength(timeout);
   now.spinnerTimeout.Start();
@@ -120,12 +121,12 @@ void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
 }
 
 void LoadingScreen::HideSpinner() {
-  Curtain& now = Now();
+  Curtain& now = CurtainState();
   now.onTimeout = {};
   now.spinnerTimeout.Reset(false);
   if (now.spinner) now.spinner->SetActive(false);
 }
 
-bool LoadingScreen::IsSpinnerActive() { return Now().spinner && Now().spinner->Active(); }
+bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().spinner->Active(); }
 
 }  // namespace Vexo

@@ -8,7 +8,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<LoadingScreenProgress> registered;
+ENGINE_REGISTER(LoadingScreenProgress);
 
 namespace {
 constexpr float rounding = 0.001f;  // shares may miss the whole by less
@@ -20,7 +20,7 @@ struct Run {
   std::function<void()> callback;
   Engine::Ref<Engine::Animator> animator;
 };
-Run& Now() { return Engine::State::Part<Run>(); }
+Run& NowProgress() { return Engine::State::Part<Run>(); }
 
 std::string ToText(float number) {
   char text[32];
@@ -45,19 +45,19 @@ void LoadingScreenProgress::Describe(Engine::Description<LoadingScreenProgress>&
 
 void LoadingScreenProgress::Created() {
   Engine::World::Current().KeepForever(Object());
-  Now().state = States::Show;
-  Now().animator = animator;
+  NowProgress().state = States::Show;
+  NowProgress().animator = animator;
   ShowProgress(0);
 }
 
-LoadingScreenProgress::States LoadingScreenProgress::State() { return Now().state; }
+LoadingScreenProgress::States LoadingScreenProgress::State() { return NowProgress().state; }
 
 void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& progress) {
   float sum = 0;
   for (auto& part : progress) sum += part.progressInfluence;
   if (std::abs(sum - 1) >= rounding)
     throw std::logic_error("The total progress influence needs to be 1. Currently it's " + ToText(sum));
-  Run& now = Now();
+  Run& now = NowProgress();
   now.callback = std::move(callback);
   now.parts = progress;
   now.active = nullptr;
@@ -70,11 +70,11 @@ void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& pr
 }
 
 void LoadingScreenProgress::OnShowDone() {
-  if (State() == States::Show && !Now().parts.empty()) Now().state = States::Progressing;
+  if (State() == States::Show && !NowProgress().parts.empty()) NowProgress().state = States::Progressing;
 }
 
 void LoadingScreenProgress::OnHideDone() {
-  if (State() == States::Hide) Now().state = States::Idle;
+  if (State() == States::Hide) NowProgress().state = States::Idle;
 }
 
 void LoadingScreenProgress::Update() {
@@ -86,7 +86,7 @@ void LoadingScreenProgress::Update() {
 
 void LoadingScreenProgress::Progress() {
   using PartState = LoadingScreenProgressPart::ProgressStates;
-  Run& now = Now();
+  Run& now = NowProgress();
   float sum = 0;
   bool allDone = true;
   for (auto& [influence, reference] : now.parts) {
@@ -115,7 +115,7 @@ void LoadingScreenProgress::ShowProgress(float part) {
 
 /// None: nothing has failed.
 void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
-  Now().state = failed ? States::ErrorHandling : States::Progressing;
+  NowProgress().state = failed ? States::ErrorHandling : States::Progressing;
   if (failed) statusText->Set(failed->ProgressErrorText());
   statusTextContainer->SetActive(failed);
   retryButton->SetActive(failed);
@@ -123,14 +123,14 @@ void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
 
 void LoadingScreenProgress::Retry() {
   ShowError(nullptr);
-  for (auto& settings : Now().parts)
+  for (auto& settings : NowProgress().parts)
     if (settings.loadingScreenProgressPart->ProgressState() ==
         LoadingScreenProgressPart::ProgressStates::Error)
       settings.loadingScreenProgressPart->RestartProgression();
 }
 
 void LoadingScreenProgress::Finish() {
-  Run& now = Now();
+  Run& now = NowProgress();
   now.state = States::Hide;
   if (now.animator) now.animator->Fire("Hide");
   const auto callback = std::exchange(now.callback, {});

@@ -2,7 +2,7 @@
 
 namespace Vexo::UI {
 
-static const Engine::Registered<RelativeUISortingOrder> registered;
+ENGINE_REGISTER(RelativeUISortingOrder);
 
 void RelativeUISortingOrder::Describe(Engine::Description<RelativeUISortingOrder>& d) {
   d.Base<SceneBehaviour>()

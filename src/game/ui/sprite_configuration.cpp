@@ -8,7 +8,7 @@
 using Engine::Asset;
 using QIV::ItemType;
 
-static const Engine::Registered<SpriteConfiguration, TextureConfiguration> registered;
+ENGINE_REGISTER(SpriteConfiguration, TextureConfiguration);
 
 namespace {
 /// None when the table has no such key.

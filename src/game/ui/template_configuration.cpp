@@ -1,6 +1,6 @@
 #include "game/ui/template_configuration.h"
 
-static const Engine::Registered<TemplateConfiguration> registered;
+ENGINE_REGISTER(TemplateConfiguration);
 
 void TemplateConfiguration::Describe(Engine::Description<TemplateConfiguration>& d) {
   d.Base<Resource>().Fields<&TemplateConfiguration::stringTemplatePair>();

@@ -2,7 +2,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<UIAnimationHelper> registered;
+ENGINE_REGISTER(UIAnimationHelper);
 
 void UIAnimationHelper::Describe(Engine::Description<UIAnimationHelper>& d) {
   d.Base<SceneBehaviour>()

@@ -6,7 +6,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<UIContainer> registered;
+ENGINE_REGISTER(UIContainer);
 
 void UIContainer::Describe(Engine::Description<UIContainer>& d) {
   d.Base<ScenePoolItem>()

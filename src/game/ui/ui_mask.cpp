@@ -4,7 +4,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<UIMask, UIMaskPool> registered;
+ENGINE_REGISTER(UIMask, UIMaskPool);
 
 void UIMask::Describe(Engine::Description<UIMask>& d) {
   d.Base<ScenePoolItem>()

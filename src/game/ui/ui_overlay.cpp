@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<UIOverlay, UIOverlayPool> registered;
+ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 void UIOverlay::Describe(Engine::Description<UIOverlay>& d) {
   d.Base<ScenePoolItem>()

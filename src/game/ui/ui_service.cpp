@@ -5,7 +5,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<UIService> registered;
+ENGINE_REGISTER(UIService);
 
 namespace {
 constexpr int layerSteps = 10;

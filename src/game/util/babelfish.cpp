@@ -6,7 +6,7 @@
 #include "engine/base/state.h"
 #include "engine/system/device.h"
 
-static const Engine::Registered<Babelfish> registered;
+ENGINE_REGISTER(Babelfish);
 
 namespace {
 

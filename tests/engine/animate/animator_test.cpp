@@ -49,7 +49,7 @@ struct LateState : StateBehaviour {
   static void Describe(Description<LateState>& d) { d.Base<StateBehaviour>(); }
   void Enter(Animator& animator, const AnimatorState& state) override { animator.Play(state.name, 0.5f); }
 };
-const Registered<GlassPane, TalkingScreen, TellingState, DiceState, LateState> registered;
+ENGINE_REGISTER(GlassPane, TalkingScreen, TellingState, DiceState, LateState);
 
 const char* popup = R"(+Machine
   bool Open no

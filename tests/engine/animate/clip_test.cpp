@@ -43,7 +43,7 @@ struct OpensAndCloses : Behaviour, IWaitsForClips {
   std::string_view DrivenParameter() const override { return parameter; }
   std::string_view EndOperation() const override { return "Ended"; }
 };
-const Registered<MovedFigure, OpensAndCloses> registered;
+ENGINE_REGISTER(MovedFigure, OpensAndCloses);
 
 using Clipped = AnimationStage;
 

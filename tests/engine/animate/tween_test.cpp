@@ -5,24 +5,24 @@
 namespace Engine {
 namespace {
 
-std::string said;
+std::string calls;
 
 struct TweenedBar : Behaviour {
   static void Describe(Description<TweenedBar>& d) { d.Base<Behaviour>(); }
   Vec2 size{0};
   Vec2 Size() const { return size; }
   void SetSize(Vec2 value) { size = value; }
-  void Say(char what) { said += what; }
+  void Say(char what) { calls += what; }
   void Again() {
-    said += 'a', Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Say>(this, 'b'));
+    calls += 'a', Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Say>(this, 'b'));
   }
   void Kill() { Destroy(&Object()); }
 };
-const Registered<TweenedBar> registered;
+ENGINE_REGISTER(TweenedBar);
 
 class Tweening : public AnimationStage {
  protected:
-  void SetUp() override { said.clear(); }
+  void SetUp() override { calls.clear(); }
   SceneObject& object = World::Current().Make("o");
   TweenedBar& bar = object.Add<TweenedBar>();
   Transform& place = object.GetTransform();
@@ -35,13 +35,13 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
       .OnDone(Listen<&TweenedBar::Say>(&bar, 'd'));
   world.Step(), world.Step(0.4);
   place.SetPosition({2, 0, 0});
-  EXPECT_EQ(said, "");
+  EXPECT_EQ(calls, "");
   EXPECT_TRUE(Tween::Running(object));
   world.Step(0.6 - 1 / 60.);
-  EXPECT_EQ(said, "s");
+  EXPECT_EQ(calls, "s");
   EXPECT_NEAR(place.Position().x, 6, 1e-4);
   world.Step(2), world.Step(2);
-  EXPECT_EQ(said, "sd");
+  EXPECT_EQ(calls, "sd");
   EXPECT_EQ(place.Position().x, 10);
   EXPECT_FALSE(Tween::Running(object));
 
@@ -55,24 +55,24 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
 
 TEST_F(Tweening, EndsOnceHoweverItEnds) {
   Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&TweenedBar::Again>(&bar));
-  EXPECT_EQ(said, "") << "never inside the call";
+  EXPECT_EQ(calls, "") << "never inside the call";
   world.Step();
-  EXPECT_EQ(said, "a");
+  EXPECT_EQ(calls, "a");
   world.Step(), world.Step();
-  EXPECT_EQ(said, "ab");
+  EXPECT_EQ(calls, "ab");
   Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'x'));
   world.Step(0), world.Step(0.5);
   move.Stop(), move.Stop(true), world.Step(1);
-  EXPECT_EQ(said, "ab") << "stopped where it was";
+  EXPECT_EQ(calls, "ab") << "stopped where it was";
   EXPECT_NEAR(place.Position().x, 2.5, 1e-5);
   Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'y'));
   Tween::Stop(object, true);
-  EXPECT_EQ(said, "aby");
+  EXPECT_EQ(calls, "aby");
   EXPECT_EQ(place.Position().x, 5);
   Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Kill>(&bar));
   Tween::Turn(object, 90, 0).OnDone(Listen<&TweenedBar::Say>(&bar, 'z'));
   world.Step(), world.Step();
-  EXPECT_EQ(said, "aby") << "nothing comes from an object that has gone";
+  EXPECT_EQ(calls, "aby") << "nothing comes from an object that has gone";
 }
 
 TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {

@@ -27,7 +27,7 @@ struct AllPowers : Resource {
   std::vector<Asset<Power>> powers;
   Asset<Power> first;
 };
-const Registered<Power, Fireball, AllPowers> registered;
+ENGINE_REGISTER(Power, Fireball, AllPowers);
 
 // Comes out of a bundle in its own way.
 struct Tone : Resource {

@@ -14,7 +14,7 @@ struct Palm : Resource {
   static void Describe(Description<Palm>& d) { d.Base<Resource>().Fields<&Palm::height>(); }
   int height = 0;
 };
-const Registered<Palm> registered;
+ENGINE_REGISTER(Palm);
 
 class Island : public testing::Test {
  protected:

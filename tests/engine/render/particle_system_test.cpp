@@ -74,7 +74,7 @@ struct Counter : Behaviour {
   int count = 0, calls = 0;
   void Add(int n) { count += n, ++calls; }
 };
-const Registered<Counter> registered;
+ENGINE_REGISTER(Counter);
 
 TEST(ParticleSystem, TellsWhoEntersAnArea) {
   TestWorld world;

@@ -9,10 +9,10 @@
 namespace Engine {
 namespace {
 
-std::string out;
+std::string steps;
 struct Guard {
   char c;
-  ~Guard() { out += c; }
+  ~Guard() { steps += c; }
 };
 
 struct Host : Tracked {
@@ -21,40 +21,40 @@ struct Host : Tracked {
   int count = 0;
   RoutineHandle Start(Routine r) { return Routines::Running().Start(*this, std::move(r)); }
   Routine Steps() {
-    out += 'a';
+    steps += 'a';
     co_await NextFrame();
-    out += 'b';
+    steps += 'b';
     co_await Seconds(0.5f);
-    out += 'c';
+    steps += 'c';
     co_await EndOfFrame();
-    out += 'd';
+    steps += 'd';
   }
   Routine NoWait() {
-    out += 'n';
+    steps += 'n';
     co_return;
   }
   Routine StopsItselfEarly() {
     Guard g{'g'};
     Routines::Running().StopAll(*this);
-    out += 's';
+    steps += 's';
     co_await NextFrame();
-    out += '!';
+    steps += '!';
   }
   Routine StopsItselfLate() {
     Guard g{'g'};
     co_await NextFrame();
     Routines::Running().Stop(mine);
-    out += 's';
+    steps += 's';
     co_await NextFrame();
-    out += '!';
+    steps += '!';
   }
   Routine KillsHost() {
     Guard g{'g'};
     co_await NextFrame();
     Retire();
-    out += 'k';
+    steps += 'k';
     co_await NextFrame();
-    out += '!';
+    steps += '!';
   }
   Routine Throws() {
     co_await NextFrame();
@@ -62,22 +62,22 @@ struct Host : Tracked {
   }
   Routine Waits(RoutineHandle h) {
     co_await Ended(h);
-    out += 'w';
+    steps += 'w';
   }
   Routine Child() {
-    out += '1';
+    steps += '1';
     co_await NextFrame();
-    out += '2';
+    steps += '2';
   }
   Routine Parent() {
     co_await Ended(Start(Child()));
-    out += '3';
+    steps += '3';
     co_await Ended(Start(NoWait()));
-    out += '4';
+    steps += '4';
   }
   Routine Condition() {
     co_await Until([this] { return open; });
-    out += 'o';
+    steps += 'o';
   }
   Routine Again(float pause, std::string name) {
     co_await Seconds(pause);
@@ -92,21 +92,21 @@ struct Host : Tracked {
   }
   static Routine Outlives(Ref<Host> host, std::string name) {
     co_await NextFrame();
-    out += host ? name : "gone";
+    steps += host ? name : "gone";
   }
 };
 
 class RoutinesTest : public testing::Test {
  protected:
-  void SetUp() override { out.clear(); }
+  void SetUp() override { steps.clear(); }
   void Frame(double dt = 0.1) {
     Engine::Frame::Advance(dt);
-    out += '|';
+    steps += '|';
     routines.Step(false);
-    out += ',';
+    steps += ',';
     routines.Step(true);
   }
-  std::string Said() { return std::exchange(out, {}); }
+  std::string Said() { return std::exchange(steps, {}); }
   Routines& routines = Routines::Running();
   std::unique_ptr<Host> h = std::make_unique<Host>();
 };
@@ -173,9 +173,9 @@ TEST_F(RoutinesTest, EndWithTheirHostAndTheirOwnObject) {
 
 TEST_F(RoutinesTest, RestartWithoutAllocating) {
   for (int i = 0; i < 100; ++i) h->Start(h->Again(0.05f, "short"));
-  for (int i = 0; i < 100; ++i) Frame(), out.clear();
+  for (int i = 0; i < 100; ++i) Frame(), steps.clear();
   const auto before = Memory::Allocations();
-  for (int i = 0; i < 1000; ++i) Frame(), out.clear();
+  for (int i = 0; i < 1000; ++i) Frame(), steps.clear();
   EXPECT_EQ(Memory::Allocations(), before);
   EXPECT_GT(h->count, 100000);
 }

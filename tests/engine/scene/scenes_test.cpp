@@ -16,15 +16,15 @@
 namespace Engine {
 namespace {
 
-std::string out;
+std::string heard;
 
 struct Actor : Behaviour {
   static void Describe(Description<Actor>& d) {
     d.Base<Behaviour>().Fields<&Actor::partner, &Actor::prop, &Actor::props>();
   }
-  void Created() override { out += Object().Name() + (partner && partner->Object().Active() ? "+ " : " "); }
-  void Enabled() override { out += "on "; }
-  void Destroyed() override { out += "-" + Object().Name() + " "; }
+  void Created() override { heard += Object().Name() + (partner && partner->Object().Active() ? "+ " : " "); }
+  void Enabled() override { heard += "on "; }
+  void Destroyed() override { heard += "-" + Object().Name() + " "; }
   Ref<Actor> partner;
   Template<SceneObject> prop;
   std::vector<Template<SceneObject>> props;
@@ -38,12 +38,12 @@ struct Slow : Behaviour {
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
   }
 };
-const Registered<Actor, Slow> registered;
+ENGINE_REGISTER(Actor, Slow);
 
 class Scenes : public testing::Test {
  protected:
   void SetUp() override {
-    out.clear();
+    heard.clear();
     Assets::AddText({{"First.tree", "Romeo +Actor partner=/Juliet\nJuliet +Actor partner=/Romeo\n"},
                      {"Second.tree", "Hamlet +Actor\n"},
                      {"Wrong.tree", "Lear +Actor partner=/Cordelia\n"}});
@@ -55,7 +55,7 @@ class Scenes : public testing::Test {
     world.LateUpdates();
     world.Bury();
   }
-  std::string Said() { return std::exchange(out, {}); }
+  std::string Said() { return std::exchange(heard, {}); }
   World& world = World::Current();
 };
 
@@ -164,7 +164,7 @@ TEST_F(Scenes, LeaveNothingBehind) {
     bundle.Get()->Close();
     Frame(), Frame();
     EXPECT_FALSE(bundle.Get());
-    out.clear();
+    heard.clear();
     if (i == 4) level = Memory::HeapInUse();
   }
   EXPECT_LE(Memory::HeapInUse(), level + 1024);
@@ -186,7 +186,7 @@ TEST(Pools, TakeAndGiveWithoutAllocating) {
     item.GetTransform().SetPosition({1, 2, 3});
     item.SetParent(&rack);
     item.SetActive(true);
-    if (i % 10 == 0) world.Updates(), world.Bury(), out.clear();
+    if (i % 10 == 0) world.Updates(), world.Bury(), heard.clear();
     item.SetParent(&pool);
     item.SetActive(false);
   }

@@ -63,7 +63,7 @@ struct Dialog : Behaviour {
   PriceRow first;
   Template<Picture> other;
 };
-const Registered<Picture, RoundPicture, Knob, Dialog> registered;
+ENGINE_REGISTER(Picture, RoundPicture, Knob, Dialog);
 
 class Templates : public testing::Test {
  protected:

@@ -21,7 +21,7 @@ struct Stamp : Graphic {
   }
   float Wanted(int) override { return 0; }
 };
-const Registered<Stamp> registered;
+ENGINE_REGISTER(Stamp);
 
 TEST(Graphic, KeepsWhatItWasBuiltWith) {
   TestWorld world;

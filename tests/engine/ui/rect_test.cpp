@@ -32,13 +32,13 @@ Box Seen(SceneObject& root, std::string_view path) {
   return {a.x, a.y, b.x - a.x, b.y - a.y};
 }
 
-std::string Text(const Box& b) {
+std::string Written(const Box& b) {
   std::string text;
   for (const float part : {b.left, b.bottom, b.width, b.height})
     text += std::to_string(std::lround(part)) + ' ';
   return text;
 }
-#define EXPECT_BOX(path, ...) EXPECT_EQ(Text(Seen(shop, path)), Text(Box{__VA_ARGS__})) << path
+#define EXPECT_BOX(path, ...) EXPECT_EQ(Written(Seen(shop, path)), Written(Box{__VA_ARGS__})) << path
 
 constexpr const char* screen = R"(Shop at=fill +Canvas
   Headline at=top pos=0,-60 size=680,80

@@ -65,7 +65,7 @@ struct Clicks : Behaviour {
   void Add() { said += Object().Name() + ' '; }
   void Say(std::string what) { said += what + ' '; }
 };
-const Registered<Clicks> registered;
+ENGINE_REGISTER(Clicks);
 
 TEST_F(Fingers, HitTheTopmostControl) {
   SceneObject& below = Put(R"(Below at=fill +Canvas +HitTest +Image

@@ -42,7 +42,7 @@ struct Guest : Vexo::SceneBehaviour {
   void Hear() {}
   static inline int taps = 0;
 };
-const Engine::Registered<Guest> registered;
+ENGINE_REGISTER(Guest);
 
 constexpr std::string_view island = R"(Island +Guest
   Ground scale=2,2 +SpriteRenderer sprite=backgrounds/bay

@@ -39,7 +39,7 @@ struct Doorbell : Vexo::LoadingScreenProgressPart {
   void StartProgression() override { SetProgressState(ProgressStates::Error); }
   void ProgressionRestarted() override { SetProgress(1), SetProgressState(ProgressStates::Done); }
 };
-const Engine::Registered<Doorbell> registered;
+ENGINE_REGISTER(Doorbell);
 
 TEST(Start, GoesOnWhenThePlayerTriesAgain) {
   Engine::TestWorld world;

@@ -15,7 +15,7 @@ struct News : DynamicUIContent {
   void OnClosed() override { said += "closed "; }
   bool OnBackButtonPressed() override { return lets; }
 };
-const Engine::Registered<News> registered;
+ENGINE_REGISTER(News);
 
 TEST(DynamicUIContainer, ShowsOneContentAtATime) {
   Engine::TestWorld world(

@@ -137,7 +137,7 @@ struct Work : LoadingScreenProgressPart {
   void Finish() { SetProgress(1), SetProgressState(ProgressStates::Done); }
   void Fail(const char* why) { SetProgressErrorText(why), SetProgressState(ProgressStates::Error); }
 };
-const Engine::Registered<Work> registered;
+ENGINE_REGISTER(Work);
 
 TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
   Engine::TestWorld world(

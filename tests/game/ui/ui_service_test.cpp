@@ -5,7 +5,7 @@
 namespace Vexo {
 namespace {
 
-const Engine::Registered<Island, StartScreen, Notice, Shop, Offer, KeptOffer> registered;
+ENGINE_REGISTER(Island, StartScreen, Notice, Shop, Offer, KeptOffer);
 using State = UIContainer::State;
 
 /// Names of the steps that a container tells of.

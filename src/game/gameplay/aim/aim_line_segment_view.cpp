@@ -3,7 +3,7 @@
 namespace com::kvib::qiv::view {
 
 using Engine::Material;
-static const Engine::Registered<AimLineSegmentView> registered;
+ENGINE_REGISTER(AimLineSegmentView);
 
 static void Show(const Engine::Ref<Engine::ParticleSystem>& effect, bool show) {
   if (effect) effect->Object().SetActive(show);

@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3, Engine::Listen;
-static const Engine::Registered<AimLineConfiguration, LauncherPreviewPathRenderer> registered;
+ENGINE_REGISTER(AimLineConfiguration, LauncherPreviewPathRenderer);
 
 void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPathRenderer>& d) {
   using L = LauncherPreviewPathRenderer;

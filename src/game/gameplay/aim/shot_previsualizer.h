@@ -41,10 +41,10 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   ShotPrevisualizer();
 
   /// The marked fields with a bubble.
-  static int CurrentHighlightedHexfieldCount() { return Now().count; }
+  static int CurrentHighlightedHexfieldCount() { return SharedState().count; }
   /// What a shot along a line destroys: exactly what was marked last.
   static const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() {
-    return Now().line;
+    return SharedState().line;
   }
 
   /// Around the field where the shot will settle.
@@ -61,7 +61,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
     int count = 0;
     std::vector<IntVector2> line;
   };
-  static Shared& Now() { return Engine::State::Part<Shared>(); }
+  static Shared& SharedState() { return Engine::State::Part<Shared>(); }
 
   void FindRadialPositions(RackHexField& center, int radius);
   void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);

@@ -13,7 +13,7 @@ namespace QIV::Gameplay {
 using Engine::Listen;
 using enum BubbleState;
 
-static const Engine::Registered<Bubble, BubblePool> registered;
+ENGINE_REGISTER(Bubble, BubblePool);
 
 void Bubble::Describe(Engine::Description<Bubble>& d) {
   d.Base<ScenePoolItem>()

@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<BubbleGraphics, BubbleColorResolver> registered;
+ENGINE_REGISTER(BubbleGraphics, BubbleColorResolver);
 
 void BubbleGraphics::Show(BubbleColor color, bool show) {
   Hide();

@@ -2,7 +2,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<BubbleManager> registered;
+ENGINE_REGISTER(BubbleManager);
 
 // A routine, so that it runs after the rack of the same frame.
 void BubbleManager::Enabled() {

@@ -9,7 +9,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3;
-static const Engine::Registered<BubblePhysicsData, BubblePhysicsController> registered;
+ENGINE_REGISTER(BubblePhysicsData, BubblePhysicsController);
 
 void BubblePhysicsController::Created() {
   circleCollider = Get<Engine::Collider>();

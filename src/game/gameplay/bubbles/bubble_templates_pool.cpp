@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 
 using Engine::Listen;
 
-static const Engine::Registered<ParticlePool, SwarmLerperAnimationPool, BubbleTemplatesPool> registered;
+ENGINE_REGISTER(ParticlePool, SwarmLerperAnimationPool, BubbleTemplatesPool);
 
 void SwarmLerperAnimationPool::DeactivateAll(bool fireReachedTargetEventForStillActiveSwarmElements) {
   ExcecuteActionOnAllInactiveItems([&](Vexo::SwarmLerperAnimation& swarm) {

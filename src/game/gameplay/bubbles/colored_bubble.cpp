@@ -2,7 +2,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<ColoredBubble> registered;
+ENGINE_REGISTER(ColoredBubble);
 
 void ColoredBubble::Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService,
                                IRackForBubbles* rack, BubbleColor color,

@@ -2,8 +2,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<ProxyBubble, ColoredProxyBubble, ProxyBubblePool, ColoredProxyBubblePool>
-    registered;
+ENGINE_REGISTER(ProxyBubble, ColoredProxyBubble, ProxyBubblePool, ColoredProxyBubblePool);
 
 IBubble* ProxyBubble::ActualBubble() const {
   IBubble* bubble = actualBubble.Get();

@@ -7,7 +7,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<AdditionalBubbleGraphics, AdditionalBubbleGraphicsPool, Hopper> registered;
+ENGINE_REGISTER(AdditionalBubbleGraphics, AdditionalBubbleGraphicsPool, Hopper);
 
 void Hopper::Describe(Engine::Description<Hopper>& d) {
   d.Base<Vexo::SceneBehaviour>()

@@ -7,7 +7,7 @@ namespace QIV::Gameplay {
 
 static std::string NameOf(BubbleType type) { return std::string(Engine::NamesOf<BubbleType>::Name(type)); }
 
-static const Engine::Registered<HopperBubbleProbabilities> registered;
+ENGINE_REGISTER(HopperBubbleProbabilities);
 
 void HopperBubbleProbabilities::Initialize(const BubbleColorTypeConverter& levelConverter) {
   converter = &levelConverter;

@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3, Engine::Listen;
-static const Engine::Registered<Launcher> registered;
+ENGINE_REGISTER(Launcher);
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
   using L = Launcher;

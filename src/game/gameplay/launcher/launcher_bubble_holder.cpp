@@ -7,7 +7,7 @@
 namespace QIV::Gameplay::LauncherComponents {
 
 using namespace BubbleTypeExtension;
-static const Engine::Registered<LauncherBubbleHolder> registered;
+ENGINE_REGISTER(LauncherBubbleHolder);
 
 void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
   using L = LauncherBubbleHolder;

@@ -3,7 +3,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Listen;
-static const Engine::Registered<LauncherBlast, LauncherEffectOnAim, LauncherPFXAnchorRotator> registered;
+ENGINE_REGISTER(LauncherBlast, LauncherEffectOnAim, LauncherPFXAnchorRotator);
 
 void LauncherBlast::Created() {
   launcher->OnLaunchedWithInfo().RegisterListener(Listen<&LauncherBlast::BubbleLaunched>(this));

@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<CameraShakeSettings, CameraShaker> registered;
+ENGINE_REGISTER(CameraShakeSettings, CameraShaker);
 
 void CameraShakeSettings::Describe(Engine::Description<CameraShakeSettings>& d) {
   using C = CameraShakeSettings;

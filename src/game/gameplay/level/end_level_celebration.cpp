@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<EndLevelCelebration> registered;
+ENGINE_REGISTER(EndLevelCelebration);
 
 void EndLevelCelebration::Describe(Engine::Description<EndLevelCelebration>& d) {
   using E = EndLevelCelebration;

@@ -13,7 +13,7 @@ namespace QIV::Gameplay {
 
 using Audio::AudioActionNames;
 using Engine::Listen;
-static const Engine::Registered<GameplayService, GameplayEnvironment> registered;
+ENGINE_REGISTER(GameplayService, GameplayEnvironment);
 
 static constexpr const char* activeSpecialPower = "ActiveSpecialPowerIndex";
 

@@ -7,7 +7,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Listen;
-static const Engine::Registered<ScoreData, Score> registered;
+ENGINE_REGISTER(ScoreData, Score);
 
 static constexpr int greatMatch = 5;  // bubbles that are praised without a chain
 

@@ -2,7 +2,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<ScorePoolItem, ScoreSwipePoolItem, ScorePool, ScoreSwipePool> registered;
+ENGINE_REGISTER(ScorePoolItem, ScoreSwipePoolItem, ScorePool, ScoreSwipePool);
 
 static constexpr Engine::Colour deepTone{0.62f, 0.42f, 0.5f};  // of any bubble, so that cream stands out
 

@@ -9,7 +9,7 @@ namespace QIV::Gameplay {
 
 using Audio::AudioActionNames, Audio::PlaySound;
 using Engine::Listen;
-static const Engine::Registered<ChargerSettings, Charger> registered;
+ENGINE_REGISTER(ChargerSettings, Charger);
 
 static constexpr float visualEffectShowDelay = 0.3f;
 static constexpr std::string_view cheatFullCharge = "Cheats.100PercentCharge";

@@ -10,8 +10,7 @@ namespace QIV::Gameplay {
 
 using Audio::AudioActionNames, Audio::PlaySound;
 
-static const Engine::Registered<SpecialPowerBubble, ExplosiveLineDrawing, RainbowBlast, AllSpecialPowers>
-    registered;
+ENGINE_REGISTER(SpecialPowerBubble, ExplosiveLineDrawing, RainbowBlast, AllSpecialPowers);
 
 static auto WhenRequired(SpecialPower* power) {
   return Engine::Listen<static_cast<void (SpecialPower::*)(Charger*)>(&SpecialPower::Activate)>(power);

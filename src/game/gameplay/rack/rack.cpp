@@ -13,7 +13,7 @@ namespace QIV::Gameplay {
 
 using Engine::Listen, Engine::Vec2, Engine::Vec3;
 
-static const Engine::Registered<TopRowCollider, Rack> registered;
+ENGINE_REGISTER(TopRowCollider, Rack);
 
 void Rack::Describe(Engine::Description<Rack>& d) {
   d.Base<Vexo::SceneBehaviour>()

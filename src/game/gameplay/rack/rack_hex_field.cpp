@@ -12,7 +12,7 @@ namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3;
 
-static const Engine::Registered<RackHexField, HexFieldTemplatePool> registered;
+ENGINE_REGISTER(RackHexField, HexFieldTemplatePool);
 
 void RackHexField::Describe(Engine::Description<RackHexField>& d) {
   d.Base<ScenePoolItem>().Fields<&RackHexField::width>();

@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<RackHitVFX> registered;
+ENGINE_REGISTER(RackHitVFX);
 
 void RackHitVFX::Describe(Engine::Description<RackHitVFX>& d) {
   d.Base<Vexo::SceneBehaviour>()

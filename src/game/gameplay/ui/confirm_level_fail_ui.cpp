@@ -8,8 +8,8 @@
 namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
-namespace Terms = Loc::ScriptLocalization;
-static const Engine::Registered<ConfirmLevelFailUI> registered;
+namespace Loca = Loc::ScriptLocalization;
+ENGINE_REGISTER(ConfirmLevelFailUI);
 
 void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
   d.Base<UIContainer>()
@@ -19,8 +19,8 @@ void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
 void ConfirmLevelFailUI::Show(IGameService& game, int levelId) {
   gameService = &game;
   gameplayUI = &game.UI()->GetCachedUIContainer<GameplayUI>();
-  level.OverwriteWithFormat(Terms::PreGame::Level(), levelId);
-  heading.OverwriteWithFormat(Terms::PostGame::LevelFailed(), level.ToString()).Draw(*headingFail);
+  level.OverwriteWithFormat(Loca::PreGame::Level(), levelId);
+  heading.OverwriteWithFormat(Loca::PostGame::LevelFailed(), level.ToString()).Draw(*headingFail);
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();

@@ -2,7 +2,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<GameModeConfiguration> registered;
+ENGINE_REGISTER(GameModeConfiguration);
 
 void GameModeConfiguration::Describe(Engine::Description<GameModeConfiguration>& d) {
   d.Base<Engine::Resource>().Fields<&GameModeConfiguration::dictionary>();

@@ -10,7 +10,7 @@
 namespace QIV::Gameplay::UI {
 
 using Engine::Listen;
-static const Engine::Registered<GameplayUI> registered;
+ENGINE_REGISTER(GameplayUI);
 
 namespace {
 constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";

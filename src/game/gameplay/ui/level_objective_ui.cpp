@@ -5,14 +5,14 @@
 
 namespace QIV::Gameplay::UI {
 
-static const Engine::Registered<LevelObjectiveUI> registered;
+ENGINE_REGISTER(LevelObjectiveUI);
 
 namespace {
-struct Terms {
+struct Words {
   const char *start, *end, *description;
 };
 /// In the order of GameMode.
-constexpr Terms terms[] = {
+constexpr Words terms[] = {
     {"Gameplay/GameModeClearTopRowForSwipe", "Gameplay/LevelWinSwipeClearTop", "Gameplay/GMClearTheTopInfo"},
     {"Gameplay/GameModeRescueAnimalsForSwipe", "Gameplay/LevelWinSwipeButterflies",
      "Gameplay/GMButterflyRescueInfo"},
@@ -29,7 +29,7 @@ void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
 
 void LevelObjectiveUI::Show(const LevelData& level, IGameService& game, bool isPregameUI) {
   gameService = &game;
-  const Terms& words = terms[static_cast<std::size_t>(level.GameMode())];
+  const Words& words = terms[static_cast<std::size_t>(level.GameMode())];
   headline->SetKey(isPregameUI ? words.start : words.end);
   description->SetKey(words.description);
   description->Object().SetActive(isPregameUI);

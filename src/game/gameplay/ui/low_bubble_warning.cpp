@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay::UI {
 
-static const Engine::Registered<LowBubbleWarning> registered;
+ENGINE_REGISTER(LowBubbleWarning);
 
 void LowBubbleWarning::Describe(Engine::Description<LowBubbleWarning>& d) {
   using L = LowBubbleWarning;

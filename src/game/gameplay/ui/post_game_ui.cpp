@@ -8,8 +8,8 @@
 namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
-namespace Terms = Loc::ScriptLocalization;
-static const Engine::Registered<PostGameUI> registered;
+namespace Loca = Loc::ScriptLocalization;
+ENGINE_REGISTER(PostGameUI);
 
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
@@ -20,8 +20,8 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points) {
   gameService = &game;
-  levelName.OverwriteWithFormat(Terms::PreGame::Level(), level.LevelId());
-  heading.OverwriteWithFormat(Terms::PostGame::LevelCompleted(), levelName.ToString()).Draw(*headingWin);
+  levelName.OverwriteWithFormat(Loca::PreGame::Level(), level.LevelId());
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), levelName.ToString()).Draw(*headingWin);
   score = points;
   counted = 0;
   DrawScore(0);
@@ -30,7 +30,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
 void PostGameUI::DrawScore(int points) {
   if (points == shownScore) return;
   shownScore = points;
-  scoreBuilder.OverwriteWithFormat(Terms::PostGame::Score(), points).Draw(*scoreText);
+  scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), points).Draw(*scoreText);
 }
 
 void PostGameUI::Opened() {

@@ -6,7 +6,7 @@
 namespace QIV::Gameplay::UI {
 
 using Engine::Listen;
-static const Engine::Registered<SettingsIconView> registered;
+ENGINE_REGISTER(SettingsIconView);
 
 void SettingsIconView::Created() {
   IGameService& game = *ServiceLocator::GetGameService();

@@ -12,7 +12,7 @@
 namespace QIV {
 
 using Audio::AudioActionNames, Engine::Terms;
-static const Engine::Registered<SettingsUI> registered;
+ENGINE_REGISTER(SettingsUI);
 
 namespace {
 struct LanguageChanged {

@@ -5,8 +5,7 @@
 
 namespace Vexo::Animation {
 
-static const Engine::Registered<AnimParameterSetter, RandomizeInitialAnimationTime, AnimationEventHelper>
-    registered;
+ENGINE_REGISTER(AnimParameterSetter, RandomizeInitialAnimationTime, AnimationEventHelper);
 
 void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
   using A = AnimParameterSetter;

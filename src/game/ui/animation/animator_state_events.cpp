@@ -1,6 +1,6 @@
 #include "game/ui/animation/animator_state_events.h"
 
-static const Engine::Registered<AnimatorStateEvents> registered;
+ENGINE_REGISTER(AnimatorStateEvents);
 
 void AnimatorStateEvents::Enter(Engine::Animator& animator, const Engine::AnimatorState& state) {
   normalizedTime = state.normalisedTime;

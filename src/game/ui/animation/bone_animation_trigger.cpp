@@ -2,7 +2,7 @@
 
 #include "engine/base/random.h"
 
-static const Engine::Registered<BoneAnimationTrigger, PoolItemAnimationTrigger> registered;
+ENGINE_REGISTER(BoneAnimationTrigger, PoolItemAnimationTrigger);
 
 Engine::Routine BoneAnimationTrigger::PlayOffsetAnimation(std::string name, float offset, float speed,
                                                           std::function<void()> onDone, bool playIdleAfter) {

@@ -8,9 +8,8 @@ using Engine::Animator;
 using Engine::AnimatorState;
 using Engine::Random;
 
-static const Engine::Registered<AutomatedStateTransition, RandomAnimationStartingPoint, RandomIdleBehaviour,
-                                Vexo::Animation::RandomAnimationStartTime>
-    registered;
+ENGINE_REGISTER(AutomatedStateTransition, RandomAnimationStartingPoint, RandomIdleBehaviour,
+                Vexo::Animation::RandomAnimationStartTime);
 
 void AutomatedStateTransition::Enter(Animator& animator, const AnimatorState&) {
   int sum = 0;

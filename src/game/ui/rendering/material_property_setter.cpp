@@ -4,7 +4,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<MaterialPropertySetter> registered;
+ENGINE_REGISTER(MaterialPropertySetter);
 
 void MaterialPropertySetter::Created() {
   material = renderer->GetMaterial()->Clone();

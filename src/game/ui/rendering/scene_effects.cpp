@@ -4,7 +4,7 @@
 #include "engine/scene/frame.h"
 #include "game/core/service_locator.h"
 
-static const Engine::Registered<Vexo::Billboard, RotateParticles, UvMover> registered;
+ENGINE_REGISTER(Vexo::Billboard, RotateParticles, UvMover);
 
 void Vexo::Billboard::Update() {
   const Engine::Camera* camera = QIV::ServiceLocator::GetMainCamera();

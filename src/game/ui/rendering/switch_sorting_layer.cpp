@@ -2,7 +2,7 @@
 
 namespace Vexo {
 
-static const Engine::Registered<SwitchSortingLayer> registered;
+ENGINE_REGISTER(SwitchSortingLayer);
 
 void SwitchSortingLayer::Created() {
   if (!spritesToSwitch.empty() || !meshesToSwitch.empty()) return;

@@ -14,7 +14,7 @@ class PageScroller : public SceneBehaviour {
   Vec2 way{0};  // from the first page to the last
   void Scroll(float part) { Engine::Rect::Of(Object())->SetAnchoredPosition(way * part); }
 };
-const Engine::Registered<PageScroller> registered;
+ENGINE_REGISTER(PageScroller);
 }  // namespace
 
 void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*>& gridElements,

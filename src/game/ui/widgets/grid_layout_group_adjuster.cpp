@@ -2,7 +2,7 @@
 
 namespace Vexo::UI {
 
-static const Engine::Registered<GridLayoutGroupAdjuster> registered;
+ENGINE_REGISTER(GridLayoutGroupAdjuster);
 
 void GridLayoutGroupAdjuster::Describe(Engine::Description<GridLayoutGroupAdjuster>& d) {
   using G = GridLayoutGroupAdjuster;

@@ -1,6 +1,6 @@
 #include "game/ui/widgets/images.h"
 
-static const Engine::Registered<Images> registered;
+ENGINE_REGISTER(Images);
 
 void Images::Describe(Engine::Description<Images>& d) {
   d.Base<Vexo::SceneBehaviour>()

@@ -6,7 +6,7 @@
 
 namespace Vexo::UI {
 
-static const Engine::Registered<MultiAreaProgressBar> registered;
+ENGINE_REGISTER(MultiAreaProgressBar);
 
 namespace {
 constexpr float sparksOfAFullArea = 30;  // a second

@@ -2,7 +2,7 @@
 
 namespace Vexo::UI {
 
-static const Engine::Registered<ScalableSprite> registered;
+ENGINE_REGISTER(ScalableSprite);
 
 void ScalableSprite::Describe(Engine::Description<ScalableSprite>& d) {
   using S = ScalableSprite;

@@ -4,7 +4,7 @@
 
 namespace Vexo::UI {
 
-static const Engine::Registered<UIMarketingHider> registered;
+ENGINE_REGISTER(UIMarketingHider);
 
 void UIMarketingHider::Describe(Engine::Description<UIMarketingHider>& d) {
   d.Base<SceneBehaviour>()

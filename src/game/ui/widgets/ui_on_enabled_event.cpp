@@ -1,5 +1,5 @@
 #include "game/ui/widgets/ui_on_enabled_event.h"
 
 namespace Vexo {
-static const Engine::Registered<UIOnEnabledDropdown, UIOnEnabledToggle> registered;
+ENGINE_REGISTER(UIOnEnabledDropdown, UIOnEnabledToggle);
 }

@@ -135,7 +135,7 @@ class Charm : public Vexo::SceneBehaviour, public IIndestructibilityBubbleCompon
   static void Describe(Engine::Description<Charm>& d) { d.Base<Vexo::SceneBehaviour>(); }
   bool IsIndestructible() const override { return IsEnabled(); }
 };
-const Engine::Registered<Charm> registered;
+ENGINE_REGISTER(Charm);
 
 TEST(Boss, StaysWhenSomethingElseProtectsHim) {
   PlayedLevel level(kind, rack, {{"gameplay/bubbles/BossBubbleR1.tree", R"(Boss from=gameplay/Boss

@@ -29,7 +29,7 @@ class BubbleComponentTeller : public BubbleComponents::BubbleComponent<BubbleCom
  private:
   void Initialize() override {}
 };
-const Engine::Registered<BubbleComponentTeller> registered;
+ENGINE_REGISTER(BubbleComponentTeller);
 
 TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
   PlayedLevel level(

@@ -41,7 +41,7 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
     order.push_back(field->Column());
   }
 };
-const Engine::Registered<BubbleComponentWaiterData, BubbleComponentWaiter> registered;
+ENGINE_REGISTER(BubbleComponentWaiterData, BubbleComponentWaiter);
 
 TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   const char* const rack = R"(

@@ -34,7 +34,7 @@ class FullLauncher : public Launcher {
   static void Describe(Engine::Description<FullLauncher>& d) { d.Base<Launcher>(); }
   bool IsEmpty() const override { return false; }
 };
-const Engine::Registered<FullLauncher> registered;
+ENGINE_REGISTER(FullLauncher);
 
 /// Its launcher holds one bubble to give.
 class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherForCharger {

@@ -17,7 +17,7 @@ struct Listening : Engine::Behaviour {
   void EndedWith(bool value) { said += value ? "yes " : "no "; }
   std::string Said() { return std::exchange(said, {}); }
 };
-const Engine::Registered<Listening> registered;
+ENGINE_REGISTER(Listening);
 
 TEST(AnimParameterSetter, DrivesItsMachine) {
   Engine::TestWorld world({{"m.tree", R"(+Machine

@@ -32,7 +32,7 @@ struct StateWatcher : Engine::Behaviour {
     said += "over ";
   }
 };
-const Engine::Registered<StateWatcher> registered;
+ENGINE_REGISTER(StateWatcher);
 
 class AnimationHelpers : public testing::Test {
  protected:

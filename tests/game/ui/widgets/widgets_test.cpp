@@ -106,7 +106,7 @@ struct Tuner : Engine::Behaviour {
   static void Describe(Engine::Description<Tuner>& d) { d.Base<Behaviour>().Operations<&Tuner::SwitchOn>(); }
   void SwitchOn(Engine::Ref<Engine::Toggle> toggle) { toggle->Set(true); }
 };
-const Engine::Registered<Tuner> registered;
+ENGINE_REGISTER(Tuner);
 
 TEST(UIOnEnabledEvent, HandsOverItsControlEachTime) {
   Engine::TestWorld world;

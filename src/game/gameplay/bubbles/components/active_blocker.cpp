@@ -7,7 +7,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentActiveBlockerData, BubbleComponentActiveBlocker> registered;
+ENGINE_REGISTER(BubbleComponentActiveBlockerData, BubbleComponentActiveBlocker);
 
 void BubbleComponentActiveBlocker::Describe(Engine::Description<BubbleComponentActiveBlocker>& d) {
   using Self = BubbleComponentActiveBlocker;

@@ -10,7 +10,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentAnchorPointData, BubbleComponentAnchorPoint> registered;
+ENGINE_REGISTER(BubbleComponentAnchorPointData, BubbleComponentAnchorPoint);
 
 namespace {
 /// Parts of a big bubble go back to a pool, so whoever listens for long listens to the whole.

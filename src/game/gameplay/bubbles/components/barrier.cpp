@@ -8,9 +8,8 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentIndestructibilityData, BubbleComponentIndestructibility,
-                                BubbleComponentBarrierData, BubbleComponentBarrier>
-    registered;
+ENGINE_REGISTER(BubbleComponentIndestructibilityData, BubbleComponentIndestructibility,
+                BubbleComponentBarrierData, BubbleComponentBarrier);
 
 // ---- indestructibility
 

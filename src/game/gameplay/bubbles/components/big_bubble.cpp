@@ -11,9 +11,8 @@ namespace QIV::Gameplay::BubbleComponents {
 using Engine::Listen;
 using HexOrientation::Direction;
 
-static const Engine::Registered<BubbleComponentBigBubbleData, BubbleComponentBigBubble,
-                                BubbleComponentTriangleBubbleData, BubbleComponentTriangleBubble>
-    registered;
+ENGINE_REGISTER(BubbleComponentBigBubbleData, BubbleComponentBigBubble, BubbleComponentTriangleBubbleData,
+                BubbleComponentTriangleBubble);
 
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Created() {

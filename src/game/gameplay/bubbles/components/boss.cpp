@@ -13,9 +13,8 @@ namespace QIV::Gameplay::BubbleComponents {
 using Audio::AudioActionNames, Audio::PlaySound;
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentBossData, BubbleComponentBoss, BubbleComponentStagingData,
-                                BubbleComponentStaging>
-    registered;
+ENGINE_REGISTER(BubbleComponentBossData, BubbleComponentBoss, BubbleComponentStagingData,
+                BubbleComponentStaging);
 
 // ---- the boss
 

@@ -10,7 +10,7 @@ namespace QIV::Gameplay::BubbleComponents {
 using Engine::Listen;
 using Self = BubbleComponentChargeDrainer;
 
-static const Engine::Registered<BubbleComponentChargeDrainerData, BubbleComponentChargeDrainer> registered;
+ENGINE_REGISTER(BubbleComponentChargeDrainerData, BubbleComponentChargeDrainer);
 
 void BubbleComponentChargeDrainer::Describe(Engine::Description<BubbleComponentChargeDrainer>& d) {
   d.Base<BubbleComponent>()

@@ -9,7 +9,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
-static const Engine::Registered<BubbleComponentClusterBombData, BubbleComponentClusterBomb> registered;
+ENGINE_REGISTER(BubbleComponentClusterBombData, BubbleComponentClusterBomb);
 
 void BubbleComponentClusterBomb::Describe(Engine::Description<BubbleComponentClusterBomb>& d) {
   using B = BubbleComponentClusterBomb;

@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-static const Engine::Registered<BubbleComponentCollectibleBubble> registered;
+ENGINE_REGISTER(BubbleComponentCollectibleBubble);
 
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skin) skin = &Engine::Instantiate(original, {.parent = graphicsParent.Get()});

@@ -9,7 +9,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentColorCopyData, BubbleComponentColorCopy> registered;
+ENGINE_REGISTER(BubbleComponentColorCopyData, BubbleComponentColorCopy);
 
 namespace {
 /// How many have begun to change in this turn.

@@ -4,7 +4,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<ContextualBubbleFTUETrigger> registered;
+ENGINE_REGISTER(ContextualBubbleFTUETrigger);
 
 void ContextualBubbleFTUETrigger::Created() {
   if (bubble)

@@ -7,9 +7,8 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentEtherealData, BubbleComponentGhostData,
-                                BubbleComponentEthereal, BubbleComponentGhost>
-    registered;
+ENGINE_REGISTER(BubbleComponentEtherealData, BubbleComponentGhostData, BubbleComponentEthereal,
+                BubbleComponentGhost);
 
 void BubbleComponentEthereal::Describe(Engine::Description<BubbleComponentEthereal>& d) {
   using Self = BubbleComponentEthereal;

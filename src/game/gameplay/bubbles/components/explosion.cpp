@@ -11,10 +11,8 @@ namespace QIV::Gameplay::BubbleComponents {
 using Audio::AudioActionNames, Audio::PlaySound;
 using Engine::Listen;
 using Direction = RackHexField::Direction;
-static const Engine::Registered<BubbleComponentExplosionBaseData, BubbleComponentFireBallData,
-                                BubbleComponentLineBlastData, BubbleComponentFireBall,
-                                BubbleComponentLineBlast>
-    registered;
+ENGINE_REGISTER(BubbleComponentExplosionBaseData, BubbleComponentFireBallData, BubbleComponentLineBlastData,
+                BubbleComponentFireBall, BubbleComponentLineBlast);
 
 // ---- a blast
 

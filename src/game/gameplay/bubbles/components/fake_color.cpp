@@ -8,7 +8,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentFakeColorData, BubbleComponentFakeColor> registered;
+ENGINE_REGISTER(BubbleComponentFakeColorData, BubbleComponentFakeColor);
 
 void BubbleComponentFakeColor::Describe(Engine::Description<BubbleComponentFakeColor>& d) {
   using Self = BubbleComponentFakeColor;

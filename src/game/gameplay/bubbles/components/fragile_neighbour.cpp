@@ -7,8 +7,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentFragileNeighbourData, BubbleComponentFragileNeighbour>
-    registered;
+ENGINE_REGISTER(BubbleComponentFragileNeighbourData, BubbleComponentFragileNeighbour);
 
 void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleComponentFragileNeighbour>& d) {
   using Self = BubbleComponentFragileNeighbour;

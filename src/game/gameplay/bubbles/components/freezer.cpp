@@ -12,9 +12,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentFreezerData, BubbleComponentFreezer,
-                                BubbleComponentFrozenBubble>
-    registered;
+ENGINE_REGISTER(BubbleComponentFreezerData, BubbleComponentFreezer, BubbleComponentFrozenBubble);
 
 void BubbleComponentFreezerData::Describe(Engine::Description<BubbleComponentFreezerData>& d) {
   using Self = BubbleComponentFreezerData;

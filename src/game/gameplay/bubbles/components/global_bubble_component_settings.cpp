@@ -1,5 +1,5 @@
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 
 namespace QIV::Gameplay {
-static const Engine::Registered<GlobalBubbleComponentSettings> registered;
+ENGINE_REGISTER(GlobalBubbleComponentSettings);
 }

@@ -19,14 +19,14 @@ class GlobalBubbleComponentSettings : public Engine::Resource {
                 &GlobalBubbleComponentSettings::wheelTurnAnimationDuration>();
   }
 
-  static float MinLifeTimeForDroppingBubbles() { return Now().minLifeTimeForDroppingBubbles; }
-  static float MaxLifeTimeForDroppingBubbles() { return Now().maxLifeTimeForDroppingBubbles; }
-  static float MatchDelay() { return Now().matchDelay; }
-  static int TurnAmountOfGhostBubbles() { return Now().turnAmountOfGhostBubbles; }
-  static int TurnAmountOfEtherealBubbles() { return Now().turnAmountOfEtherealBubbles; }
-  static int ActiveBlockerTurnAmount() { return Now().activeBlockerTurnAmount; }
-  static int WheelTurnAmount() { return Now().wheelTurnAmount; }
-  static float WheelTurnAnimationDuration() { return Now().wheelTurnAnimationDuration; }
+  static float MinLifeTimeForDroppingBubbles() { return SharedState().minLifeTimeForDroppingBubbles; }
+  static float MaxLifeTimeForDroppingBubbles() { return SharedState().maxLifeTimeForDroppingBubbles; }
+  static float MatchDelay() { return SharedState().matchDelay; }
+  static int TurnAmountOfGhostBubbles() { return SharedState().turnAmountOfGhostBubbles; }
+  static int TurnAmountOfEtherealBubbles() { return SharedState().turnAmountOfEtherealBubbles; }
+  static int ActiveBlockerTurnAmount() { return SharedState().activeBlockerTurnAmount; }
+  static int WheelTurnAmount() { return SharedState().wheelTurnAmount; }
+  static float WheelTurnAnimationDuration() { return SharedState().wheelTurnAnimationDuration; }
 
  private:
   struct Values {
@@ -36,16 +36,16 @@ class GlobalBubbleComponentSettings : public Engine::Resource {
     int wheelTurnAmount = 1;
     float wheelTurnAnimationDuration = 0.5f;
   };
-  static Values& Now() { return Engine::State::Part<Values>(); }
+  static Values& SharedState() { return Engine::State::Part<Values>(); }
   void AfterRead() override {
-    Now() = {minLifeTimeForDroppingBubbles,
-             maxLifeTimeForDroppingBubbles,
-             matchDelay,
-             turnAmountOfGhostBubbles,
-             turnAmountOfEtherealBubbles,
-             activeBlockerTurnAmount,
-             wheelTurnAmount,
-             wheelTurnAnimationDuration};
+    SharedState() = {minLifeTimeForDroppingBubbles,
+                     maxLifeTimeForDroppingBubbles,
+                     matchDelay,
+                     turnAmountOfGhostBubbles,
+                     turnAmountOfEtherealBubbles,
+                     activeBlockerTurnAmount,
+                     wheelTurnAmount,
+                     wheelTurnAnimationDuration};
   }
 
   float minLifeTimeForDroppingBubbles = 1.5f, maxLifeTimeForDroppingBubbles = 2.5f, matchDelay = 0.06f;

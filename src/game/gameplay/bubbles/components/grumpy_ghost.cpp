@@ -8,7 +8,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentGrumpyGhost, BubbleComponentDynamicEthereal> registered;
+ENGINE_REGISTER(BubbleComponentGrumpyGhost, BubbleComponentDynamicEthereal);
 
 void BubbleComponentGrumpyGhost::Describe(Engine::Description<BubbleComponentGrumpyGhost>& d) {
   using Self = BubbleComponentGrumpyGhost;

@@ -9,7 +9,7 @@ namespace QIV::Gameplay::BubbleComponents {
 using Engine::Listen;
 using Self = BubbleComponentObscured;
 
-static const Engine::Registered<BubbleComponentObscuredData, BubbleComponentObscured> registered;
+ENGINE_REGISTER(BubbleComponentObscuredData, BubbleComponentObscured);
 
 namespace {
 /// Of all layers whose own bubbles are matched in this turn.

@@ -6,7 +6,7 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-static const Engine::Registered<BubbleComponentRainbowBubbleData, BubbleComponentRainbowBubble> registered;
+ENGINE_REGISTER(BubbleComponentRainbowBubbleData, BubbleComponentRainbowBubble);
 
 void BubbleComponentRainbowBubble::Created() {
   BubbleComponent::Created();

@@ -12,9 +12,8 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentSpawnerData, BubbleComponentSpawner,
-                                BubbleComponentSpawnerUnderCoverData, BubbleComponentSpawnerUnderCover>
-    registered;
+ENGINE_REGISTER(BubbleComponentSpawnerData, BubbleComponentSpawner, BubbleComponentSpawnerUnderCoverData,
+                BubbleComponentSpawnerUnderCover);
 
 /// What lies there vanishes.
 static void SpawnInto(RackHexField& field, BubbleType type, SpecialPFX effect, BubbleTemplatesPool& pool,

@@ -8,7 +8,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen, Engine::Vec3;
 
-static const Engine::Registered<BubbleComponentSpikesData, BubbleComponentSpikes> registered;
+ENGINE_REGISTER(BubbleComponentSpikesData, BubbleComponentSpikes);
 
 void BubbleComponentSpikes::Describe(Engine::Description<BubbleComponentSpikes>& d) {
   using Self = BubbleComponentSpikes;

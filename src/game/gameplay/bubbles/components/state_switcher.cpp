@@ -5,7 +5,7 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-static const Engine::Registered<BubbleComponentStateSwitcherData, BubbleComponentStateSwitcher> registered;
+ENGINE_REGISTER(BubbleComponentStateSwitcherData, BubbleComponentStateSwitcher);
 
 void BubbleComponentStateSwitcher::Describe(Engine::Description<BubbleComponentStateSwitcher>& d) {
   using Self = BubbleComponentStateSwitcher;

@@ -9,7 +9,7 @@ namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
 
-static const Engine::Registered<BubbleComponentWheelData, BubbleComponentWheel> registered;
+ENGINE_REGISTER(BubbleComponentWheelData, BubbleComponentWheel);
 
 namespace {
 constexpr int rotationRadius = 2, maxAmountOfNeighbours = 6;

@@ -5,8 +5,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<BubbleAnimationSkinSetter, ColoredBubbleSkinSetter, CollectibleBubbleSkin>
-    registered;
+ENGINE_REGISTER(BubbleAnimationSkinSetter, ColoredBubbleSkinSetter, CollectibleBubbleSkin);
 
 void BubbleAnimationSkinSetter::Created() {
   if (auto* item = dynamic_cast<Vexo::PoolSystem::IPoolItem*>(Object().GetAbove<IBubble>()))

@@ -8,7 +8,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Listen;
-static const Engine::Registered<BubbleAnimationTrigger> registered;
+ENGINE_REGISTER(BubbleAnimationTrigger);
 
 void BubbleAnimationTrigger::Created() {
   bubble = Object().GetAbove<IBubble>();

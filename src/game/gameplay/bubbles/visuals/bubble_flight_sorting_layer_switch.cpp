@@ -2,7 +2,7 @@
 
 namespace QIV::Gameplay {
 
-static const Engine::Registered<BubbleFlightSortingLayerSwitch> registered;
+ENGINE_REGISTER(BubbleFlightSortingLayerSwitch);
 
 void BubbleFlightSortingLayerSwitch::Created() {
   auto* bubble = Object().GetAbove<IBubble>();

@@ -5,7 +5,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Listen;
-static const Engine::Registered<BubbleImpactAnimator> registered;
+ENGINE_REGISTER(BubbleImpactAnimator);
 
 void BubbleImpactAnimator::Created() {
   bubble = Object().GetAbove<IBubble>();

@@ -6,7 +6,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Listen;
-static const Engine::Registered<BubbleTrailEffect> registered;
+ENGINE_REGISTER(BubbleTrailEffect);
 
 void BubbleTrailEffect::Describe(Engine::Description<BubbleTrailEffect>& d) {
   d.Base<Vexo::SceneBehaviour>()

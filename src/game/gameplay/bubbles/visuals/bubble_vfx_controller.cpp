@@ -7,7 +7,7 @@ namespace QIV::Gameplay {
 
 using Engine::Listen;
 using enum BubbleVFXController::BubbleVFXState;
-static const Engine::Registered<BubbleVFXController> registered;
+ENGINE_REGISTER(BubbleVFXController);
 
 void BubbleVFXController::Describe(Engine::Description<BubbleVFXController>& d) {
   using B = BubbleVFXController;

@@ -1,4 +1,4 @@
-// What nearly every file includes, for clang, which reads it ten times faster this way. Libraries alone: an edit of
+// What nearly every file includes. Libraries alone: an edit of
 // ours must never compile everything again.
 #pragma once
 #include <algorithm>

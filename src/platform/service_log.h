@@ -7,9 +7,9 @@ namespace Platform {
 
 /// A file of the data folder, with the time before each entry. It never grows beyond a size: then it goes on
 /// in a new one, and the last full one stays beside it.
-class Notebook {
+class ServiceLog {
  public:
-  explicit Notebook(const std::string& fileName);
+  explicit ServiceLog(const std::string& fileName);
   /// From any thread, one at a time.
   void Write(std::string_view entry) const;
 

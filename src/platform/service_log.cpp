@@ -1,4 +1,4 @@
-#include "platform/notebook.h"
+#include "platform/service_log.h"
 
 #include <ctime>
 #include <filesystem>
@@ -13,9 +13,9 @@ namespace {
 constexpr std::uintmax_t fullSize = 256 * 1024;
 }
 
-Notebook::Notebook(const std::string& fileName) : path(Engine::Files::DataFolder() + '/' + fileName) {}
+ServiceLog::ServiceLog(const std::string& fileName) : path(Engine::Files::DataFolder() + '/' + fileName) {}
 
-void Notebook::Write(std::string_view entry) const {
+void ServiceLog::Write(std::string_view entry) const {
   namespace fs = std::filesystem;
   std::error_code missing;
   if (const auto size = fs::file_size(path, missing); !missing && size > fullSize)

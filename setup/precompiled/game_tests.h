@@ -2,4 +2,4 @@
 #define GTEST_HAS_PTHREAD 1  // as CMake's target for it says
 #include <gmock/gmock.h>
 
-#include "engine/precompiled.h"
+#include "game.h"
