@@ -2,7 +2,7 @@
 
 #include "bench/bench.h"
 #include "game/collections/fast_list_of_uniques.h"
-#include "game/core/ordered_event_list.h"
+#include "game/core/listeners/ordered_event_list.h"
 #include "game/util/fresh.h"
 #include "game/util/probability_range.h"
 #include "game/util/string_builder.h"

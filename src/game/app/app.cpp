@@ -5,7 +5,7 @@
 #include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/core/service_locator.h"
-#include "game/core/time_provider_service.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 

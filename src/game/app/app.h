@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/scene/scenes.h"
 #include "game/core/app.h"
-#include "game/core/asset_bundle_service.h"
+#include "game/core/loading/asset_bundle_service.h"
 #include "game/ui/loading_screen_progress.h"
 
 namespace QIV {

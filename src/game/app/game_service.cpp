@@ -4,9 +4,9 @@
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
 #include "game/app/start_steps.h"
-#include "game/core/player_settings.h"
+#include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
-#include "game/core/touch_input_handler.h"
+#include "game/player/player_settings.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {

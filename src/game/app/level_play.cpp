@@ -3,7 +3,7 @@
 #include "engine/base/state.h"
 #include "engine/system/settings.h"
 #include "game/app/start_screen_ui.h"
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/level/i_gameplay_service.h"
 #include "game/ui/ui_service.h"
 

@@ -3,7 +3,7 @@
 #include "engine/scene/template.h"
 #include "game/app/game_service.h"
 #include "game/core/service_locator.h"
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 
 namespace QIV {
 

@@ -1,6 +1,6 @@
 #include "game/app/start_screen_ui.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
 #include "game/ui/confirm_ui.h"

@@ -1,7 +1,7 @@
 // The application object: from its first scene to the end of the program.
 #pragma once
 #include "engine/scene/template.h"
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/singleton.h"
 
 namespace com::kvib::lib::routine {

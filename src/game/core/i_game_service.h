@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 
 namespace Vexo {
 class UIService;

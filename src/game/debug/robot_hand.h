@@ -1,6 +1,6 @@
 // A finger for robots: touches that come from code instead of a screen.
 #pragma once
-#include "game/core/event_input_lists.h"
+#include "game/core/input/event_input_lists.h"
 
 namespace QIV::Debug {
 

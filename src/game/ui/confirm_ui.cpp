@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "engine/app/app.h"
-#include "game/core/audio_action_names.h"
-#include "game/core/time.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/time/time.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"
 

@@ -12,8 +12,8 @@
 #include "engine/ui/control.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
-#include "game/core/item_type.h"
-#include "game/core/pool.h"
+#include "game/core/ids/item_type.h"
+#include "game/core/pools/pool.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 

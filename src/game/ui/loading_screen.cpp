@@ -1,8 +1,8 @@
 #include "game/ui/loading_screen.h"
 
 #include "engine/scene/world.h"
-#include "game/core/duration.h"
 #include "game/core/service_locator.h"
+#include "game/core/time/duration.h"
 
 namespace Vexo {
 

@@ -6,8 +6,8 @@
 #include <functional>
 
 #include "engine/animate/animator.h"
-#include "game/core/event_list.h"
-#include "game/core/i_loading_screen.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/loading/i_loading_screen.h"
 #include "game/core/scene_behaviour.h"
 
 namespace Vexo {

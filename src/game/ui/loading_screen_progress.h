@@ -6,7 +6,7 @@
 #include "engine/animate/animator.h"
 #include "engine/ui/text.h"
 #include "engine/ui/value_controls.h"
-#include "game/core/loading_screen_progress_part.h"
+#include "game/core/loading/loading_screen_progress_part.h"
 #include "game/util/string_builder.h"
 
 namespace Vexo {

@@ -1,7 +1,7 @@
 // The pictures of items, currencies and players, for all screens.
 #pragma once
 #include "engine/render/sprite.h"
-#include "game/core/item_type.h"
+#include "game/core/ids/item_type.h"
 #include "game/ui/pregame_view_theme_config.h"
 
 /// Knows the pictures that come and go with events and friends. Stands above the screens.

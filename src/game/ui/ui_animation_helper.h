@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/animate/check.h"
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 
 namespace Vexo {

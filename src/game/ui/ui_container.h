@@ -9,7 +9,7 @@
 #pragma once
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_events.h"
-#include "game/core/pool_item.h"
+#include "game/core/pools/pool_item.h"
 #include "game/ui/ui_animation_helper.h"
 
 namespace Vexo {

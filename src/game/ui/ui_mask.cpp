@@ -1,6 +1,6 @@
 #include "game/ui/ui_mask.h"
 
-#include "game/core/ui_rect_extensions.h"
+#include "game/ui/ui_rect_extensions.h"
 
 namespace Vexo {
 

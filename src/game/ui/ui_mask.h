@@ -1,7 +1,7 @@
 // Holes in the backdrop of a popup, through which an element of the screen below shows.
 #pragma once
 #include "engine/ui/image.h"
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
 
 namespace Vexo {
 

@@ -1,6 +1,6 @@
 #include "game/ui/ui_service.h"
 
-#include "game/core/i_event_input.h"
+#include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 
 namespace Vexo {

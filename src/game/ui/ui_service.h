@@ -4,8 +4,8 @@
 //
 // The first popup lies at sorting order 20, the next at 30, each with its backdrop directly below.
 #pragma once
-#include "game/core/i_loading_screen.h"
-#include "game/core/ordered_list.h"
+#include "game/collections/ordered_list.h"
+#include "game/core/loading/i_loading_screen.h"
 #include "game/ui/template_configuration.h"
 #include "game/ui/ui_container.h"
 #include "game/ui/ui_overlay.h"

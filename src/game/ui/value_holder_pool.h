@@ -1,6 +1,6 @@
 // Numbers that travel along with a pooled effect: an item and how many of it.
 #pragma once
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
 
 namespace QIV {
 

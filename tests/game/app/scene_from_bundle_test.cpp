@@ -13,10 +13,10 @@
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "game/app/pre_bootstrap.h"
-#include "game/core/i_event_input.h"
 #include "game/core/i_game_service.h"
+#include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 #include "game/ui/loading_screen_progress.h"
 
 namespace QIV {

@@ -10,7 +10,7 @@
 #include "engine/system/files.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
-#include "game/core/i_event_input.h"
+#include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/gameplay/ui/post_game_ui.h"

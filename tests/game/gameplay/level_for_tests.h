@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
-#include "game/core/delayed_event_caller.h"
+#include "game/core/listeners/delayed_event_caller.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/launcher/i_launcher.h"

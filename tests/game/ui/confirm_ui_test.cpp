@@ -1,6 +1,6 @@
 #include "game/ui/confirm_ui.h"
 
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 #include "game/ui/game_ui_service.h"
 #include "screens.h"
 
@@ -44,11 +44,11 @@ class ConfirmUITest : public testing::Test {
   }
 
   Vexo::WorldOfScreens world{{Vexo::GameFile("ui/Popup.tree"),
-                           Vexo::GameFile("ui/Fade.tree"),
-                           Vexo::GameFile("ui/Overlay.tree"),
-                           Vexo::GameFile("ui/Mask.tree"),
-                           {"Confirm.tree", dialog},
-                           {"Localization/terms.csv", "Key,English\nMisc/Ok,Fine\n"}}};
+                              Vexo::GameFile("ui/Fade.tree"),
+                              Vexo::GameFile("ui/Overlay.tree"),
+                              Vexo::GameFile("ui/Mask.tree"),
+                              {"Confirm.tree", dialog},
+                              {"Localization/terms.csv", "Key,English\nMisc/Ok,Fine\n"}}};
   UIService& service =
       *world
            .Place(

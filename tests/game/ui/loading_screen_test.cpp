@@ -4,7 +4,7 @@
 
 #include "engine/app/test_world.h"
 #include "engine/base/random.h"
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 #include "game/ui/loading_screen_progress.h"
 
 namespace Vexo {

@@ -1,7 +1,7 @@
 #include "game/gameplay/aim/launcher_preview_path_renderer.h"
 
 #include "engine/render/camera.h"
-#include "game/core/item_type.h"
+#include "game/core/ids/item_type.h"
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
 #include "game/gameplay/launcher/launcher.h"
 

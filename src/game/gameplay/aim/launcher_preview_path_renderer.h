@@ -1,7 +1,7 @@
 // Shows where a shot will fly.
 #pragma once
 #include "engine/physics/physics.h"
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/gameplay/aim/aim_line_configuration.h"
 #include "game/gameplay/aim/aim_line_segment_view.h"
 #include "game/gameplay/bubbles/i_bubble.h"

@@ -1,7 +1,7 @@
 // Marks the fields that a shot with an effect on an area will reach.
 #pragma once
 #include "engine/base/state.h"
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/bubble.h"
 
 #include "engine/base/random.h"
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"

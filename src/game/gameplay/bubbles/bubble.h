@@ -1,8 +1,8 @@
 // A bubble: on the launcher, in flight, in a field of the rack, popping, falling.
 #pragma once
 #include "engine/animate/animator.h"
-#include "game/core/duration.h"
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 
 namespace QIV::Gameplay {

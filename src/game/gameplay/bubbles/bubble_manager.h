@@ -1,6 +1,6 @@
 // Moves on every bubble that is in the middle of something.
 #pragma once
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV::Gameplay {

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
 
 #include "engine/base/random.h"
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"

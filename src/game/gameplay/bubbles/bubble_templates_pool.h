@@ -1,11 +1,11 @@
 // The only place where bubbles and their effects are made.
 #pragma once
 #include "game/collections/dictionary.h"
-#include "game/core/particle_pool_item.h"
-#include "game/core/swarm_lerper.h"
+#include "game/core/pools/particle_pool_item.h"
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/bubbles/proxy_bubble.h"
 #include "game/gameplay/bubbles/special_pfx.h"
+#include "game/ui/swarm_lerper.h"
 
 namespace QIV::Gameplay {
 

@@ -3,8 +3,8 @@
 #pragma once
 #include <vector>
 
-#include "game/core/event_list.h"
-#include "game/core/ordered_event_list.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/listeners/ordered_event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/bubbles/bubble_data.h"
 #include "game/gameplay/rack/turn.h"

@@ -1,7 +1,7 @@
 // Stand-ins for a bubble that is larger than one field: one in each field that it covers beside its own.
 #pragma once
-#include "game/core/pool.h"
-#include "game/core/proxy_event_list.h"
+#include "game/core/listeners/proxy_event_list.h"
+#include "game/core/pools/pool.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 
 namespace QIV::Gameplay {

@@ -1,6 +1,6 @@
 #include "game/gameplay/launcher/aim_smoothing.h"
 
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 
 namespace QIV::Gameplay {
 

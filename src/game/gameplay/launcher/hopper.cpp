@@ -1,6 +1,6 @@
 #include "game/gameplay/launcher/hopper.h"
 
-#include "game/core/item_type.h"
+#include "game/core/ids/item_type.h"
 #include "game/gameplay/bubbles/components/i_bubble_component.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/rack/rack.h"

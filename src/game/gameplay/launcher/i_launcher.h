@@ -1,6 +1,6 @@
 // The launcher and the hopper as the rest of the game sees them.
 #pragma once
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/bubbles/bubble_information.h"
 

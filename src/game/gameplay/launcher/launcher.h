@@ -3,7 +3,7 @@
 #include "engine/describe/event.h"
 #include "engine/physics/collider.h"
 #include "engine/render/material.h"
-#include "game/core/i_event_input.h"
+#include "game/core/input/i_event_input.h"
 #include "game/gameplay/aim/launcher_preview_path_renderer.h"
 #include "game/gameplay/aim/shot_previsualizer.h"
 #include "game/gameplay/launcher/aim_smoothing.h"

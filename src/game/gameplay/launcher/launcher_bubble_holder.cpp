@@ -1,6 +1,6 @@
 #include "game/gameplay/launcher/launcher_bubble_holder.h"
 
-#include "game/core/item_type.h"
+#include "game/core/ids/item_type.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 

@@ -1,7 +1,7 @@
 // A place on the launcher where a bubble waits.
 #pragma once
 #include "engine/base/curve.h"
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 
 namespace QIV::Gameplay::LauncherComponents {

@@ -1,7 +1,7 @@
 // Big matches and breaking special bubbles shake the picture a little.
 #pragma once
 #include "engine/render/camera.h"
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 #include "game/gameplay/bubbles/bubble_type.h"
 
 namespace QIV::Gameplay {

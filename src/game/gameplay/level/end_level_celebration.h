@@ -2,9 +2,9 @@
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/collections/dictionary.h"
-#include "game/core/duration.h"
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/bubble_type.h"
 
 namespace QIV::Gameplay {

@@ -3,7 +3,7 @@
 
 #include "engine/system/settings.h"
 #include "game/core/app.h"
-#include "game/core/camera_service.h"
+#include "game/core/camera/camera_service.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/running_animations.h"
 #include "game/gameplay/ui/level_objective_ui.h"

@@ -2,7 +2,7 @@
 #pragma once
 #include <optional>
 
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/bubbles/bubble_information.h"
 #include "game/gameplay/level/game_mode.h"

@@ -1,7 +1,7 @@
 // What a level sounds like.
 #pragma once
-#include "game/core/audio_action_names.h"
-#include "game/core/event_list.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/listeners/event_list.h"
 #include "game/gameplay/bubbles/bubble_information.h"
 
 namespace QIV::Gameplay {

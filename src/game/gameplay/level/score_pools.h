@@ -1,8 +1,8 @@
 // What pops up over the rack: points, and words of praise.
 #pragma once
 #include "engine/ui/text.h"
-#include "game/core/duration.h"
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
+#include "game/core/time/duration.h"
 #include "game/util/string_builder.h"
 
 namespace QIV::Gameplay {

@@ -2,7 +2,7 @@
 
 #include "engine/app/app.h"
 #include "engine/system/settings.h"
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 
 namespace QIV::Gameplay {

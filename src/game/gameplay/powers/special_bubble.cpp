@@ -1,6 +1,6 @@
 #include "game/gameplay/powers/special_bubble.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 
 namespace QIV::Gameplay {
 

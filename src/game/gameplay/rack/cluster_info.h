@@ -1,7 +1,7 @@
 // Which fields stand together: groups of one colour, of one colourless kind, or of empty fields.
 #pragma once
 #include "game/collections/dictionary.h"
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/gameplay/bubbles/bubble_color_type_converter.h"
 
 namespace QIV::Gameplay {

@@ -1,6 +1,6 @@
 // The rack as the rest of the game sees it: each role has its own narrow face.
 #pragma once
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/gameplay/bubbles/bubble_information.h"
 #include "game/gameplay/level/score_information.h"
 #include "game/gameplay/rack/turn.h"

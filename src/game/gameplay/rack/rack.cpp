@@ -1,7 +1,7 @@
 // Levels, and the road of a turn.
 #include "game/gameplay/rack/rack.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/running_animations.h"

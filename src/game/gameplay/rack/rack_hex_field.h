@@ -2,7 +2,7 @@
 #pragma once
 #include <array>
 
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
 #include "game/gameplay/bubbles/bubble_color_type_converter.h"
 #include "game/gameplay/rack/hex_orientation.h"
 #include "game/gameplay/rack/i_rack_for_fields.h"

@@ -1,8 +1,8 @@
 #include "game/gameplay/rack/rack_scroller.h"
 
 #include "engine/render/camera.h"
-#include "game/core/delayed_event_caller.h"
-#include "game/core/screen_ratio.h"
+#include "game/core/camera/screen_ratio.h"
+#include "game/core/listeners/delayed_event_caller.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/launcher/i_launcher.h"
 #include "game/gameplay/level/i_gameplay_service.h"

@@ -1,7 +1,7 @@
 // Keeps the lowest rows of the rack in view.
 #pragma once
 #include "engine/animate/tween.h"
-#include "game/core/i_event_input.h"
+#include "game/core/input/i_event_input.h"
 
 namespace QIV::Gameplay {
 

@@ -1,6 +1,6 @@
 #include "game/gameplay/ui/confirm_level_fail_ui.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"

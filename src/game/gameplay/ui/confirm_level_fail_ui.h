@@ -1,8 +1,8 @@
 // Tells that a level is lost, and leads to the next try.
 #pragma once
 #include "engine/ui/text.h"
-#include "game/core/duration.h"
 #include "game/core/i_game_service.h"
+#include "game/core/time/duration.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 

@@ -1,6 +1,6 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/launcher/i_launcher.h"
 #include "game/gameplay/rack/i_rack.h"
 #include "game/gameplay/ui/settings_ui.h"

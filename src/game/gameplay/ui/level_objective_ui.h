@@ -2,8 +2,8 @@
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
-#include "game/core/duration.h"
 #include "game/core/i_game_service.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/level/level_data.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"

@@ -2,7 +2,7 @@
 
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {

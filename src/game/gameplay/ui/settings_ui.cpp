@@ -3,11 +3,11 @@
 #include "engine/base/state.h"
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
-#include "game/core/i_event_input.h"
-#include "game/core/player_settings.h"
+#include "game/core/input/i_event_input.h"
 #include "game/gameplay/ui/ui_helper.h"
+#include "game/player/player_settings.h"
 
 namespace QIV {
 

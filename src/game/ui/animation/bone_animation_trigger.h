@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "engine/animate/skeleton.h"
-#include "game/core/pool_item.h"
+#include "game/core/pools/pool_item.h"
 
 struct AnimationSettings {
   std::string name;

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 
 namespace Vexo::UI {
 

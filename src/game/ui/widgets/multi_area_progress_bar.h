@@ -3,7 +3,7 @@
 #include "engine/base/curve.h"
 #include "engine/render/particle_system.h"
 #include "engine/ui/value_controls.h"
-#include "game/core/event_list.h"
+#include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 
 namespace Vexo::UI {

@@ -11,7 +11,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/screen.h"
 #include "game/app/robot_game.h"
-#include "game/core/touch_input_handler.h"
+#include "game/core/input/touch_input_handler.h"
 
 namespace QIV::Gameplay {
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/base/memory.h"
 #include "engine/system/settings.h"
 #include "game/core/app.h"
-#include "game/core/item_type.h"
+#include "game/core/ids/item_type.h"
 #include "game/gameplay/ui/confirm_level_fail_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/gameplay/ui/post_game_ui.h"

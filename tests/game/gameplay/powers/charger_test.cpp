@@ -2,7 +2,7 @@
 #include "game/gameplay/powers/charger.h"
 
 #include "../level_for_tests.h"
-#include "game/core/item_type.h"
+#include "game/core/ids/item_type.h"
 #include "game/gameplay/launcher/launcher.h"
 
 namespace QIV::Gameplay {

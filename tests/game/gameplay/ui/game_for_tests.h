@@ -1,9 +1,9 @@
 // A level and its game, for the screens that stand over it.
 #pragma once
 #include "../level_for_tests.h"
-#include "game/core/audio_service.h"
+#include "game/core/audio/audio_service.h"
 #include "game/core/i_game_service.h"
-#include "game/core/touch_input_handler.h"
+#include "game/core/input/touch_input_handler.h"
 #include "game/gameplay/level/game_objective_tracker.h"
 
 namespace QIV::Gameplay {

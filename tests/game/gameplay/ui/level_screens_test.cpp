@@ -1,9 +1,9 @@
 #include "engine/app/content.h"
 #include "engine/scene/template.h"
 #include "engine/text/terms.h"
-#include "game/core/player_settings.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/gameplay/ui/settings_ui.h"
+#include "game/player/player_settings.h"
 #include "game_for_tests.h"
 
 namespace QIV::Gameplay::UI {

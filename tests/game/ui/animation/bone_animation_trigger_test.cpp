@@ -5,7 +5,7 @@
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
 #include "engine/scene/frame.h"
-#include "game/core/pool.h"
+#include "game/core/pools/pool.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 
 namespace Vexo::UI {
 namespace {

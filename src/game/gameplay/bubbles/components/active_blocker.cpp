@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/active_blocker.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/big_bubble.h"
 
-#include "game/core/audio_action_names.h"
-#include "game/core/delayed_event_caller.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/listeners/delayed_event_caller.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/rack_hex_field.h"

@@ -1,6 +1,6 @@
 // Bosses, and the stages of their levels.
 #pragma once
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/barrier.h"
 #include "game/gameplay/bubbles/components/fake_color.h"
 

@@ -1,7 +1,7 @@
 // Drinks from the charge bar when it is touched.
 #pragma once
-#include "game/core/swarm_lerper.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/ui/swarm_lerper.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

@@ -1,6 +1,6 @@
 // A bubble that waits for a colour.
 #pragma once
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/bubble_graphics.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/bubbles/components/color_animator.h"

@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/explosion.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/level/i_gameplay_service.h"
 #include "game/gameplay/rack/hex_circle.h"

@@ -1,6 +1,6 @@
 // Bubbles that blow up others: fireballs and line blasts.
 #pragma once
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/bubbles/special_pfx.h"
 

@@ -1,6 +1,6 @@
 // Wood and other things that break when bubbles land beside them.
 #pragma once
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 
 namespace QIV::Gameplay::BubbleComponents {

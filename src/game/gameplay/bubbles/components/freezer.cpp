@@ -1,8 +1,8 @@
 #include "game/gameplay/bubbles/components/freezer.h"
 
 #include "engine/base/random.h"
-#include "game/core/audio_action_names.h"
-#include "game/core/time.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/time/time.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/obscured.h"
 #include "game/gameplay/rack/i_rack.h"

@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/obscured.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/level/i_gameplay_service.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 

@@ -1,7 +1,7 @@
 // Oil over a bubble: nobody sees its colour until something happens beside it.
 #pragma once
 #include "engine/animate/animator.h"
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 

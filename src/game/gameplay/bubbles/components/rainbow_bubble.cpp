@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/rainbow_bubble.h"
 
-#include "game/core/audio_action_names.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/aim/shot_previsualizer.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 

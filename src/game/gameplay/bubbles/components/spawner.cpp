@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/spawner.h"
 
-#include "game/core/audio_service.h"
+#include "game/core/audio/audio_service.h"
 #include "game/gameplay/bubbles/bubble_color_type_converter.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"

@@ -1,7 +1,7 @@
 // New bubbles during play.
 #pragma once
 #include "engine/animate/animator.h"
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/bubbles/special_pfx.h"
 

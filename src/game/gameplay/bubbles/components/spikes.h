@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/base/curve.h"
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 
 namespace QIV::Gameplay::BubbleComponents {

@@ -1,6 +1,6 @@
 // A wheel that turns the bubbles around it.
 #pragma once
-#include "game/core/duration.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/visuals/bubble_animation_skin_setter.h"
 
 #include "engine/base/random.h"
-#include "game/core/pool_item.h"
+#include "game/core/pools/pool_item.h"
 
 namespace QIV::Gameplay {
 

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/visuals/bubble_animation_trigger.h"
 
 #include "engine/base/random.h"
-#include "game/core/pool_item.h"
+#include "game/core/pools/pool_item.h"
 #include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 

@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/visuals/bubble_impact_animator.h"
 
-#include "game/core/time.h"
+#include "game/core/time/time.h"
 
 namespace QIV::Gameplay {
 

@@ -1,7 +1,7 @@
 // The lights of a special bubble: as it comes onto the launcher, waits there, flies and lands.
 #pragma once
-#include "game/core/duration.h"
-#include "game/core/pool_item.h"
+#include "game/core/pools/pool_item.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/bubbles/special_pfx.h"
 

@@ -1,0 +1,87 @@
+// Which camera shows the game now, and the island camera's way to things worth a look.
+#pragma once
+#include "engine/assets/asset.h"
+#include "engine/render/camera.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV {
+
+class SmoothOrbitCamera;
+
+/// Distances from the island's middle in units of the world, angles in degrees.
+class CameraSettings : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<CameraSettings>& d);
+  float StartMetagameCameraDistance() const { return startMetagameCameraDistance; }
+  float DefaultCameraDistance() const { return defaultCameraDistance; }
+  float StartMetagameCameraZoomTime() const { return startMetagameCameraZoomTime; }
+  float MaxCameraDistance() const { return maxCameraDistance; }
+  float PetZoomCameraDistance() const { return petZoomCameraDistance; }
+  float PetZoomCameraSpeed() const { return petZoomCameraSpeed; }
+  float PetZoomCameraXAngle() const { return petZoomCameraXAngle; }
+  float UpgradeZoomCameraDistance() const { return upgradeZoomCameraDistance; }
+  float UpgradeZoomCameraSpeed() const { return upgradeZoomCameraSpeed; }
+  float UpgradeZoomCameraXAngle() const { return upgradeZoomCameraXAngle; }
+
+ private:
+  float startMetagameCameraDistance = 80, defaultCameraDistance = 40;
+  float startMetagameCameraZoomTime = 2;  // seconds
+  float maxCameraDistance = 120;
+  float petZoomCameraDistance = 20, petZoomCameraSpeed = 0.25f, petZoomCameraXAngle = 40;
+  float upgradeZoomCameraDistance = 40, upgradeZoomCameraSpeed = 0.25f, upgradeZoomCameraXAngle = 40;
+};
+
+class CameraService : public Vexo::SceneBehaviour {
+ public:
+  enum class CameraMode { Booting, Metagame, Gameplay };
+  enum class State { Idle = 0, AnimatingIn = 10, OnTarget = 20, AnimatingOut = 30 };
+  static constexpr const char* untagged = "Untagged";
+  static void Describe(Engine::Description<CameraService>& d);
+
+  /// Also when it is the same as before.
+  EventList<State> OnStateChanged{2};
+
+  Engine::Camera* Main() const { return main.Get(); }
+  Engine::Camera* GameplayCamera() const { return gameplayCamera.Get(); }
+  void SetGameplayCamera(Engine::Camera* camera) { gameplayCamera = camera; }
+  Engine::Camera* MetagameCamera() const { return metagameCamera.Get(); }
+  void SetMetagameCamera(Engine::Camera* camera) { metagameCamera = camera; }
+  SmoothOrbitCamera* OrbitCamera() const { return orbitCamera.Get(); }
+  void SetOrbitCamera(SmoothOrbitCamera* orbit);
+  const CameraSettings& Settings();
+
+  CameraMode CurrentMode() const { return currentMode; }
+  /// That camera becomes the main one.
+  void SetCurrentMode(CameraMode mode);
+
+  State AnimationState() const { return animationState; }
+  void SetAnimationState(State state);
+  /// Flies there, with the input paused until it is back from AnimateOut; only from Idle. A speed of 1 goes a
+  /// tenth of the way that is left in each frame.
+  void AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
+                 Engine::Vec3 targetPosition);
+  void AnimateOut();
+
+  void Update() override;
+
+ private:
+  struct View {
+    Engine::Quat rotation{1, 0, 0, 0};
+    float distance = 0;
+    Engine::Vec3 position{0};
+  };
+  Engine::Camera* CameraOf(CameraMode mode) const;
+  void ComeBack(SmoothOrbitCamera& orbit);
+
+  Engine::Ref<Engine::Camera> main, gameplayCamera, metagameCamera;
+  Engine::Ref<SmoothOrbitCamera> orbitCamera;
+  Engine::Asset<CameraSettings> settings;
+  CameraMode currentMode = CameraMode::Booting;
+  State animationState = State::Idle;
+  float animationSpeed = 0, originalMinDistance = 0;
+  View target;
+  std::optional<View> original;  // from AnimateIn on
+};
+
+}  // namespace QIV

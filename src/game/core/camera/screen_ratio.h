@@ -1,0 +1,91 @@
+// How the two views fit screens of all shapes. They stand in scenes and follow the window.
+#pragma once
+#include "engine/render/camera.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV::Game::Ratio {
+
+/// On the level's camera: shows the whole width of the rack, and never less than content asks for.
+class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
+ public:
+  static constexpr float MOST_RIGHT_BUBBLE_POSITION = 6.1336f;  // the middle of the last column
+  static constexpr float BUBBLE_RADIUS = 0.62f;
+  static void Describe(Engine::Description<OrthoCameraRatioAdjuster>& d) {
+    d.Base<Vexo::SceneBehaviour>().Needs<Engine::Camera>();
+  }
+  /// The latest one.
+  static OrthoCameraRatioAdjuster* Instance();
+
+  /// Told the new scale factor.
+  EventList<float> OnCameraUpdated;
+  /// How much more than asked for is seen; -1 before the first frame.
+  float GetScaleFactor() const;
+  void UpdateCamera();
+
+  void Created() override;
+  void Started() override;
+
+ private:
+  Engine::Ref<Engine::Camera> myCamera;
+  float defaultOrthograpicSize = 0;
+};
+
+/// Grows with what the level's camera shows, so that it keeps its size on the screen.
+class RatioScaler : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<RatioScaler>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  void Enabled() override { Rescale(0); }
+  void Started() override;
+
+ private:
+  void Rescale(float);
+  Engine::Ref<OrthoCameraRatioAdjuster> orthoCameraRatioAdjuster;
+  Engine::Vec3 defaultScale{1};
+};
+
+/// On the island's camera: sees more on narrow screens.
+class PerspectiveCameraRatioAdjuster : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PerspectiveCameraRatioAdjuster>& d) {
+    d.Base<Vexo::SceneBehaviour>()
+        .Needs<Engine::Camera>()
+        .Fields<&PerspectiveCameraRatioAdjuster::fovCorrection>();
+  }
+  void Started() override;
+
+ private:
+  void UpdateCamera();
+  float fovCorrection = 0, defaultFieldOfView = 1;  // degrees
+};
+
+/// On a panel: its upper edge stays below what covers the top of the screen.
+class CanvasSafeArea : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CanvasSafeArea>& d);
+  void Started() override;
+
+ private:
+  void Fit();
+  Engine::Vec2 defaultOffset{0};
+};
+
+}  // namespace QIV::Game::Ratio
+
+/// Turns a camera to something while it is asked to.
+class CameraLookAtTarget : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CameraLookAtTarget>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  bool Active() const { return active; }
+  Engine::SceneObject* Target() const { return target.Get(); }
+  void LookAtTarget(Engine::SceneObject* object) { target = object, active = true; }
+  void Stop();
+
+  void Created() override { defaultRotation = GetTransform().LocalAngles(); }
+  void Update() override;
+
+ private:
+  bool active = false;
+  Engine::Ref<Engine::SceneObject> target;
+  Engine::Vec3 defaultRotation{0};
+};

@@ -1,0 +1,70 @@
+// What a player can own, and what it is called elsewhere.
+#pragma once
+#include <cstdint>
+#include <string>
+
+#include "engine/describe/names.h"
+#include "game/core/ids/pet_id.h"
+
+namespace QIV {
+
+/// The hundreds tell the kind: currencies and counters, power-ups, boosts before a level, pets, offers.
+enum class ItemType : std::int32_t {
+  DooberPet = -2,
+  FeedPet = -1,
+  Undefined = 0,
+  Coins = 1,
+  Lives = 2,
+  Diamonds = 3,
+  XP = 4,
+  CI = 5,
+  PowerUpFireball = 100,
+  PowerUpClusterBomb = 101,
+  PowerUpRainbowBlast = 102,
+  AdditionalHopperBubbles = 200,
+  AimLineExtension = 201,
+  AdditionalLauncherSlot = 202,
+  AdditionalHopperBubbles1 = 203,
+  AdditionalHopperBubbles2 = 204,
+  Pet = 300,
+  PetShopReroll = 301,
+  ValentinesBundle = 302,
+  RefillLivesBundle = 500,
+};
+Engine::Enum<ItemType::DooberPet, ItemType::FeedPet, ItemType::Undefined, ItemType::Coins, ItemType::Lives,
+             ItemType::Diamonds, ItemType::XP, ItemType::CI, ItemType::PowerUpFireball,
+             ItemType::PowerUpClusterBomb, ItemType::PowerUpRainbowBlast, ItemType::AdditionalHopperBubbles,
+             ItemType::AimLineExtension, ItemType::AdditionalLauncherSlot, ItemType::AdditionalHopperBubbles1,
+             ItemType::AdditionalHopperBubbles2, ItemType::Pet, ItemType::PetShopReroll,
+             ItemType::ValentinesBundle, ItemType::RefillLivesBundle>
+    Names(ItemType);
+
+/// Gems are the hard one, coins the soft one.
+enum class Currency : std::int32_t { None, HardCurrency, SoftCurrency };
+Engine::Enum<Currency::None, Currency::HardCurrency, Currency::SoftCurrency> Names(Currency);
+
+namespace ItemTypeStringExtension {
+
+/// The backend's id. Throws std::out_of_range for what the backend does not know.
+std::string_view ToPlayfabString(ItemType type);
+std::string ToPlayfabBundleString(ItemType type);
+/// Undefined for an unknown id. PetShopReroll has an id, but no id leads back to it.
+ItemType ToItemType(std::string_view playfabId);
+ItemType ToItemType(Currency currency);
+Currency ToCurrency(ItemType type);
+
+/// Any number of the range counts; its end does not belong to it.
+constexpr bool IsItemTypeInIntRange(ItemType type, int rangeStart, int rangeEnd) {
+  return static_cast<int>(type) >= rangeStart && static_cast<int>(type) < rangeEnd;
+}
+constexpr bool IsCurrency(ItemType type) { return IsItemTypeInIntRange(type, 1, 5); }
+constexpr bool IsPowerUp(ItemType type) { return IsItemTypeInIntRange(type, 100, 200); }
+constexpr bool IsPreGameBoost(ItemType type) { return IsItemTypeInIntRange(type, 200, 300); }
+
+/// In the player's language.
+const std::string& ToTranslation(ItemType type);
+/// "Pet12"; None for anything that names no pet.
+Backend::Data::PetData::PetId ToPetId(std::string_view name);
+
+}  // namespace ItemTypeStringExtension
+}  // namespace QIV

@@ -1,0 +1,52 @@
+// Touches as gestures. Everybody reads input through this service.
+#pragma once
+#include "engine/ui/ui_events.h"
+#include "game/core/listeners/event_list.h"
+
+namespace Vexo::Input {
+
+/// One sample of a gesture. Screen points count pixels from the lower left.
+class IInputInformation {
+ public:
+  virtual ~IInputInformation() = default;
+  virtual int Finger() const = 0;                  // the first one that is down; the same until it is lifted
+  virtual bool IsUIInput() const = 0;              // over any element of a screen
+  virtual bool IsInteractableUIInput() const = 0;  // over one that can be pressed
+  virtual Engine::Vec3 SingleInputScreenPosition() const = 0;
+  virtual Engine::Vec3 SingleInputWorldPosition() const = 0;
+  virtual Engine::Vec3 SingleInputLastScreenPosition() const = 0;
+  virtual bool WasTopScreenPosition() const = 0;
+  virtual float SingleInputHorizontalMoveDelta() const = 0;
+  virtual float SingleInputVerticalMoveDelta() const = 0;
+  /// How much nearer two fingers have come to each other.
+  virtual float DualInputHorizontalMoveDelta() const = 0;
+  /// What lies below the finger, the topmost first.
+  virtual const std::vector<Engine::UIHit>& InputRaycastResults() const = 0;
+};
+using Gesture = EventList<const IInputInformation&>;
+
+class IEventInput {
+ public:
+  virtual ~IEventInput() = default;
+  virtual Gesture& OnInputBegan() = 0;
+  virtual Gesture& OnInputUpdated() = 0;
+  virtual Gesture& OnLastingInputReleased() = 0;  // after a press longer than a tap
+  virtual Gesture& OnTapInputReleased() = 0;
+  virtual Gesture& OnUnpausableTapInputReleased() = 0;  // every release, also while paused
+  virtual Gesture& OnTapAndHold() = 0;
+  virtual Gesture& OnMultiTouchInputUpdated() = 0;
+  virtual EventList<>& OnBackButtonPressed() = 0;
+  /// Another finger came down on the game, or the right mouse button.
+  virtual EventList<>& DebugSwapInput() = 0;
+  virtual bool IsPaused() const = 0;
+  virtual bool IsPointerOverUIObjectCheckedWithRayTrace() = 0;
+  virtual int TouchCount() const = 0;
+  /// Holds until the same requester calls UnPause, or is gone.
+  virtual void Pause(const Engine::Tracked* requestingObject, bool pauseUI, bool pauseCameraMovement,
+                     bool pauseInputHandler) = 0;
+  virtual void UnPause(const Engine::Tracked* requestingObject) = 0;
+  virtual void PauseUI() = 0;
+  virtual void UnPauseUI() = 0;
+};
+
+}  // namespace Vexo::Input

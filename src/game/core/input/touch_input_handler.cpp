@@ -1,0 +1,238 @@
+#include "game/core/input/touch_input_handler.h"
+
+#include <glm/geometric.hpp>
+
+#include "engine/render/camera.h"
+#include "engine/render/screen.h"
+#include "engine/scene/frame.h"
+#include "engine/ui/control.h"
+#include "engine/ui/event_trigger.h"
+#include "game/core/camera/camera_service.h"
+#include "game/core/camera/smooth_orbit_camera.h"
+#include "game/core/loading/i_loading_screen.h"
+#include "game/core/service_locator.h"
+
+namespace QIV::Input {
+
+using Engine::Touch;
+using Engine::Vec2;
+using Engine::Vec3;
+
+ENGINE_REGISTER(TouchInputHandler);
+
+namespace {
+
+constexpr float maximumTapLength = 0.3f;  // seconds; a finger that rests counts them twice as fast
+
+/// One finger alone is there, in this phase.
+bool Primary(Touch::Phase phase) {
+  const auto touches = Engine::Input::Touches();
+  return touches.size() == 1 && touches[0].phase == phase;
+}
+/// Two are there, and one of them is in this phase.
+bool Secondary(Touch::Phase phase) {
+  const auto touches = Engine::Input::Touches();
+  return touches.size() == 2 && (touches[0].phase == phase || touches[1].phase == phase);
+}
+
+bool CurtainIsActive() {
+  const auto* screen = ServiceLocator::GetLoadingScreen();
+  return screen && screen->IsActive();
+}
+bool CurtainOrSpinnerIsActive() {
+  const auto* screen = ServiceLocator::GetLoadingScreen();
+  return screen && (screen->IsActive() || screen->IsSpinnerActive());
+}
+
+SmoothOrbitCamera* OrbitCamera() {
+  const CameraService* service = ServiceLocator::GetCameraService();
+  return service ? service->OrbitCamera() : nullptr;
+}
+
+}  // namespace
+
+Vec3 InputInformation::SingleInputWorldPosition() const {
+  const Engine::Camera* camera = ServiceLocator::GetMainCamera();
+  return camera ? camera->ScreenToWorld(SingleInputScreenPosition()) : Vec3(0);
+}
+bool InputInformation::WasTopScreenPosition() const {
+  return currentScreenPosition[0].y > static_cast<float>(Engine::Screen::Height() / 2);
+}
+float InputInformation::DualInputHorizontalMoveDelta() const {
+  const Vec2 before[] = {currentScreenPosition[0] - moveDelta[0], currentScreenPosition[1] - moveDelta[1]};
+  return glm::distance(before[0], before[1]) -
+         glm::distance(currentScreenPosition[0], currentScreenPosition[1]);
+}
+
+void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }
+
+void TouchInputHandler::Update() {
+  DropLostRequesters();
+  TellBackButton();
+  if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
+  if (!paused) TellSwap();
+  TellUnpausableRelease();
+}
+
+void TouchInputHandler::TellBackButton() {
+  if (Engine::UIEvents::Enabled() && Engine::Input::WentDown(Engine::Key::Escape) &&
+      !CurtainOrSpinnerIsActive())
+    onBackButtonPressed.CallListeners();
+}
+
+void TouchInputHandler::CheckForInputAndUpdateListeners() {
+  float& pressTime = currentInputInformation.currentPressTime;
+  const float frameTime = Engine::Frame::Delta();
+  UpdateCurrentInputInformation();
+
+  if (isPrimaryDown && Primary(Touch::Phase::Stationary)) {
+    UpdateLastScreenPosition();
+    TestHits();
+    pressTime += frameTime;
+    Tell(onTapAndHold);
+  }
+  if (Primary(Touch::Phase::Began)) {
+    isPrimaryDown = true;
+    UpdateLastScreenPosition();
+    TestHits();
+    pressTime = 0;
+    if (!CurtainOrSpinnerIsActive()) {
+      onInputBegan.CallListeners(currentInputInformation);
+      startTrackingSingleInputDirection = true;
+    }
+  }
+  if (startTrackingSingleInputDirection) {
+    pressTime += frameTime;
+    TestHits();
+    Tell(onInputUpdated);
+  }
+  if (Primary(Touch::Phase::Ended)) {
+    isPrimaryDown = startTrackingSingleInputDirection = false;
+    TestHits();
+    Tell(pressTime <= maximumTapLength ? onTapInputReleased : onLastingInputReleased);
+    ForgetPress();
+  }
+
+  if (Secondary(Touch::Phase::Began)) {
+    UpdateLastScreenPosition();
+    TestHits();
+    startTrackingMultiInputDirection = true;
+    pressTime = 0;
+    Tell(onMultiTouchInputUpdated);
+  }
+  if (startTrackingMultiInputDirection) {
+    pressTime += frameTime;
+    TestHits();
+    Tell(onMultiTouchInputUpdated);
+  }
+  if (Secondary(Touch::Phase::Ended)) {
+    startTrackingMultiInputDirection = false;
+    ForgetPress();
+  }
+}
+
+// Who presses a button with the other finger means the button.
+void TouchInputHandler::TellSwap() {
+  const auto isOnGame = [this](Vec2 at) {
+    Engine::UIEvents::HitsAt(at, hitsOfOtherFinger);
+    return hitsOfOtherFinger.empty();
+  };
+  const auto touches = Engine::Input::Touches();
+  const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, [&](const Touch& touch) {
+                          return touch.phase == Touch::Phase::Began && isOnGame(touch.position);
+                        });
+  const bool byMouse = Engine::Input::MouseWentDown(1) && isOnGame(Engine::Input::MousePosition());
+  if ((byFinger || byMouse) && !CurtainOrSpinnerIsActive()) debugSwapInput.CallListeners();
+}
+
+void TouchInputHandler::TellUnpausableRelease() {
+  if (!Primary(Touch::Phase::Ended) || CurtainIsActive()) return;
+  UpdateLastScreenPosition();
+  TestHits();
+  onUnpausableTapInputReleased.CallListeners(currentInputInformation);
+}
+
+void TouchInputHandler::Tell(Vexo::Input::Gesture& gesture) {
+  if (!CurtainOrSpinnerIsActive()) gesture.CallListeners(currentInputInformation);
+}
+
+void TouchInputHandler::UpdateCurrentInputInformation() {
+  UpdateLastScreenPosition();
+  const auto touches = Engine::Input::Touches();
+  currentInputInformation.finger = touches[0].finger;
+  if (touches.size() > 2) return;
+  for (std::size_t i = 0; i < touches.size(); ++i) {
+    currentInputInformation.currentScreenPosition[i] = touches[i].position;
+    currentInputInformation.moveDelta[i] = touches[i].movement;
+  }
+}
+void TouchInputHandler::UpdateLastScreenPosition() {
+  std::ranges::copy(currentInputInformation.currentScreenPosition,
+                    currentInputInformation.lastScreenPosition);
+}
+void TouchInputHandler::ForgetPress() {
+  UpdateLastScreenPosition();
+  currentInputInformation.inputRaycastResults.clear();
+  currentInputInformation.currentPressTime = 0;
+  currentInputInformation.isUIInput = currentInputInformation.isInteractableUIInput = false;
+}
+
+void TouchInputHandler::TestHits() {
+  currentInputInformation.isUIInput = IsPointerOverUIObjectCheckedWithRayTrace();
+  currentInputInformation.isInteractableUIInput = IsPointerOverInteractableUIObject();
+}
+bool TouchInputHandler::IsPointerOverUIObjectCheckedWithRayTrace() {
+  if (TouchCount() == 0) return false;
+  auto& hits = currentInputInformation.inputRaycastResults;
+  Engine::UIEvents::HitsAt(Engine::Input::Touches()[0].position, hits);
+  return !hits.empty();
+}
+bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
+  const auto& hits = currentInputInformation.inputRaycastResults;
+  const Engine::SceneObject* hit = hits.empty() ? nullptr : hits[0].object.Get();
+  if (!hit) return false;
+  // What is pressed is often a picture on a button.
+  const auto* button = hit->GetAbove<Engine::Button>();
+  if (button && button->IsEnabled() && button->Interactable()) return true;
+  const auto* trigger = hit->GetAbove<Engine::EventTrigger>();
+  return trigger && trigger->IsEnabled() && trigger->HasEntries();
+}
+
+void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, bool pauseUI, bool pauseCameraMovement,
+                              bool pauseInputHandler) {
+  if (pauseUI) PauseUI();
+  const Engine::Ref<const Engine::Tracked> requester(requestingObject);
+  if (std::ranges::find(pauseRequesterList, requester) == pauseRequesterList.end())
+    pauseRequesterList.push_back(requester);
+  if (paused) return;
+  if (SmoothOrbitCamera* orbit = OrbitCamera()) {
+    orbit->SetUsable(false);
+    orbit->SetUserZoom(false);
+    if (pauseCameraMovement) orbit->SetEnabled(false);
+  }
+  paused = pauseInputHandler;
+}
+void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
+  std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));
+  std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; });
+  if (pauseRequesterList.empty()) Resume();
+}
+// Whoever went without a word holds nothing any more.
+void TouchInputHandler::DropLostRequesters() {
+  if (std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; }) &&
+      pauseRequesterList.empty())
+    Resume();
+}
+void TouchInputHandler::Resume() {
+  UnPauseUI();
+  if (SmoothOrbitCamera* orbit = OrbitCamera()) {
+    orbit->SetUsable(true);
+    orbit->SetUserZoom(true);
+    orbit->SetEnabled(true);
+  }
+  paused = false;
+}
+void TouchInputHandler::PauseUI() { Engine::UIEvents::SetEnabled(false); }
+void TouchInputHandler::UnPauseUI() { Engine::UIEvents::SetEnabled(true); }
+
+}  // namespace QIV::Input

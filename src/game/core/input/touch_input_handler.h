@@ -1,0 +1,74 @@
+// Tells gestures from what fingers do, once a frame.
+#pragma once
+#include "engine/input/input.h"
+#include "game/core/input/event_input_lists.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV::Input {
+
+/// All gestures of a frame hand over the same sample, which goes on changing: take from it what you need.
+class InputInformation : public Vexo::Input::IInputInformation {
+ public:
+  int Finger() const override { return finger; }
+  bool IsUIInput() const override { return isUIInput; }
+  bool IsInteractableUIInput() const override { return isInteractableUIInput; }
+  Engine::Vec3 SingleInputScreenPosition() const override { return {currentScreenPosition[0], 0}; }
+  Engine::Vec3 SingleInputWorldPosition() const override;
+  Engine::Vec3 SingleInputLastScreenPosition() const override { return {lastScreenPosition[0], 0}; }
+  bool WasTopScreenPosition() const override;
+  float SingleInputHorizontalMoveDelta() const override { return moveDelta[0].x; }
+  float SingleInputVerticalMoveDelta() const override { return moveDelta[0].y; }
+  float DualInputHorizontalMoveDelta() const override;
+  const std::vector<Engine::UIHit>& InputRaycastResults() const override { return inputRaycastResults; }
+
+ private:
+  friend class TouchInputHandler;
+  int finger = 0;
+  float currentPressTime = 0;
+  Engine::Vec2 currentScreenPosition[2]{}, lastScreenPosition[2]{}, moveDelta[2]{};
+  bool isUIInput = false, isInteractableUIInput = false;
+  std::vector<Engine::UIHit> inputRaycastResults;
+};
+
+/// The input service. Nobody hears of gestures while the loading screen covers the game, or while somebody
+/// holds a pause.
+class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::EventInputLists {
+ public:
+  static void Describe(Engine::Description<TouchInputHandler>& d) {
+    d.Base<Vexo::SceneBehaviour>().Order(-100);
+  }
+
+  bool IsPaused() const override { return paused; }
+  int TouchCount() const override { return static_cast<int>(Engine::Input::Touches().size()); }
+  bool IsPointerOverUIObjectCheckedWithRayTrace() override;
+  void Pause(const Engine::Tracked* requestingObject, bool pauseUI, bool pauseCameraMovement,
+             bool pauseInputHandler) override;
+  void UnPause(const Engine::Tracked* requestingObject) override;
+  void PauseUI() override;
+  void UnPauseUI() override;
+
+  void Created() override;
+  void Update() override;
+
+ private:
+  bool IsPointerOverInteractableUIObject() const;
+  void DropLostRequesters();
+  void Resume();
+  void TellBackButton();
+  void CheckForInputAndUpdateListeners();
+  void TellSwap();
+  void TellUnpausableRelease();
+  void UpdateCurrentInputInformation();
+  void UpdateLastScreenPosition();
+  void TestHits();
+  void ForgetPress();
+  void Tell(Vexo::Input::Gesture& gesture);
+
+  InputInformation currentInputInformation;
+  bool startTrackingSingleInputDirection = false, startTrackingMultiInputDirection = false;
+  bool isPrimaryDown = false, paused = false;
+  std::vector<Engine::UIHit> hitsOfOtherFinger;
+  std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
+};
+
+}  // namespace QIV::Input

@@ -1,0 +1,29 @@
+#include "game/core/listeners/delayed_event_caller.h"
+
+#include "engine/base/state.h"
+#include "engine/scene/frame.h"
+
+namespace Vexo {
+
+ENGINE_REGISTER(DelayedEventCaller);
+
+void DelayedEventCaller::CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
+                                       bool inLatePhase) {
+  const bool late = inLatePhase || frameDelay == 0;
+  Engine::State::Part<Calls>().list.push_back({action, Engine::Frame::Number() + frameDelay, late});
+}
+
+void DelayedEventCaller::Run(bool latePhase) {
+  auto& list = Engine::State::Part<Calls>().list;
+  for (std::size_t i = 0; i < list.size();) {
+    const DelayedAction due = list[i];
+    if (due.inLatePhase != latePhase || due.frame > Engine::Frame::Number()) {
+      ++i;
+      continue;
+    }
+    list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));  // first, so that one that throws runs once
+    Engine::Guarded(due.action.Target(), [&] { due.action(); });
+  }
+}
+
+}  // namespace Vexo

@@ -1,0 +1,70 @@
+#include "game/core/listeners/event_list.h"
+
+EventListCore::EventListCore(int capacity) : listeners(capacity) {}
+
+EventListCore::EventListCore(const EventListCore& other)
+    : Tracked(), listeners(other.listeners), waitingForDelayedRemoval(other.waitingForDelayedRemoval) {}
+
+EventListCore::~EventListCore() {
+  for (Walk* walk = walks; walk; walk = walk->outer) walk->left = 0, walk->list = nullptr;
+}
+
+int EventListCore::ListenerCount() const {
+  int count = 0;
+  for (const auto& entry : listeners) count += !entry.listener.Dead();
+  return count;
+}
+
+void EventListCore::Clear() { listeners.Clear(); }
+
+int EventListCore::FindAny(const Any& listener) const {
+  for (int i = listeners.Count(); i-- > 0;)
+    if (listeners.At(i).listener == listener) return i;
+  return -1;
+}
+
+void EventListCore::RegisterAny(const Any& listener, int order) {
+  for (int i = listeners.Count(); i-- > 0;) {
+    if (listeners[i].listener == listener) return;
+    if (listeners[i].listener.Dead()) RemoveAt(i);
+  }
+  const int position = listeners.Add(order, {listener});
+  for (Walk* walk = walks; walk; walk = walk->outer) walk->left += position < walk->left;
+}
+
+void EventListCore::RemoveAt(int position) {
+  listeners.RemoveAt(position);
+  for (Walk* walk = walks; walk; walk = walk->outer) walk->left -= position < walk->left;
+}
+
+void EventListCore::DeregisterLater(const Any& listener) {
+  CheckSanity();
+  const int i = FindAny(listener);
+  if (i < 0) return;
+  if (Calling())
+    listeners[i].deregistered = waitingForDelayedRemoval = true;
+  else
+    RemoveAt(i);
+}
+
+void EventListCore::CheckSanity() {
+  if (Calling() || !waitingForDelayedRemoval) return;
+  for (int i = listeners.Count(); i-- > 0;)
+    if (listeners[i].deregistered) RemoveAt(i);
+  waitingForDelayedRemoval = false;
+}
+
+bool EventListCore::Walk::Next(Any& next) {
+  while (left > 0 && !list->propagationHalted) {
+    const int i = --left;
+    if (i >= list->listeners.Count()) continue;
+    const EventListener& entry = list->listeners.At(i);
+    if (entry.listener.Dead()) {
+      list->RemoveAt(i);
+    } else if (!entry.deregistered) {
+      next = entry.listener;
+      return true;
+    }
+  }
+  return false;
+}

@@ -1,0 +1,51 @@
+// Listener lists that stand in for others, which come later and may change.
+#pragma once
+#include "game/core/listeners/ordered_event_list.h"
+
+/// While an actual list is attached, a call of either reaches the listeners of both, the proxy's own in one
+/// block. They stay on the proxy whatever is attached.
+template <class List, class... A>
+class BaseProxyEventList : public List {
+ public:
+  explicit BaseProxyEventList(int capacity) : List(capacity) {}
+  BaseProxyEventList(const BaseProxyEventList&) = delete;
+
+  List* ActualEventList() const { return actualEventList.Get(); }
+  /// Leaves the list attached before. The new one must not lead back here.
+  void AssignActualEventList(List* list) {
+    RemoveActualEventList();
+    actualEventList = list;
+    if (list) list->RegisterListener(Forward());
+  }
+  void RemoveActualEventList() {
+    if (List* list = ActualEventList()) list->DeregisterListener(Forward());
+    actualEventList = nullptr;
+  }
+  void CallListeners(A... arguments) override {
+    if (List* list = ActualEventList())
+      list->CallListeners(arguments...);
+    else
+      CallListenersFromActualEventList(arguments...);
+  }
+
+ private:
+  void CallListenersFromActualEventList(A... arguments) { List::CallListeners(arguments...); }
+  auto Forward() { return Engine::Listen<&BaseProxyEventList::CallListenersFromActualEventList>(this); }
+
+  Engine::Ref<List> actualEventList;
+};
+
+template <class... A>
+using ProxyEventList = BaseProxyEventList<EventList<A...>, A...>;
+
+template <class... A>
+class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, A...> {
+ public:
+  using BaseProxyEventList<OrderedEventList<A...>, A...>::BaseProxyEventList;
+
+  /// Halts the actual list too.
+  void HaltEventPropagation() override {
+    if (auto* list = this->ActualEventList()) list->HaltEventPropagation();
+    OrderedEventList<A...>::HaltEventPropagation();
+  }
+};

@@ -1,0 +1,186 @@
+#include "game/core/loading/asset_bundle_service.h"
+
+#include "engine/assets/bundle.h"
+#include "engine/system/files.h"
+#include "game/core/build_info.h"
+#include "game/util/file_helper.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_helper.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::lib::assetbundle {
+
+using webrequest::WebRequestErrorEnum;
+
+ENGINE_REGISTER(AssetBundleService);
+
+namespace {
+constexpr std::string_view commonsAssetBundlePrefix = "commons_";
+constexpr const char* versionJsonFile = "assetbundleversions.json";
+constexpr float almostDone = 0.99f;  // a bar that is full lets the game start
+
+/// Where the packer puts bundles for this platform.
+std::string AddressOf(std::string_view file) {
+  const bool ios = gen::buildsystem::BuildInfo::Platform() == enums::Platform::iOS;
+  return util::StringHelper::MultiUrlCombine(
+      {"file://" + Engine::Files::Package(), ios ? "ios" : "android", file});
+}
+
+std::string NameOf(WebRequestErrorEnum error) {
+  return std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error));
+}
+
+const std::string& TextFor(WebRequestErrorEnum error) {
+  namespace Error = Loc::ScriptLocalization::Error;
+  switch (error) {
+    case WebRequestErrorEnum::NotEnoughDiskSpace: return Error::NotEnoughFreeDiskSpace();
+    case WebRequestErrorEnum::DownloadedResultIsNull: return Error::InternalServerError();
+    case WebRequestErrorEnum::ConnectionTimeOut: return Error::ConnectionTimeout();
+    default: return Error::ConnectionIssues();
+  }
+}
+}  // namespace
+
+void AssetBundleService::Update() {
+  if (ProgressState() != ProgressStates::Progressing) return;
+  auto& fakeProgress = fakeProgressDurationForStreamingAssetsLoading;
+  if (cachingSystemReady) {
+    SetProgress(std::min(fakeProgress.PercentagePassed(), almostDone));
+  } else if (Engine::BundleCache::Ready()) {
+    cachingSystemReady = true;
+    fakeProgress.Start();
+    LoadVersionList();
+  }
+}
+
+void AssetBundleService::ProgressionRestarted() {
+  if (assetBundleList)
+    HandleEntry();
+  else
+    LoadVersionList();
+}
+
+void AssetBundleService::LoadVersionList() {
+  auto& request = webrequest::WebRequestFactory::GetWebRequest();
+  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnVersionListLoaded>(this));
+  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnVersionListFailed>(this));
+  request.Download(AddressOf(versionJsonFile));
+}
+
+void AssetBundleService::OnVersionListLoaded(const std::string& text) {
+  util::FileHelper::WriteToFile(Engine::Files::DataFolder() + '/' + versionJsonFile, text);
+  try {
+    Engine::FromJsonText(assetBundleList.emplace(), text);
+  } catch (const std::exception& fault) {
+    assetBundleList.reset();
+    Engine::Log::Error(std::string(versionJsonFile) + ": " + fault.what());
+    Platform::ReportCrash("StreamingAassets Asset Bundle Version JSON file is broken", text);
+    return ShowError(WebRequestErrorEnum::DownloadedResultIsNull);
+  }
+  if (assetBundleList->AssetBundlesList.empty()) Engine::Log::Warning("the game ships without any bundle");
+  HandleEntry();
+}
+
+void AssetBundleService::OnVersionListFailed(WebRequestErrorEnum error, const std::string& text) {
+  Platform::ReportCrash("Streaming Asset Bundle Version Download error", NameOf(error) + ": " + text);
+  ShowError(error);
+}
+
+void AssetBundleService::HandleEntry() {
+  const auto& entries = assetBundleList->AssetBundlesList;
+  while (assetBundleIndex < entries.size() && !NeedsLoading(entries[assetBundleIndex])) ++assetBundleIndex;
+  if (assetBundleIndex == entries.size()) return EndPass();
+  const vo::AssetBundleVersionVO& entry = entries[assetBundleIndex];
+  auto& request = webrequest::WebRequestFactory::GetAssetBundleWebRequest();
+  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnEntryLoaded>(this));
+  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnEntryFailed>(this));
+  request.Download(entry, AddressOf(entry.BundleName));
+}
+
+bool AssetBundleService::NeedsLoading(const vo::AssetBundleVersionVO& entry) const {
+  using gen::buildsystem::BuildInfo;
+  return BuildInfo::VersionChange() != gen::buildsystem::BuildVersionChange::NotChanged ||
+         entry.BundleName.starts_with(commonsAssetBundlePrefix) ||
+         !Engine::BundleCache::Holds(AddressOf(entry.BundleName), entry.BundleHash);
+}
+
+void AssetBundleService::OnEntryLoaded(Engine::Bundle* bundle) {
+  if (bundle->Name().starts_with(commonsAssetBundlePrefix))
+    kept[bundle->Name()] = bundle->shared_from_this();
+  else
+    bundle->Close();  // from now on the machine knows it
+  ++assetBundleIndex;
+  HandleEntry();
+}
+
+void AssetBundleService::OnEntryFailed(WebRequestErrorEnum error, const std::string& text) {
+  Platform::ReportCrash(NameOf(error), text);
+  ShowError(error);
+}
+
+void AssetBundleService::ShowError(WebRequestErrorEnum error) {
+  SetProgressErrorText(TextFor(error));
+  SetProgressState(ProgressStates::Error);
+}
+
+void AssetBundleService::EndPass() {
+  Engine::Assets::Trim();
+  SetProgressState(ProgressStates::Done);
+  SetProgress(1);
+}
+
+void AssetBundleService::LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
+                                         const Failure& error) {
+  Engine::Require(!(completion == Completion()), "OnLoadCompletedCallback can't be null!");
+  const vo::AssetBundleVersionVO* entry = GetAssetBundleVersionVoForBundleName(assetBundleName);
+  if (!entry) return completion(nullptr);
+  if (const auto open = kept.find(assetBundleName); open != kept.end()) return completion(open->second.get());
+  const int number = ++lastNumber;
+  waiting.push_back({number, assetBundleName, completion, error});
+  auto& request = webrequest::WebRequestFactory::GetAssetBundleWebRequest();
+  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnWantedLoaded>(this, number));
+  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnWantedFailed>(this, number));
+  request.Download(*entry, AddressOf(assetBundleName));
+}
+
+AssetBundleService::Waiting AssetBundleService::TakeWaiting(int number) {
+  const auto found =
+      std::find_if(waiting.begin(), waiting.end(), [number](auto& w) { return w.number == number; });
+  Waiting taken = std::move(*found);
+  waiting.erase(found);
+  return taken;
+}
+
+void AssetBundleService::OnWantedLoaded(int number, Engine::Bundle* bundle) {
+  const Waiting wanted = TakeWaiting(number);
+  kept[wanted.assetBundleName] = bundle->shared_from_this();
+  wanted.completion(bundle);
+}
+
+void AssetBundleService::OnWantedFailed(int number, WebRequestErrorEnum error, const std::string& text) {
+  const Waiting wanted = TakeWaiting(number);
+  Engine::Log::Error(NameOf(error) + ": " + wanted.assetBundleName + ' ' + text);
+  if (wanted.error == Failure())
+    wanted.completion(nullptr);
+  else
+    wanted.error(error, text);
+}
+
+void AssetBundleService::UnloadAssetBundleAssets(const std::string& assetBundleName) {
+  const auto open = kept.extract(assetBundleName);
+  if (open) open.mapped()->Close();
+}
+
+int AssetBundleService::GetAssetBundleVersion(std::string_view assetBundleName) const {
+  const vo::AssetBundleVersionVO* entry = GetAssetBundleVersionVoForBundleName(assetBundleName);
+  return entry ? entry->BundleVersion : 0;
+}
+const vo::AssetBundleVersionVO* AssetBundleService::GetAssetBundleVersionVoForBundleName(
+    std::string_view assetBundleName) const {
+  return assetBundleList && !assetBundleName.empty() ? assetBundleList->Find(assetBundleName) : nullptr;
+}
+bool AssetBundleService::IsAssetBundleLoaded(const vo::AssetBundleVersionVO* assetBundle) const {
+  return assetBundle && kept.contains(assetBundle->BundleName);
+}
+
+}  // namespace com::kvib::lib::assetbundle

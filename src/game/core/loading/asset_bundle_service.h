@@ -1,0 +1,76 @@
+// The bundles beside the game's own: islands, and what all islands share.
+#pragma once
+#include <map>
+#include <optional>
+
+#include "game/core/loading/asset_bundle_list.h"
+#include "game/core/loading/loading_screen_progress_part.h"
+#include "game/core/loading/web_request.h"
+#include "game/core/time/duration.h"
+
+namespace com::kvib::lib::assetbundle {
+
+/// At the start of the game every bundle that this machine has not seen is read once, so that islands open
+/// fast later; those named "commons_…" stay open.
+class AssetBundleService : public Vexo::LoadingScreenProgressPart {
+ public:
+  using Completion = Engine::Listener<Engine::Bundle*>;
+  using Failure = Engine::Listener<webrequest::WebRequestErrorEnum, const std::string&>;
+
+  static void Describe(Engine::Description<AssetBundleService>& d) {
+    d.Base<LoadingScreenProgressPart>()
+        .Fields<&AssetBundleService::fakeProgressDurationForStreamingAssetsLoading>();
+  }
+
+  void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
+  void Update() override;
+
+  /// Completes inside the call when the bundle is open already, or none has this name: then with none. Who
+  /// gives no `error` hears of a failure as a completion with none, too.
+  void LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
+                       const Failure& error = {});
+  /// What is still in use stays until it is not.
+  void UnloadAssetBundleAssets(const std::string& assetBundleName);
+
+  /// 0 for an unknown one.
+  int GetAssetBundleVersion(std::string_view assetBundleName) const;
+  /// None for an unknown one.
+  const vo::AssetBundleVersionVO* GetAssetBundleVersionVoForBundleName(
+      std::string_view assetBundleName) const;
+  bool IsAssetBundleLoaded(const vo::AssetBundleVersionVO* assetBundle) const;
+
+ protected:
+  void ProgressionRestarted() override;
+
+ private:
+  struct Waiting {
+    int number;
+    std::string assetBundleName;
+    Completion completion;
+    Failure error;
+  };
+  void LoadVersionList();
+  void OnVersionListLoaded(const std::string& text);
+  void OnVersionListFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
+
+  void HandleEntry();
+  bool NeedsLoading(const vo::AssetBundleVersionVO& entry) const;
+  void OnEntryLoaded(Engine::Bundle* bundle);
+  void OnEntryFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
+  void ShowError(webrequest::WebRequestErrorEnum error);
+  void EndPass();
+
+  Waiting TakeWaiting(int number);
+  void OnWantedLoaded(int number, Engine::Bundle* bundle);
+  void OnWantedFailed(int number, webrequest::WebRequestErrorEnum error, const std::string& text);
+
+  Vexo::Duration fakeProgressDurationForStreamingAssetsLoading{1};  // the bar follows it, not the bundles
+  bool cachingSystemReady = false;
+  std::optional<vo::AssetBundleListVO> assetBundleList;
+  std::size_t assetBundleIndex = 0;
+  std::map<std::string, std::shared_ptr<Engine::Bundle>, std::less<>> kept;
+  std::vector<Waiting> waiting;
+  int lastNumber = 0;
+};
+
+}  // namespace com::kvib::lib::assetbundle

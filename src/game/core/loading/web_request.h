@@ -1,0 +1,110 @@
+// Reading texts and bundles from addresses, with progress and a check for a standstill.
+//
+//   WebRequest& request = WebRequestFactory::GetWebRequest();
+//   request.OnDone.RegisterListener(Engine::Listen<&News::Show>(this));
+//   request.Download(address);
+#pragma once
+#include "engine/assets/bundle_cache.h"
+#include "engine/system/http.h"
+#include "game/core/pools/pool.h"
+
+namespace com::kvib::lib::assetbundle::vo {
+struct AssetBundleVersionVO;
+}
+
+namespace com::kvib::lib::webrequest {
+
+enum class WebRequestErrorEnum {
+  Unknown,
+  NotEnoughDiskSpace,
+  DownloadedResultIsNull,
+  WebRequestError,
+  ConnectionTimeOut
+};
+Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::NotEnoughDiskSpace,
+             WebRequestErrorEnum::DownloadedResultIsNull, WebRequestErrorEnum::WebRequestError,
+             WebRequestErrorEnum::ConnectionTimeOut>
+    Names(WebRequestErrorEnum);
+
+/// Ends with either its result or one error, and then goes back to its pool: nobody touches it after that.
+/// What is wrong from the start is told inside Download.
+class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  /// The text says more only for a WebRequestError.
+  EventList<WebRequestErrorEnum, const std::string&> OnError{1};
+  /// 0 to 1.
+  EventList<float> OnProgressChange{1};
+
+  /// So long nothing may arrive; 0 waits for ever. At first it is 10.
+  void SetSecondsUntilRequestTimeout(float seconds) { secondsUntilRequestTimeout = seconds; }
+
+  void InitializeOnAddedToPool() override;
+  void Spawned() override {}
+  void Despawned() override { Clear(); }
+
+ protected:
+  virtual void Clear();
+  /// Throws when the request is in use.
+  void Begin();
+  /// Hands the transfer over to the routine service.
+  void Watch();
+  /// For the routine: gives the request back.
+  void End() { Despawn(); }
+
+  // The transfer.
+  virtual bool Arrived() const = 0;
+  virtual float ArrivedPart() const = 0;
+  virtual const std::string& Fault() const = 0;
+  virtual bool IsResultEmpty() const = 0;
+  virtual void CallDone() = 0;
+
+ private:
+  Engine::Routine Wait();
+  void CheckProgress();
+  bool HasError();
+
+  float lastProgress = -1, elapsedTimeSinceLastProgressChange = 0, secondsUntilRequestTimeout = 10;
+  bool isRequestTimedOut = false, isRunning = false;
+};
+
+class WebRequest : public AbstractWebRequest {
+ public:
+  EventList<const std::string&> OnDone{1};
+  void Download(const std::string& url);
+
+ private:
+  void Clear() override;
+  bool Arrived() const override { return transfer.Done(); }
+  float ArrivedPart() const override { return transfer.Progress(); }
+  const std::string& Fault() const override { return transfer.Reply().error; }
+  bool IsResultEmpty() const override { return transfer.Reply().body.empty(); }
+  void CallDone() override { OnDone.CallListeners(transfer.Reply().body); }
+
+  Engine::HttpRequest transfer;
+};
+
+class AssetBundleWebRequest : public AbstractWebRequest {
+ public:
+  EventList<Engine::Bundle*> OnDone{1};
+  /// Bundles that this machine has read before need no room.
+  void Download(const assetbundle::vo::AssetBundleVersionVO& assetBundleVersion, const std::string& url);
+  /// Throws while nobody can tell.
+  static bool IsEnoughDiskSpaceAvailable(std::int64_t sizeInKB);
+
+ private:
+  void Clear() override;
+  bool Arrived() const override { return transfer.Done(); }
+  float ArrivedPart() const override { return transfer.Progress(); }
+  const std::string& Fault() const override { return transfer.Error(); }
+  bool IsResultEmpty() const override { return !transfer.Get(); }
+  void CallDone() override { OnDone.CallListeners(transfer.Get()); }
+
+  Engine::BundleOpening transfer;
+};
+
+namespace WebRequestFactory {
+WebRequest& GetWebRequest();
+AssetBundleWebRequest& GetAssetBundleWebRequest();
+}  // namespace WebRequestFactory
+
+}  // namespace com::kvib::lib::webrequest

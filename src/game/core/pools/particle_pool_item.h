@@ -1,0 +1,33 @@
+// Effects that come from a pool and give themselves back.
+#pragma once
+#include "engine/render/particle_system.h"
+#include "game/core/pools/pool_item.h"
+
+namespace Vexo::PoolSystem::PFX {
+
+/// Plays from its spawn on until its last particle is gone, by the clock of animations.
+class ParticlePoolItem : public ScenePoolItem, public IPoolable {
+ public:
+  enum class State { Despawned, Playing };
+  static void Describe(Engine::Description<ParticlePoolItem>& d) {
+    d.Base<ScenePoolItem>().Needs<Engine::ParticleSystem>();
+  }
+
+  Engine::ParticleSystem& ParticleSystem() const { return *particles; }
+  State CurrentState() const { return currentState; }
+
+  void Created() override;
+  void Started() override;
+  void Update() override;
+  void Spawned() override;
+  void Despawned() override;
+
+ private:
+  void TimeScaleChanged(float timeScale);
+
+  Engine::Ref<Engine::ParticleSystem> particles;
+  float defaultPlaybackSpeed = 1;
+  State currentState = State::Despawned;
+};
+
+}  // namespace Vexo::PoolSystem::PFX

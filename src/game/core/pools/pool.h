@@ -1,0 +1,220 @@
+// Pools: what comes and goes during play is never made for each use.
+#pragma once
+#include <functional>
+
+#include "engine/scene/template.h"
+#include "game/core/pools/pool_item.h"
+
+namespace Vexo::PoolSystem {
+
+/// What both kinds of pool share: who is out, who is free, and how they grow. Each growth adds as many items
+/// as there are, at most 64. The last freed is the first reused.
+template <class T>
+class PoolCore : public Engine::Tracked {
+ public:
+  EventList<T*> onPoolExpanded{1};
+  std::vector<T*> active, inactive;  // in the order of spawning; a stack
+  int currentCapacity = 0;
+
+  void Grow(int target, const std::function<void()>& make) {
+    active.reserve(static_cast<std::size_t>(std::max(target, 0)));
+    inactive.reserve(static_cast<std::size_t>(std::max(target, 0)));
+    for (int n = target - currentCapacity; n > 0; --n) make();
+    currentCapacity = target;
+  }
+  int NextSize() const { return currentCapacity + std::min(std::max(currentCapacity, 1), 64); }
+  T& Pop() {
+    T* item = inactive.back();
+    inactive.pop_back();
+    return *item;
+  }
+  /// An item that is free already stays so once.
+  void TakeBack(T& item) {
+    const auto out = std::find(active.begin(), active.end(), &item);
+    if (out == active.end()) return;
+    active.erase(out);
+    inactive.push_back(&item);
+  }
+  /// The newest goes first.
+  void DespawnAll() {
+    for (std::size_t i = active.size(); i-- > 0;)
+      if (i < active.size()) active[i]->Despawn();
+  }
+  template <class F>
+  void ForEachInactive(F&& action) {
+    for (std::size_t i = inactive.size(); i-- > 0;) action(*inactive[i]);
+  }
+};
+
+/// Clones a template. Free items are inactive and hang below the pool. Fills itself at the first spawn.
+template <class T>
+class ScenePool : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<ScenePool>& d) {
+    d.template Base<SceneBehaviour>()
+        .template Key<&ScenePool::original>("template")
+        .template Fields<&ScenePool::initialCapacity>();
+  }
+
+  /// Called once for each new item, to set it up.
+  EventList<T*>& OnPoolExpanded() { return core.onPoolExpanded; }
+  T* Template() const { return original.Get(); }
+  bool Initialized() const { return initialized; }
+  int ActiveItemCount() const { return static_cast<int>(core.active.size()); }
+  int InactiveItemCount() const { return static_cast<int>(core.inactive.size()); }
+  T& GetActiveItemByIndex(int index) const { return *core.active.at(static_cast<std::size_t>(index)); }
+
+  void Initialize(T& original, int capacity) {
+    this->original = &original;
+    initialCapacity = capacity;
+    Initialize();
+  }
+  virtual void Initialize() {
+    IncreaseCapacity(std::max(1, initialCapacity));
+    initialized = true;
+  }
+
+  /// Keeps the given pose in the world under the parent. A sleeping item calls no spawn listener: the caller
+  /// wakes it.
+  T& Spawn(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0},
+           Engine::Quat rotation = {1, 0, 0, 0}, bool setActive = true) {
+    if (!initialized) Initialize();
+    if (core.inactive.empty()) IncreaseCapacity(core.NextSize());
+    if (core.inactive.empty()) throw std::logic_error(Object().Where() + ": this pool has no template");
+    T& item = core.Pop();
+    Engine::SceneObject& object = item.Object();
+    object.GetTransform().SetPosition(position);
+    object.GetTransform().SetRotation(rotation);
+    object.SetParent(parent);
+    core.active.push_back(&item);
+    if (setActive) {
+      object.SetActive(true);
+      item.OnSpawn().CallListeners();
+    }
+    return item;
+  }
+  T& Spawn(Engine::Vec3 position, bool setActive = true) {
+    return Spawn(nullptr, position, {1, 0, 0, 0}, setActive);
+  }
+  T& SpawnAsleep(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0}) {
+    return Spawn(parent, position, {1, 0, 0, 0}, false);
+  }
+
+  /// Items of another type are ignored. Callers use the item's own Despawn.
+  void Despawn(IPoolItem* item) {
+    T* mine = dynamic_cast<T*>(item);
+    if (!mine) return;
+    mine->OnDespawned().CallListeners();
+    if (!mine->Alive()) return;
+    mine->Object().SetParent(&Object());
+    mine->Object().SetActive(false);
+    core.TakeBack(*mine);
+  }
+  void DespawnAll() { core.DespawnAll(); }
+  virtual void Clear() { DespawnAll(); }
+  template <class F>
+  void ExcecuteActionOnAllInactiveItems(F&& action) {
+    core.ForEachInactive(action);
+  }
+
+  void IncreaseCapacity(int targetCapacity) {
+    core.Grow(targetCapacity, [this] { IncreaseSizeByOne(); });
+  }
+
+ private:
+  void IncreaseSizeByOne() {
+    if (!original) {
+      Engine::Log::Warning(Object().Name() + " has no template assigned");
+      return;
+    }
+    Engine::SceneObject& copy =
+        Engine::Instantiate(original->Object(), {.parent = &Object(), .asleep = true});
+    T& item = *copy.Get<T>();
+    core.inactive.push_back(&item);
+    item.InitializeOnAddedToPool();
+    item.OnNeedsToDespawn().RegisterListener(Engine::Listen<&ScenePool::Despawn>(this));
+    core.onPoolExpanded.CallListeners(&item);
+  }
+
+  PoolCore<T> core;
+  Engine::Ref<T> original;
+  int initialCapacity = 1;
+  bool initialized = false;
+};
+
+/// Makes plain objects. Must be initialised before the first spawn.
+template <class T>
+class Pool : public Engine::Tracked {
+ public:
+  using Instantiator = std::function<std::unique_ptr<T>()>;
+
+  EventList<T*>& OnPoolExpanded() { return core.onPoolExpanded; }
+  bool Initialized() const { return initialized; }
+  int ActiveItemCount() const { return static_cast<int>(core.active.size()); }
+  int InactiveItemCount() const { return static_cast<int>(core.inactive.size()); }
+  T& GetActiveItemByIndex(int index) const { return *core.active.at(static_cast<std::size_t>(index)); }
+
+  void Initialize(
+      Instantiator make = [] { return std::make_unique<T>(); }, int capacity = 10) {
+    instantiator = std::move(make);
+    IncreaseCapacity(std::max(1, capacity));
+    initialized = true;
+  }
+  T& Spawn() {
+    Engine::Require(initialized, "a pool must be initialised before its first spawn");
+    if (core.inactive.empty()) IncreaseCapacity(core.NextSize());
+    T& item = core.Pop();
+    item.OnSpawn().CallListeners();
+    core.active.push_back(&item);
+    return item;
+  }
+  void Despawn(IPoolItem* item) {
+    T* mine = dynamic_cast<T*>(item);
+    if (!mine) return;
+    mine->OnDespawned().CallListeners();
+    core.TakeBack(*mine);
+  }
+  void DespawnAll() { core.DespawnAll(); }
+  void Clear() { DespawnAll(); }
+  template <class F>
+  void ExcecuteActionOnAllInactiveItems(F&& action) {
+    core.ForEachInactive(action);
+  }
+  void IncreaseCapacity(int targetCapacity) {
+    core.Grow(targetCapacity, [this] { IncreaseSizeByOne(); });
+  }
+
+ private:
+  void IncreaseSizeByOne() {
+    T& item = *items.emplace_back(instantiator());
+    core.inactive.push_back(&item);
+    item.InitializeOnAddedToPool();
+    item.OnNeedsToDespawn().RegisterListener(Engine::Listen<&Pool::Despawn>(this));
+    core.onPoolExpanded.CallListeners(&item);
+  }
+
+  PoolCore<T> core;
+  std::vector<std::unique_ptr<T>> items;
+  Instantiator instantiator;
+  bool initialized = false;
+};
+
+class SimpleSceneObjectPool : public ScenePool<ScenePoolItem> {
+ public:
+  static void Describe(Engine::Description<SimpleSceneObjectPool>& d) { d.Base<ScenePool>(); }
+};
+
+/// Its template is an empty object; what it hands out gets a name.
+class EmptySceneObjectPool : public ScenePool<ScenePoolItem> {
+ public:
+  static void Describe(Engine::Description<EmptySceneObjectPool>& d) { d.Base<ScenePool>(); }
+  using ScenePool::Spawn;
+  ScenePoolItem& Spawn(std::string_view name, Engine::SceneObject* parent = nullptr,
+                       Engine::Vec3 position = {0, 0, 0}, Engine::Quat rotation = {1, 0, 0, 0}) {
+    auto& item = ScenePool::Spawn(parent, position, rotation);
+    item.Object().SetName(name);
+    return item;
+  }
+};
+
+}  // namespace Vexo::PoolSystem

@@ -1,0 +1,63 @@
+// What comes out of a pool and goes back to it.
+#pragma once
+#include "game/core/listeners/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo::PoolSystem {
+
+class IPoolItem {
+ public:
+  virtual ~IPoolItem() = default;
+  /// The pool listens here: an item gives itself back by its own Despawn.
+  virtual EventList<IPoolItem*>& OnNeedsToDespawn() = 0;
+  /// Called before the item is put away.
+  virtual EventList<>& OnDespawned() = 0;
+  virtual EventList<>& OnSpawn() = 0;
+  virtual void Despawn() = 0;
+  /// Once, when the pool makes the item.
+  virtual void InitializeOnAddedToPool() = 0;
+};
+
+/// An item that wants to hear of its own coming and going.
+class IPoolable {
+ public:
+  virtual ~IPoolable() = default;
+  virtual void Spawned() = 0;
+  virtual void Despawned() = 0;
+};
+
+/// A pooled scene object. A class that overrides Created calls this one.
+class ScenePoolItem : public SceneBehaviour, public IPoolItem {
+ public:
+  static void Describe(Engine::Description<ScenePoolItem>& d) {
+    d.Base<SceneBehaviour>().Operations<&ScenePoolItem::Despawn>();
+  }
+
+  EventList<IPoolItem*>& OnNeedsToDespawn() override { return onNeedsToDespawn; }
+  EventList<>& OnDespawned() override { return onDespawned; }
+  EventList<>& OnSpawn() override { return onSpawned; }
+  void Despawn() override { onNeedsToDespawn.CallListeners(this); }
+  void InitializeOnAddedToPool() override {}
+
+  void Created() override;
+
+ private:
+  EventList<IPoolItem*> onNeedsToDespawn{1};
+  EventList<> onDespawned{1}, onSpawned{1};
+};
+
+/// A pooled plain object.
+class PoolItem : public Engine::Tracked, public IPoolItem {
+ public:
+  EventList<IPoolItem*>& OnNeedsToDespawn() override { return onNeedsToDespawn; }
+  EventList<>& OnDespawned() override { return onDespawned; }
+  EventList<>& OnSpawn() override { return onSpawned; }
+  void Despawn() override { onNeedsToDespawn.CallListeners(this); }
+  void InitializeOnAddedToPool() override {}
+
+ private:
+  EventList<IPoolItem*> onNeedsToDespawn{1};
+  EventList<> onDespawned{1}, onSpawned{1};
+};
+
+}  // namespace Vexo::PoolSystem

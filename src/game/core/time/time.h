@@ -1,0 +1,84 @@
+// The game's five clocks. Each has its own scale and may stand still while the others go on.
+#pragma once
+#include "engine/scene/frame.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+
+namespace Vexo {
+
+/// T is the clock itself. Clocks advance once a frame, before everything else.
+template <class T>
+class TimeGeneric {
+ public:
+  struct Clock {
+    EventList<float> onTimeScaleChanged{32}, paused{32}, resumed{32};
+    double time =
+        Engine::Frame::Time();  // in 64 bits, so that a game left running for days still counts seconds
+    double timeSinceLevelLoad = 0;
+    float scale = 1;
+    bool isPaused = false;
+  };
+  static constexpr float maxTimeScale = 1;
+
+  /// Called with the new scale after every pause, resume and change.
+  static EventList<float>& OnTimeScaleChanged() { return Own().onTimeScaleChanged; }
+  static EventList<float>& Paused() { return Own().paused; }
+  static EventList<float>& Resumed() { return Own().resumed; }
+
+  static double Now() { return Own().time; }
+  static float CurrentTime() { return static_cast<float>(Own().time); }
+  static float TimeSinceLevelLoad() { return static_cast<float>(Own().timeSinceLevelLoad); }
+  static float TimeScale() { return Own().scale; }
+  static float DeltaTime() { return Engine::Frame::Delta() * Own().scale; }
+  static float FixedDeltaTime() { return 1.f / 60 * Own().scale; }
+  static bool IsPaused() { return Own().isPaused; }
+
+  static void Pause() {
+    Own().scale = 0;
+    Own().isPaused = true;
+    Own().paused.CallListeners(0);
+    Own().onTimeScaleChanged.CallListeners(TimeScale());
+  }
+  static void Resume() {
+    Own().scale = 1;
+    Own().isPaused = false;
+    Own().resumed.CallListeners(1);
+    Own().onTimeScaleChanged.CallListeners(TimeScale());
+  }
+  static void SetTimeScale(float scale) {
+    Own().scale = std::clamp(scale, 0.f, maxTimeScale);
+    Own().onTimeScaleChanged.CallListeners(TimeScale());
+  }
+  static void Update() {
+    const double delta = double(Engine::Frame::Delta()) * double(Own().scale);
+    Own().time += delta;
+    Own().timeSinceLevelLoad += delta;
+  }
+
+ private:
+  static Clock& Own() { return Engine::State::Part<Clock>(); }
+};
+
+/// General timing: bubbles, launcher, dialogs, loading.
+class Time : public TimeGeneric<Time> {
+ public:
+  class UI : public TimeGeneric<UI> {};
+  class GamePlay : public TimeGeneric<GamePlay> {};
+  class Animation : public TimeGeneric<Animation> {};
+  class LevelTime : public TimeGeneric<LevelTime> {};
+};
+
+/// Advances the clocks; stands in the first scene that the game loads.
+class TimeManager : public SceneSingleton<TimeManager> {
+ public:
+  static void Describe(Engine::Description<TimeManager>& d) { d.Base<SceneBehaviour>().Order(-300); }
+  void Update() override;
+};
+
+/// Suspends a routine until the clock has gone on by so many seconds: co_await WaitFor<Time::UI>(0.5f);
+template <class Clock>
+auto WaitFor(float seconds) {
+  return Engine::Until([until = Clock::Now() + double(seconds)] { return Clock::Now() >= until; });
+}
+
+}  // namespace Vexo

@@ -1,0 +1,170 @@
+#include "game/core/time/time_provider_service.h"
+
+#include "engine/app/app.h"
+#include "engine/system/clock.h"
+#include "engine/system/device.h"
+#include "engine/system/files.h"
+#include "engine/system/settings.h"
+#include "game/core/app.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_exchange.h"
+#include "game/util/file_helper.h"
+#include "platform/crash_reports.h"
+#include "platform/time_server.h"
+
+namespace com::kvib::lib::time {
+
+using Engine::Clock;
+using Engine::Settings;
+
+namespace {
+constexpr const char* publicServers = "pool.ntp.org";
+constexpr int ntpPort = 123;
+constexpr double secondsForEachStep = 0.25;
+constexpr float secondsInSync = 150, secondsOutOfSync = 10;
+
+constexpr const char* bootKey = "TimeProviderService/Boot";
+std::string Password() {
+  return Settings::Text("TimeProviderService/SAVE_FILE_ENCRYPT_PWD", "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3");
+}
+
+std::int64_t Since1900(std::int64_t since1970) {
+  return since1970 - Vexo::startOfTime.time_since_epoch().count();
+}
+std::string TextOfBoot(std::int64_t rebootTime) { return std::to_string(rebootTime) + ' ' + Clock::BootId(); }
+}  // namespace
+
+TimeProviderService::TimeProviderService() : saveFilePath(Engine::Files::DataFolder() + "/tpsvc.dat") {
+  LoadState();
+}
+TimeProviderService::~TimeProviderService() = default;
+
+void TimeProviderService::LoadState() {
+  if (Engine::Files::Exists(saveFilePath)) {
+    const auto text = util::FileHelper::ReadEncryptedJsonFile(saveFilePath, Password());
+    try {
+      if (text && !text->empty()) return Engine::FromJsonText(state, *text);
+    } catch (const std::exception& fault) {
+      Engine::Log::Error(saveFilePath + ": " + fault.what());
+    }
+  }
+  state = {.SystemUptimeOffsetMillis = Clock::BootMilliseconds(),
+           .BaseServerTimeUtcMillis = Since1900(Clock::UtcMilliseconds())};
+  Save();
+}
+
+void TimeProviderService::Save() {
+  // Whole seconds of uptime put this up to one second late, so that the next start without a reboot never
+  // finds a later one.
+  const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
+  state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
+  Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));
+  if (!util::FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(state), Password(), saveFilePath))
+    Platform::ReportCrash("[NetworkTimeProviderService.saveDataToDiskAsJson]",
+                          "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
+}
+
+/// The time between the two starts of the device, by its own clock, takes the place of the uptime that was
+/// lost.
+void TimeProviderService::CorrectAfterReboot() {
+  const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
+  if (lastBoot <= 0) return;
+  const std::int64_t thisBoot = Since1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
+  const std::int64_t between = thisBoot - lastBoot;
+  // A clock that was set looks like a reboot; the system knows better, if the note is of the same save.
+  const std::string note = Settings::Text(bootKey);
+  const bool systemKnows = note.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
+  if (systemKnows ? note == TextOfBoot(lastBoot) : between <= 1000) return;
+  state.ElapsedUptimeSinceLastNTPSyncMillis +=
+      std::max<std::int64_t>(between - state.SystemUptimeOffsetMillis, 0);
+  state.SystemUptimeOffsetMillis = 0;
+  Save();
+}
+
+void TimeProviderService::Initialize(const std::function<void()>& onTimeServiceInitComplete) {
+  Vexo::App::OnApplicationQuitEvent().RegisterListener(
+      Engine::Listen<&TimeProviderService::OnApplicationQuit>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(
+      Engine::Listen<&TimeProviderService::OnApplicationPaused>(this));
+  CorrectAfterReboot();
+  StartSync(true);
+  if (onTimeServiceInitComplete) onTimeServiceInitComplete();
+}
+
+DateTime TimeProviderService::ServerTimeUtc() const {
+  return START_OF_TIME_UTC +
+         std::chrono::milliseconds(state.BaseServerTimeUtcMillis + state.ElapsedUptimeSinceLastNTPSyncMillis +
+                                   Clock::BootMilliseconds() - state.SystemUptimeOffsetMillis);
+}
+
+DateTime TimeProviderService::DeviceTimeNow() const {
+  const DateTime utc = ServerTimeUtc();
+  const auto seconds = std::chrono::floor<std::chrono::seconds>(utc.time_since_epoch()).count();
+  return utc + std::chrono::seconds(Clock::LocalOffsetSeconds(seconds));
+}
+
+void TimeProviderService::StartSync(bool waitForFirst) {
+  if (auto* service = Vexo::ServiceLocator::GetRoutineService())
+    syncRoutine = service->StartRoutine(SyncWithServer(waitForFirst));
+}
+
+Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirst) {
+  for (;;) {
+    if (Engine::Device::Network() != Engine::Reachability::None) {
+      AskServer();
+      if (std::exchange(waitForFirst, false)) exchange->Wait(secondsForEachStep);
+      co_await Engine::Until([this] { return exchange->Done(); });
+      TakeAnswer();
+    }
+    co_await Engine::Seconds(isServiceInSyncWithNTPTime ? secondsInSync : secondsOutOfSync);
+  }
+}
+
+void TimeProviderService::AskServer() {
+  std::string host = Settings::Text(hostKey, publicServers);
+  int port = static_cast<int>(Settings::Int(portKey, ntpPort));
+  if (!Settings::Has(hostKey) && Engine::App::DebugBuild()) {
+    if (!ownServer) ownServer = std::make_unique<Platform::TimeServer>();
+    host = "127.0.0.1";
+    port = ownServer->Port();
+  }
+  exchange = std::make_unique<TimeExchange>(host, port);
+}
+
+void TimeProviderService::TakeAnswer() {
+  const auto answer = exchange->Result();
+  if (!answer) return;
+  isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;
+  if (!isServiceInSyncWithNTPTime) return;
+  state.BaseServerTimeUtcMillis = answer->utcMilliseconds;
+  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;
+  state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;
+  state.IsNtpSyncSuccessAtleastOnce = true;
+  Save();
+  try {
+    onNtpSyncDone.CallListeners();
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash(std::string("[Error] TimeProviderService : ") + fault.what(), fault.what(),
+                          Engine::StackOfThrow());
+  }
+}
+
+void TimeProviderService::SaveServiceState() {
+  Save();
+  if (auto* service = Vexo::ServiceLocator::GetRoutineService()) service->StopRoutine(syncRoutine);
+}
+
+void TimeProviderService::OnApplicationPaused(bool isPaused) {
+  if (isPaused)
+    SaveServiceState();
+  else
+    StartSync(false);
+}
+
+void TimeProviderService::OnApplicationQuit() {
+  SaveServiceState();
+  onNtpSyncDone.Clear();
+}
+
+}  // namespace com::kvib::lib::time

@@ -1,0 +1,79 @@
+// A time that the player can't move: from a time server, carried on by how long the device has been running.
+#pragma once
+#include <functional>
+
+#include "engine/scene/routine.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "game/util/date_time.h"
+
+namespace Platform {
+class TimeServer;
+}
+
+namespace com::kvib::lib::time {
+
+using Vexo::DateTime;
+
+/// As it is stored; all in milliseconds.
+struct TimeProviderServiceVO {
+  static void Describe(Engine::Description<TimeProviderServiceVO>& d) {
+    using V = TimeProviderServiceVO;
+    d.Fields<&V::IsNtpSyncSuccessAtleastOnce, &V::SystemUptimeOffsetMillis,
+             &V::ElapsedUptimeSinceLastNTPSyncMillis, &V::LastSystemRebootTimeMillis,
+             &V::BaseServerTimeUtcMillis>();
+  }
+  bool IsNtpSyncSuccessAtleastOnce = false;
+  std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
+  std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // before the device was last switched on
+  std::int64_t LastSystemRebootTimeMillis = 0;           // since 1900, by the device's clock; 0: unknown
+  std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
+};
+
+/// Asks again every 150 s, or every 10 s without an answer. The server is a setting; without one it is a
+/// public pool, and our own in debug builds, where time can be skipped.
+class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
+ public:
+  static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;
+  static constexpr const char* hostKey = "TimeProviderService/NTP_SERVER_HOST";
+  static constexpr const char* portKey = "TimeProviderService/NTP_SERVER_PORT";
+
+  TimeProviderService();
+  ~TimeProviderService() override;
+
+  /// Once, by the application object. Waits for the first answer, three quarters of a second at most, and
+  /// calls back inside this call in any case.
+  void Initialize(const std::function<void()>& onTimeServiceInitComplete = {});
+
+  /// Before the first exchange ever it is the device's own time.
+  DateTime ServerTimeUtc() const;
+  /// The same on the player's clock.
+  DateTime DeviceTimeNow() const;
+  /// The last exchange brought a time.
+  bool IsServerTimeAvailable() const { return isServiceInSyncWithNTPTime; }
+  EventList<>& EventOnNtpSyncDone() { return onNtpSyncDone; }
+
+  /// Ends the exchanges until the game comes back.
+  void SaveServiceState();
+
+ private:
+  void LoadState();
+  void Save();
+  void CorrectAfterReboot();
+  void StartSync(bool waitForFirst);
+  Engine::Routine SyncWithServer(bool waitForFirst);
+  void AskServer();
+  void TakeAnswer();
+  void OnApplicationPaused(bool isPaused);
+  void OnApplicationQuit();
+
+  const std::string saveFilePath;
+  TimeProviderServiceVO state;
+  bool isServiceInSyncWithNTPTime = false;
+  EventList<> onNtpSyncDone;
+  Engine::RoutineHandle syncRoutine;
+  std::unique_ptr<class TimeExchange> exchange;  // on its way
+  std::unique_ptr<Platform::TimeServer> ownServer;
+};
+
+}  // namespace com::kvib::lib::time

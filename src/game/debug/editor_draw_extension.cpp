@@ -1,0 +1,44 @@
+#include "game/debug/editor_draw_extension.h"
+
+#include "engine/render/camera.h"
+#include "engine/render/debug_lines.h"
+
+namespace EditorDrawExtension {
+
+using Engine::Vec3;
+
+namespace {
+constexpr float halfWidth = 7, halfHeight = 10, toTheNext = 22, besideTheThing = 20;  // pixels
+
+/// Each is one stroke over nine points, from 0 on the lower left to 8 on the upper right.
+constexpr std::string_view digits[] = {"06820",  "371",    "685302", "6853520", "63582",
+                                       "863520", "860253", "681",    "3682035", "536820"};
+constexpr std::string_view letters[] = {"068253", "60253", "8602",   "82035",  "8635302", "863530", "860254",
+                                        "603582", "71",    "8203",   "603832", "602",     "06482",  "0628",
+                                        "06820",  "06853", "428602", "068532", "863520",  "6871",   "6028",
+                                        "618",    "60428", "62408",  "64841",  "6802"};
+
+std::string_view StrokeOf(char c) {
+  if (c >= '0' && c <= '9') return digits[c - '0'];
+  if (c >= 'a' && c <= 'z') return letters[c - 'a'];
+  if (c >= 'A' && c <= 'Z') return letters[c - 'A'];
+  return {};
+}
+}  // namespace
+
+void DrawText(Vec3 position, std::string_view text, bool useOffset) {
+  const Engine::Camera* camera = Engine::Camera::Main();
+  if (!camera || !Engine::DebugLines::Shown()) return;
+  Vec3 corner = camera->WorldToScreen(position) + Vec3(useOffset ? besideTheThing : 0, 0, 0);
+  const auto point = [&](char number) {
+    const int n = number - '0';
+    return camera->ScreenToWorld(corner + Vec3(float(n % 3) * halfWidth, float(n / 3) * halfHeight, 0));
+  };
+  for (const char c : text) {
+    const std::string_view stroke = StrokeOf(c);
+    for (std::size_t i = 1; i < stroke.size(); ++i) Engine::DebugLine(point(stroke[i - 1]), point(stroke[i]));
+    if (!stroke.empty()) corner.x += toTheNext;
+  }
+}
+
+}  // namespace EditorDrawExtension

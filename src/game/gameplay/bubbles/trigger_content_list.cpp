@@ -1,0 +1,28 @@
+#include "game/gameplay/bubbles/trigger_content_list.h"
+
+namespace Vexo::Physics {
+
+ENGINE_REGISTER(TriggerContentList2D);
+
+void TriggerContentList2D::Created() {
+  contents.reserve(20);
+  collider = Get<Engine::Collider>();
+  if (!collider)
+    Engine::Log::Error("No Collider attached to " + Where());
+  else if (!collider->IsTrigger())
+    Engine::Log::Error("Collider attached to " + Where() + " is not set as Trigger");
+}
+
+void TriggerContentList2D::TriggerEntered(Engine::Collider& other) {
+  const auto carries = [&](const std::string& tag) { return other.Object().Tag() == tag; };
+  if (!tagsToCheck.empty() && std::none_of(tagsToCheck.begin(), tagsToCheck.end(), carries)) return;
+  if (std::find(contents.begin(), contents.end(), &other) != contents.end()) return;
+  contents.push_back(&other);
+  ColliderEntered.CallListeners(&other);
+}
+
+void TriggerContentList2D::TriggerLeft(Engine::Collider& other) {
+  if (std::erase(contents, &other)) ColliderLeft.CallListeners(&other);
+}
+
+}  // namespace Vexo::Physics

@@ -1,0 +1,34 @@
+// An area that knows what is inside.
+#pragma once
+#include "engine/physics/collider.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo::Physics {
+
+/// Stands beside a trigger. With tags, only colliders of objects that carry one of them count.
+class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListener {
+ public:
+  static void Describe(Engine::Description<TriggerContentList2D>& d) {
+    d.Base<SceneBehaviour>().Fields<&TriggerContentList2D::tagsToCheck>();
+  }
+
+  EventList<Engine::Collider*> ColliderEntered{4}, ColliderLeft{4};
+
+  const std::vector<Engine::Collider*>& Contents() const { return contents; }
+  Engine::Collider* Collider() const { return collider; }
+  void ManuallyRemoveFromContentList(Engine::Collider& other) { TriggerLeft(other); }
+  /// For what goes back to a pool: nobody is told.
+  void OnDespawned() { contents.clear(); }
+
+  void Created() override;
+  void TriggerEntered(Engine::Collider& other) override;
+  void TriggerLeft(Engine::Collider& other) override;
+
+ private:
+  std::vector<std::string> tagsToCheck;
+  std::vector<Engine::Collider*> contents;  // in the order of entry
+  Engine::Collider* collider = nullptr;
+};
+
+}  // namespace Vexo::Physics

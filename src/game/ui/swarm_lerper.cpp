@@ -1,0 +1,132 @@
+#include "game/ui/swarm_lerper.h"
+
+#include <glm/trigonometric.hpp>
+
+#include "engine/base/random.h"
+
+namespace Vexo {
+
+using namespace Engine;
+
+ENGINE_REGISTER(SwarmLerperAnimation);
+
+void SwarmLerperAnimation::Created() {
+  ScenePoolItem::Created();
+  InitializeIfNotYetIninialized();
+}
+
+void SwarmLerperAnimation::InitializeIfNotYetIninialized() {
+  if (currentState != State::Uninitalized) return;
+  lerperPool.Initialize();
+  currentState = State::Idle;
+  OnDespawned().RegisterListener(Listen<&SwarmLerperAnimation::StopOnDespawn>(this));
+}
+
+void SwarmLerperAnimation::Activate() {
+  InitializeIfNotYetIninialized();
+  if (currentState == State::Deactivated) currentState = State::Idle;
+}
+
+void SwarmLerperAnimation::Deactivate(bool fireReachedTargetEventForStillActiveSwarmElements) {
+  InitializeIfNotYetIninialized();
+  for (int i = lerperPool.ActiveItemCount(); i-- > 0;)
+    if (i < lerperPool.ActiveItemCount())
+      DespawnFromSwarm(i, fireReachedTargetEventForStillActiveSwarmElements);
+  currentState = State::Deactivated;
+}
+
+void SwarmLerperAnimation::SwitchSettings(const SwarmLerperAnimationSettings& settings) {
+  if (currentState == State::Uninitalized) return;
+  lerperPool.DespawnAll();
+  lerperSettings = settings;
+}
+
+SwarmLerperAnimation::LerpingTransform* SwarmLerperAnimation::Add(SceneObject* object, Tracked* reference1,
+                                                                  Tracked* reference2, SceneObject* target) {
+  if (!object) {
+    Log::Warning("Transform passed to swarm lerper was null");
+    return nullptr;
+  }
+  InitializeIfNotYetIninialized();
+  auto& element = lerperPool.Spawn();
+  element.object = object;
+  element.reference1 = reference1;
+  element.reference2 = reference2;
+  element.target = target;
+  element.startPosition = object->GetTransform().Position();
+  element.duration = lerperSettings.lerpingDuration.Copy();
+  element.duration.Start();
+  element.burst = false;
+  currentState = State::Lerping;
+  return &element;
+}
+
+void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* reference1, Tracked* reference2,
+                                             SceneObject* target) {
+  auto* element = Add(object, reference1, reference2, target);
+  if (element && lerperSettings.burst) StartBurst(*element, Random::Looks().Float(0, 360));
+}
+
+void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* reference1, Tracked* reference2,
+                                             SceneObject* target, Vec2 burstDirection,
+                                             float degreesOfDeviation) {
+  auto* element = Add(object, reference1, reference2, target);
+  if (!element || !lerperSettings.burst) return;
+  const float deviation =
+      degreesOfDeviation < 0 ? lerperSettings.degreesOfDeviationForDirectedBursts : degreesOfDeviation;
+  // Unsigned: a burst aimed below the axis goes above it, away from the launcher.
+  const float centre = glm::degrees(std::atan2(std::fabs(burstDirection.y), burstDirection.x));
+  StartBurst(*element, Random::Looks().Float(centre - deviation, centre + deviation));
+}
+
+void SwarmLerperAnimation::StartBurst(LerpingTransform& element, float degrees) const {
+  const float angle = glm::radians(degrees);
+  element.burst = true;
+  element.initialBurstTarget =
+      element.startPosition +
+      Vec3(std::cos(angle), std::sin(angle), 0) * lerperSettings.swarmAnimationValues.initialBurstStrength;
+}
+
+void SwarmLerperAnimation::DespawnFromSwarm(int index, bool fireReachedTargetEvent) {
+  auto& element = lerperPool.GetActiveItemByIndex(index);
+  if (fireReachedTargetEvent && element.object)
+    OnTransformReachedTarget.CallListeners(element.object.Get(), element.reference1.Get(),
+                                           element.reference2.Get());
+  element.Despawn();
+}
+
+void SwarmLerperAnimation::Move(LerpingTransform& element, Vec3 to) const {
+  const float passed = element.duration.PercentagePassed();
+  auto part = [passed](const Curve& curve) { return std::clamp(curve.At(passed), 0.f, 1.f); };
+  const Vec3 from = element.startPosition;
+  Vec3 at;
+  if (element.burst) {
+    const auto& values = lerperSettings.swarmAnimationValues;
+    const Vec3 outward =
+        Lerp(from, element.initialBurstTarget, part(values.transitionTowardsBurstTargetOverTime));
+    const Vec3 homeward = Lerp(from, to, part(values.transitionTowardsTargetOverTime));
+    at = Lerp(homeward, outward, part(values.initialBurstInfluenceOverTime));
+  } else {
+    at = Lerp(from, to, part(lerperSettings.lerpingAnimation));
+  }
+  element.object->GetTransform().SetPosition(at);
+}
+
+void SwarmLerperAnimation::Update() {
+  if (currentState != State::Lerping) return;
+  SceneObject* shared = lerperSettings.target ? lerperSettings.target.Get() : lerperSettings.uiTarget.Get();
+  // From the last to the first: whoever hears of an arrival may give back others, or the whole swarm.
+  for (int i = lerperPool.ActiveItemCount(); i-- > 0;) {
+    if (i >= lerperPool.ActiveItemCount()) continue;
+    auto& element = lerperPool.GetActiveItemByIndex(i);
+    SceneObject* target = shared ? shared : element.target.Get();
+    if (!target)
+      Log::Error("no target specified for lerper!");
+    else if (element.object)  // else it was destroyed on its way, and only its time runs out
+      Move(element, target->GetTransform().Position());
+    if (element.duration.Ended()) DespawnFromSwarm(i, true);
+  }
+  if (lerperPool.ActiveItemCount() == 0) currentState = State::Idle;
+}
+
+}  // namespace Vexo

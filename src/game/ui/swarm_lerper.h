@@ -1,0 +1,92 @@
+// Flies objects to a target: straight, or outward in a burst first and then on.
+#pragma once
+#include "engine/base/curve.h"
+#include "game/core/pools/pool.h"
+#include "game/core/time/duration.h"
+
+namespace Vexo {
+
+/// How a burst turns into the way to the target. Curves run over the fraction of the flight.
+struct SwarmAnimationValues {
+  static void Describe(Engine::Description<SwarmAnimationValues>& d) {
+    d.Fields<&SwarmAnimationValues::transitionTowardsTargetOverTime,
+             &SwarmAnimationValues::transitionTowardsBurstTargetOverTime,
+             &SwarmAnimationValues::initialBurstInfluenceOverTime,
+             &SwarmAnimationValues::initialBurstStrength>();
+  }
+  Engine::Curve transitionTowardsTargetOverTime{{{0, 0}, {1, 1}}};
+  Engine::Curve transitionTowardsBurstTargetOverTime{{{0, 0}, {0.2f, 1}}};
+  Engine::Curve initialBurstInfluenceOverTime{{{0, 1}, {1, 0}}};
+  float initialBurstStrength = 0.5f;  // distance of the burst point from the start
+};
+
+struct SwarmLerperAnimationSettings {
+  static void Describe(Engine::Description<SwarmLerperAnimationSettings>& d) {
+    d.Fields<&SwarmLerperAnimationSettings::lerpingAnimation,
+             &SwarmLerperAnimationSettings::swarmAnimationValues,
+             &SwarmLerperAnimationSettings::lerpingDuration, &SwarmLerperAnimationSettings::target,
+             &SwarmLerperAnimationSettings::uiTarget, &SwarmLerperAnimationSettings::burst,
+             &SwarmLerperAnimationSettings::degreesOfDeviationForDirectedBursts>();
+  }
+  Engine::Curve lerpingAnimation{{{0, 0}, {1, 1}}};  // of flights without a burst
+  SwarmAnimationValues swarmAnimationValues;
+  DurationAnimation lerpingDuration;
+  Engine::Ref<Engine::SceneObject> target, uiTarget;  // the second counts when there is no first
+  bool burst = true;
+  float degreesOfDeviationForDirectedBursts = 90;
+};
+
+/// Pooled itself, so that an effect can take a whole swarm. Given back, it stops its flights without events.
+class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
+ public:
+  enum class State { Uninitalized, Idle, Lerping, Deactivated };
+  static void Describe(Engine::Description<SwarmLerperAnimation>& d) {
+    d.Base<ScenePoolItem>().Fields<&SwarmLerperAnimation::lerperSettings>();
+  }
+
+  /// The object that has arrived, and what the caller gave along with it.
+  EventList<Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*> OnTransformReachedTarget{2};
+
+  State CurrentState() const { return currentState; }
+  int FlyingCount() const { return lerperPool.ActiveItemCount(); }
+  const SwarmLerperAnimationSettings& Settings() const { return lerperSettings; }
+
+  void Activate();
+  void Deactivate(bool fireReachedTargetEventForStillActiveSwarmElements);
+  virtual void Clear() { Deactivate(false); }
+  /// Ends all flights without events. A swarm that never flew keeps its own settings.
+  void SwitchSettings(const SwarmLerperAnimationSettings& settings);
+
+  /// Bursts in all directions. The target given here counts only when the settings name none.
+  void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1 = nullptr,
+                         Engine::Tracked* reference2 = nullptr, Engine::SceneObject* target = nullptr);
+  /// Bursts around a direction, by the settings' deviation unless another is given.
+  void AddToSwarmAndLerp(Engine::SceneObject* object, Engine::Tracked* reference1,
+                         Engine::Tracked* reference2, Engine::SceneObject* target,
+                         Engine::Vec2 burstDirection, float degreesOfDeviation = -1);
+  void DespawnFromSwarm(int index, bool fireReachedTargetEvent);
+
+  void Created() override;
+  void Update() override;
+
+ private:
+  struct LerpingTransform : PoolSystem::PoolItem {
+    Engine::Ref<Engine::Tracked> reference1, reference2;
+    Engine::Ref<Engine::SceneObject> object, target;
+    DurationAnimation duration;
+    Engine::Vec3 startPosition{0}, initialBurstTarget{0};
+    bool burst = false;
+  };
+  void InitializeIfNotYetIninialized();
+  LerpingTransform* Add(Engine::SceneObject* object, Engine::Tracked* reference1, Engine::Tracked* reference2,
+                        Engine::SceneObject* target);
+  void StartBurst(LerpingTransform& element, float degrees) const;
+  void Move(LerpingTransform& element, Engine::Vec3 to) const;
+  void StopOnDespawn() { Clear(); }
+
+  SwarmLerperAnimationSettings lerperSettings;
+  PoolSystem::Pool<LerpingTransform> lerperPool;
+  State currentState = State::Uninitalized;
+};
+
+}  // namespace Vexo

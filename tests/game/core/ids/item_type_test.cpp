@@ -1,0 +1,38 @@
+#include "game/core/ids/item_type.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/text/terms.h"
+
+namespace QIV::ItemTypeStringExtension {
+namespace {
+
+TEST(ItemTypes, GoToTheBackendAndBack) {
+  int known = 0;
+  for (const ItemType type : Engine::NamesOf<ItemType>::Values()) {
+    if (static_cast<int>(type) <= 0) {
+      EXPECT_THROW(ToPlayfabString(type), std::out_of_range);
+      continue;
+    }
+    ++known;
+    const bool oneWay = type == ItemType::PetShopReroll;
+    EXPECT_EQ(ToItemType(ToPlayfabString(type)), oneWay ? ItemType::Undefined : type);
+  }
+  EXPECT_EQ(known, 17);
+  EXPECT_EQ(ToPlayfabString(ItemType::Lives), "EN");
+  EXPECT_EQ(ToItemType("en"), ItemType::Undefined);
+  EXPECT_EQ(ToPlayfabBundleString(ItemType::PowerUpFireball), "FireballBundle");
+  EXPECT_EQ(ToCurrency(ToItemType(Currency::HardCurrency)), Currency::HardCurrency);
+  EXPECT_EQ(ToCurrency(ItemType::Lives), Currency::None);
+  EXPECT_FALSE(IsCurrency(ItemType::CI));
+  EXPECT_TRUE(IsPowerUp(ItemType(150)));
+}
+
+TEST(ItemTypes, PetsGoByTheirNumbers) {
+  EXPECT_EQ(static_cast<int>(ToPetId("Pet176")), 176);
+  for (const char* nobody : {"", "pet176", "Pet177", "Pet0", "Pet012", "PurchasablePet"})
+    EXPECT_EQ(static_cast<int>(ToPetId(nobody)), 0) << nobody;
+}
+
+}  // namespace
+}  // namespace QIV::ItemTypeStringExtension

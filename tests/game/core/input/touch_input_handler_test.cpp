@@ -1,0 +1,139 @@
+#include "game/core/input/touch_input_handler.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/input/input_script.h"
+#include "game/core/camera/camera_service.h"
+#include "game/core/camera/smooth_orbit_camera.h"
+#include "game/core/loading/i_loading_screen.h"
+#include "game/core/service_locator.h"
+
+namespace QIV::Input {
+namespace {
+
+using Engine::Listen;
+using Vexo::Input::IInputInformation;
+
+/// Writes down what it hears, each thing when it comes first.
+struct Ear : Engine::Tracked {
+  std::string heard;
+  void Note(std::string_view what) {
+    if (heard.find(what) == heard.npos) heard.append(heard.empty() ? "" : " ").append(what);
+  }
+  void Began(const IInputInformation&) { Note("began"); }
+  void Updated(const IInputInformation&) { Note("updated"); }
+  void Tap(const IInputInformation&) { Note("tap"); }
+  void Lasting(const IInputInformation&) { Note("lasting"); }
+  void Held(const IInputInformation&) { Note("held"); }
+  void Up(const IInputInformation&) { Note("gone"); }
+  void Two(const IInputInformation&) { Note("two"); }
+  void Swap() { Note("swap"); }
+  void Back() { Note("back"); }
+
+  explicit Ear(Vexo::Input::IEventInput& input) {
+    input.OnInputBegan().RegisterListener(Listen<&Ear::Began>(this));
+    input.OnInputUpdated().RegisterListener(Listen<&Ear::Updated>(this));
+    input.OnTapInputReleased().RegisterListener(Listen<&Ear::Tap>(this));
+    input.OnLastingInputReleased().RegisterListener(Listen<&Ear::Lasting>(this));
+    input.OnTapAndHold().RegisterListener(Listen<&Ear::Held>(this));
+    input.OnUnpausableTapInputReleased().RegisterListener(Listen<&Ear::Up>(this));
+    input.OnMultiTouchInputUpdated().RegisterListener(Listen<&Ear::Two>(this));
+    input.DebugSwapInput().RegisterListener(Listen<&Ear::Swap>(this));
+    input.OnBackButtonPressed().RegisterListener(Listen<&Ear::Back>(this));
+  }
+};
+
+struct Curtain : Engine::Tracked, Vexo::ILoadingScreen {
+  bool active = false, spinner = false;
+  bool IsActive() const override { return active; }
+  bool IsSpinnerActive() const override { return spinner; }
+};
+
+std::string Moving(int frames) {
+  std::string script = "1 down 100,900\n";
+  for (int i = 2; i < frames; ++i)
+    script += std::to_string(i) + " move " + std::to_string(100 + 5 * i) + ",900\n";
+  return script + std::to_string(frames) + " up 100,900";
+}
+
+class TouchInput : public testing::Test {
+ protected:
+  Engine::TestWorld world;
+  TouchInputHandler& input = *world.Place("InputHandler +TouchInputHandler").Get<TouchInputHandler>();
+  Ear ear{input};
+  Curtain curtain;
+
+  std::string Play(std::string script, int frames = 40) {
+    Engine::InputScript::Start("touches", std::move(script));
+    for (int i = 0; i < frames; ++i) world.Step();
+    return std::exchange(ear.heard, "");
+  }
+};
+
+TEST_F(TouchInput, TellsGestures) {
+  const struct {
+    const char* name;
+    std::string script, heard;
+  } cases[] = {
+      {"a tap", "1 tap 540,960", "began updated tap gone"},
+      {"a finger that rests a fifth of a second", "1 down 540,960\n13 up 540,960",
+       "began updated held lasting gone"},
+      {"a finger that moves a quarter of a second", Moving(15), "began updated tap gone"},
+      {"a finger that moves half a second", Moving(30), "began updated lasting gone"},
+      {"a second finger, and the first one stays longest",
+       "1 down 500,900\n3 down 700,900 finger=1\n5 up 700,900 finger=1\n7 up 500,900",
+       "began updated held two swap tap gone"},
+      {"the back key", "1 key Escape", "back"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(Play(c.script), c.heard);
+  }
+}
+
+TEST_F(TouchInput, HoldsItsPauseUntilTheLastRequesterIsGone) {
+  SmoothOrbitCamera& orbit = *world.Place("Island +SmoothOrbitCamera").Get<SmoothOrbitCamera>();
+  CameraService& cameras = *world.Place("Cameras +CameraService").Get<CameraService>();
+  ServiceLocator::SetCameraService(&cameras);
+  cameras.SetOrbitCamera(&orbit);
+  const auto free = [&] { return orbit.Usable() && orbit.UserZoom() && orbit.IsEnabled(); };
+
+  auto dialog = std::make_unique<Engine::Tracked>();
+  const Engine::Tracked rack;
+  input.Pause(dialog.get(), true, true, true);
+  input.Pause(&rack, false, false, true);
+  EXPECT_FALSE(free());
+  EXPECT_EQ(Play("1 tap 540,960\n5 key Escape"), "gone");
+  input.UnPause(&rack);
+  EXPECT_TRUE(input.IsPaused());
+  dialog.reset();
+  EXPECT_EQ(Play("2 tap 540,960"), "began updated tap gone") << "who is gone holds nothing";
+  EXPECT_TRUE(free());
+
+  input.Pause(&rack, false, false, false);
+  EXPECT_FALSE(orbit.Usable());
+  EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone") << "only the camera was locked";
+}
+
+TEST_F(TouchInput, FollowsAPressAcrossAPause) {
+  const Engine::Tracked rack;
+  EXPECT_EQ(Play("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
+  input.Pause(&rack, false, false, true);
+  EXPECT_EQ(Play("1 up 560,960", 3), "gone");
+  input.UnPause(&rack);
+  EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone");
+}
+
+TEST_F(TouchInput, KeepsStillBehindTheCurtain) {
+  ServiceLocator::SetLoadingScreen(&curtain);
+  curtain.active = true;
+  EXPECT_EQ(Play("1 tap 540,960\n5 key Escape\n9 down 540,960", 20), "");
+  curtain.active = false;
+  EXPECT_EQ(Play("1 up 540,960"), "tap gone") << "its beginning was not told";
+  curtain.spinner = true;
+  EXPECT_EQ(Play("1 tap 540,960"), "gone");
+}
+
+}  // namespace
+}  // namespace QIV::Input

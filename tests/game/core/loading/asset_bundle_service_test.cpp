@@ -1,0 +1,164 @@
+#include "game/core/loading/asset_bundle_service.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+#include "engine/system/settings.h"
+#include "engine/text/terms.h"
+#include "game/core/app.h"
+#include "game/core/build_info.h"
+#include "platform/crash_reports_for_tests.h"
+
+namespace com::kvib::lib::assetbundle {
+namespace {
+
+using States = Vexo::LoadingScreenProgressPart::ProgressStates;
+
+struct Traveller : Engine::Tracked {
+  void Arrive(Engine::Bundle* bundle) { heard += bundle ? bundle->Name() + ' ' : "nothing "; }
+  void Fail(webrequest::WebRequestErrorEnum, const std::string&) { heard += "failed "; }
+  std::string Heard() { return std::exchange(heard, ""); }
+  std::string heard;
+};
+
+class AssetBundles : public testing::Test {
+ protected:
+  AssetBundles() {
+    Engine::Log::Quiet(true);
+    Engine::Terms::Import(
+        "Key,English\nError/ConnectionIssues,no way\nError/InternalServerError,broken\n"
+        "Error/NotEnoughFreeDiskSpace,full\n");
+    std::filesystem::create_directories(folder);
+    Engine::Files::SetPackage(Engine::Files::DataFolder() + "/package");
+    MakeBundle("island_zen");
+    MakeBundle("commons_leveldata");
+    WriteList();
+    world.Place("Game").Add<Vexo::App>();
+    world.Step();
+  }
+  void MakeBundle(const std::string& name) {
+    const std::string text = name + "\n";
+    Engine::BundleWriter writer;
+    writer.Add(name, name + ".tree", Engine::AssetKind::Text,
+               std::as_bytes(std::span(text.data(), text.size())));
+    ASSERT_TRUE(writer.Write(folder + name));
+  }
+  void WriteList(std::int64_t size = 1) {
+    vo::AssetBundleListVO list;
+    for (const char* name : {"island_zen", "commons_leveldata"}) {
+      auto& entry = list.AssetBundlesList.emplace_back();
+      entry.BundleName = name;
+      entry.BundleHash = Engine::Crypto::Hex(Engine::Crypto::Sha256(*Engine::Files::Read(folder + name)));
+      entry.BundleHash.resize(32);
+      entry.BundleSizeInKB = size;
+      entry.BundleVersion = 7;
+    }
+    Engine::Files::Write(listFile, Engine::ToJsonText(list));
+  }
+  void Wait(AssetBundleService& service) {
+    for (int i = 0; i < 2000 && service.ProgressState() == States::Progressing; ++i, usleep(1000)) {
+      world.Step(0.1);
+      ASSERT_EQ(service.Progress() == 1, service.ProgressState() == States::Done);
+    }
+  }
+  AssetBundleService& Start() {
+    auto& service = *world.Place("Bundles +AssetBundleService").Get<AssetBundleService>();
+    service.StartProgression();
+    Wait(service);
+    return service;
+  }
+  void LaterRun() {
+    Engine::Settings::SetInt("currentVersion", gen::buildsystem::BuildInfo::VersionRawNumber);
+  }
+
+  Engine::TestWorld world;
+  const std::string folder = Engine::Files::DataFolder() + "/package/android/",
+                    listFile = folder + "assetbundleversions.json";
+  CrashReportsForTests reports;
+  Traveller traveller;
+};
+
+TEST_F(AssetBundles, AreReadOnceAndThoseOfAllIslandsStay) {
+  LaterRun();
+  AssetBundleService& first = Start();
+  EXPECT_EQ(first.ProgressState(), States::Done);
+  EXPECT_EQ(first.Progress(), 1);
+  EXPECT_TRUE(first.IsAssetBundleLoaded(first.GetAssetBundleVersionVoForBundleName("commons_leveldata")));
+  EXPECT_FALSE(first.IsAssetBundleLoaded(first.GetAssetBundleVersionVoForBundleName("island_zen")));
+  EXPECT_EQ(first.GetAssetBundleVersion("commons_leveldata"), 7);
+  EXPECT_EQ(first.GetAssetBundleVersion("island_nowhere"), 0);
+  Engine::Files::Delete(folder + "island_zen");
+  EXPECT_EQ(Start().ProgressState(), States::Done) << "the island is known and not read again";
+  EXPECT_TRUE(reports.Take().empty());
+}
+
+TEST_F(AssetBundles, WaitForARetryWhenOneIsMissingOrBroken) {
+  const struct {
+    const char* name;
+    std::function<void()> harm, mend;
+    const char *text, *report;
+  } cases[] = {
+      {"no list", [&] { Engine::Files::Delete(listFile); }, [&] { WriteList(); }, "no way",
+       "Streaming Asset Bundle Version Download error"},
+      {"broken list", [&] { Engine::Files::Write(listFile, "{\"AssetBundlesList\":["); },
+       [&] { WriteList(); }, "broken", "StreamingAassets Asset Bundle Version JSON file is broken"},
+      {"broken bundle", [&] { Engine::Files::Write(folder + "island_zen", "rubbish"); },
+       [&] { MakeBundle("island_zen"); }, "no way", "WebRequestError"},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    c.harm();
+    AssetBundleService& service = Start();
+    EXPECT_EQ(service.ProgressState(), States::Error);
+    EXPECT_EQ(service.ProgressErrorText(), c.text);
+    const auto sent = reports.Take();
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_TRUE(sent[0].starts_with(c.report)) << sent[0];
+    c.mend();
+    service.RestartProgression();
+    Wait(service);
+    EXPECT_EQ(service.ProgressState(), States::Done);
+  }
+}
+
+TEST_F(AssetBundles, NeedRoomOnTheDisk) {
+  WriteList(std::int64_t{1} << 50);
+  EXPECT_EQ(Start().ProgressErrorText(), "full");
+}
+
+TEST_F(AssetBundles, OpenForATravellerAndCloseBehindHim) {
+  AssetBundleService& service = Start();
+  const auto load = [&](const char* name, bool withError = false) {
+    service.LoadAssetBundle(name, Engine::Listen<&Traveller::Arrive>(&traveller),
+                            withError
+                                ? AssetBundleService::Failure(Engine::Listen<&Traveller::Fail>(&traveller))
+                                : AssetBundleService::Failure());
+  };
+  load("island_nowhere");
+  EXPECT_EQ(traveller.Heard(), "nothing ");
+  load("island_zen");
+  EXPECT_EQ(traveller.Heard(), "");
+  world.Play(0.1);
+  EXPECT_EQ(traveller.Heard(), "island_zen ");
+  load("island_zen");
+  EXPECT_EQ(traveller.Heard(), "island_zen ") << "open, so at once";
+  const auto open = Engine::Assets::Bundles().size();
+  service.UnloadAssetBundleAssets("island_zen");
+  service.UnloadAssetBundleAssets("island_zen");
+  EXPECT_EQ(Engine::Assets::Bundles().size(), open - 1);
+
+  Engine::Files::Delete(folder + "island_zen");
+  load("island_zen");
+  load("island_zen", true);
+  world.Play(0.1);
+  EXPECT_EQ(traveller.Heard(), "nothing failed ") << "nobody waits for ever";
+  EXPECT_THROW(service.LoadAssetBundle("island_zen", {}), std::logic_error);
+}
+
+}  // namespace
+}  // namespace com::kvib::lib::assetbundle

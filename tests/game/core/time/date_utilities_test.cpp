@@ -1,0 +1,30 @@
+#include "game/core/time/date_utilities.h"
+
+#include <gtest/gtest.h>
+
+namespace Vexo::DateUtilities {
+namespace {
+
+TEST(DateUtilities, CountSecondsFrom1900AndTakeOverOldTimes) {
+  const struct {
+    std::int64_t stored;
+    bool isUtc;
+    std::int64_t expected;
+  } cases[] = {{1'500'000'000, true, 3'708'988'800},
+               {1'500'000'000, false, 3'708'988'800 + 9 * 3600},
+               {3'708'988'800, true, 3'708'988'800},
+               {2'208'988'800, false, 2'208'988'800},
+               {2'208'988'799, true, 4'417'977'599},
+               {0, false, 0},
+               {-5, true, -5}};
+  setenv("TZ", "Asia/Tokyo", 1);
+  for (auto& c : cases)
+    EXPECT_EQ(CheckTimestampAndAdjustForNewTimeProvider(c.stored, c.isUtc), c.expected) << c.stored;
+  unsetenv("TZ");
+  EXPECT_EQ(ToIso8601(ConvertFromUnixTimestamp(3'708'988'800)), "2017-07-14T02:40:00Z");
+  EXPECT_EQ(ConvertToUnixTimestamp(ConvertFromUnixTimestamp(3'708'988'800) + std::chrono::milliseconds(999)),
+            3'708'988'800);
+}
+
+}  // namespace
+}  // namespace Vexo::DateUtilities

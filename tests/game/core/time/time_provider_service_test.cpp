@@ -1,0 +1,176 @@
+#include "game/core/time/time_provider_service.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/app.h"
+#include "engine/app/test_world.h"
+#include "engine/system/clock.h"
+#include "engine/system/device.h"
+#include "engine/system/files.h"
+#include "engine/system/settings.h"
+#include "engine/system/udp.h"
+#include "game/core/app.h"
+#include "game/core/time/time_exchange.h"
+#include "game/util/file_helper.h"
+#include "platform/time_server.h"
+
+namespace com::kvib::lib::time {
+namespace {
+
+using namespace std::chrono;
+using Engine::Clock;
+
+constexpr const char* password = "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3";
+
+std::string Reply(std::string_view request, std::string_view time) {
+  std::string packet(48, '\0');
+  packet[0] = 0x1c, packet[1] = 2;
+  packet.replace(24, 8, request.substr(40, 8));
+  packet.replace(40, time.size(), time);
+  return packet;
+}
+
+/// A device with its disk. Each run of the game on it is a world of its own.
+class ServerTime : public testing::Test {
+ protected:
+  /// Ends as a phone ends a game, when `killed` is not set.
+  void Run(const std::function<void(TimeProviderService&)>& play, bool killed = false) {
+    Engine::TestWorld world;
+    this->world = &world;
+    Engine::Log::Quiet(true);
+    Clock::Skip(double(passed));
+    Clock::SetDeviceError(utcError * 1000, bootError * 1000);
+    Engine::Settings::SetText(TimeProviderService::hostKey, "127.0.0.1");
+    Engine::Settings::SetInt(TimeProviderService::portKey, port);
+    if (!bootNote.empty()) Engine::Settings::SetText("TimeProviderService/Boot", bootNote);
+    const std::string file = Engine::Files::DataFolder() + "/tpsvc.dat";
+    if (!disk.empty()) Engine::Files::Write(file, disk);
+    world.Place("Game").Add<Vexo::App>();
+    world.Step();
+    auto& service = TimeProviderService::Instance();
+    bool called = false;
+    service.Initialize([&] { called = true; });
+    EXPECT_TRUE(called) << "inside the call";
+    play(service);
+    if (!killed) Engine::App::SetPaused(true);
+    disk = Engine::Files::Read(file).value();
+    bootNote = Engine::Settings::Text("TimeProviderService/Boot");
+  }
+  /// At once, but for busy machines.
+  bool ComesInStep(const TimeProviderService& service) {
+    for (int i = 0; i < 5000 && !service.IsServerTimeAvailable(); ++i, usleep(1000)) world->Step(0.1);
+    return service.IsServerTimeAvailable();
+  }
+  /// How far the game's time is from the true one.
+  static double Wrong(const TimeProviderService& service) {
+    return duration<double>(service.ServerTimeUtc() - DateTime(milliseconds(Clock::TrueUtcMilliseconds())))
+        .count();
+  }
+  static std::int64_t Uptime() { return Clock::BootMilliseconds() / 1000; }
+
+  const Platform::TimeServer server;
+  int port = server.Port();
+  std::int64_t passed = 0, utcError = 0, bootError = 0;  // seconds
+  std::string disk, bootNote;
+  Engine::TestWorld* world = nullptr;
+};
+
+TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
+  utcError = -7000;
+  Run([&](auto& service) {
+    EXPECT_TRUE(ComesInStep(service));
+    EXPECT_NEAR(Wrong(service), 0, 0.5) << "the device is wrong from the start";
+    Clock::SetDeviceError(90'000'000, 0);
+    EXPECT_NEAR(Wrong(service), 0, 0.5) << "and the player sets it";
+  });
+  port = 1;  // from here on nobody answers
+  for (const bool killed : {false, true, false}) {
+    passed += 600;
+    utcError += 100'000;
+    Run(
+        [&](auto& service) {
+          EXPECT_FALSE(service.IsServerTimeAvailable());
+          EXPECT_NEAR(Wrong(service), 0, 0.5) << "set again before a restart";
+        },
+        killed);
+  }
+  for (const int sinceBoot : {20, 50}) {
+    passed += 1000;
+    bootError = -(Uptime() + passed) + sinceBoot;
+    Run([&](auto& service) { EXPECT_NEAR(Wrong(service), 0, 2.5) << "after a reboot"; });
+  }
+}
+
+TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
+  port = 1;
+  Run([&](auto& service) {
+    EXPECT_FALSE(service.IsServerTimeAvailable());
+    EXPECT_NEAR(Wrong(service), 0, 0.5);
+    const auto text =
+        util::FileHelper::ReadEncryptedJsonFile(Engine::Files::DataFolder() + "/tpsvc.dat", password);
+    EXPECT_TRUE(text->starts_with(R"({"IsNtpSyncSuccessAtleastOnce":false,"SystemUptimeOffsetMillis":)"))
+        << *text;
+    setenv("TZ", "Asia/Tokyo", 1);
+    EXPECT_EQ(round<minutes>(service.DeviceTimeNow() - service.ServerTimeUtc()), 9h);
+    unsetenv("TZ");
+    port = server.Port();
+    Engine::Settings::SetInt(TimeProviderService::portKey, port);
+    EXPECT_TRUE(ComesInStep(service)) << "10 s later it asks again";
+  });
+}
+
+TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
+  const Engine::UdpServer lost(0, [](auto request) { return Reply(request, ""); });
+  port = lost.Port();
+  Run([&](auto& service) {
+    EXPECT_FALSE(service.IsServerTimeAvailable());
+    EXPECT_NEAR(Wrong(service), 0, 0.5);
+  });
+}
+
+TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
+  const std::string_view time("\xe8\x00\x00\x00\x80\x00\x00\x00", 8);
+  const auto changed = [&](std::string_view request, std::size_t at, char value) {
+    std::string packet = Reply(request, time);
+    packet[at] = value;
+    return packet;
+  };
+  const struct {
+    const char* name;
+    std::function<std::string(std::string_view request)> serve;
+    std::int64_t seconds;  // -1: it is not believed
+  } cases[] = {
+      {"sound", [&](auto r) { return Reply(r, time); }, 0xe8000000},
+      {"after the seconds began anew", [&](auto r) { return changed(r, 40, 0x10); }, 0x110000000},
+      {"zeros", [&](auto) { return std::string(48, '\0'); }, -1},
+      {"short", [&](auto r) { return Reply(r, time).substr(0, 47); }, -1},
+      {"from a client", [&](auto r) { return changed(r, 0, 0x1b); }, -1},
+      {"kiss of death", [&](auto r) { return changed(r, 1, 0); }, -1},
+      {"out of step", [&](auto r) { return changed(r, 1, 16); }, -1},
+      {"to another question", [&](auto r) { return changed(r, 24, static_cast<char>(r[40] + 1)); }, -1},
+  };
+  std::vector<std::unique_ptr<Engine::UdpServer>> servers;
+  std::vector<TimeExchange> exchanges;
+  for (auto& c : cases) {
+    servers.push_back(std::make_unique<Engine::UdpServer>(0, c.serve));
+    exchanges.emplace_back("127.0.0.1", servers.back()->Port());
+  }
+  for (std::size_t i = 0; i < std::size(cases); ++i) {
+    auto answer = exchanges[i].Result();
+    for (int again = 0; again < 20 && !answer && cases[i].seconds >= 0; ++again)  // on a busy machine
+      answer = TimeExchange("127.0.0.1", servers[i]->Port()).Result();
+    EXPECT_EQ(answer ? answer->utcMilliseconds : -1000 + 500,
+              cases[i].seconds * 1000 + 500)  // the half second is in the fraction
+        << cases[i].name;
+  }
+}
+
+TEST(TimeExchange, DoesNotHoldUpTheStartWhenNobodyAnswers) {
+  const Engine::UdpServer silent(0, [](auto) { return std::string(); });
+  const double before = Clock::RealSeconds();
+  TimeExchange("127.0.0.1", silent.Port()).Wait(0.25);
+  EXPECT_LT(Clock::RealSeconds() - before, 0.75 + 0.5) << "and half a second for a busy machine";
+}
+
+}  // namespace
+}  // namespace com::kvib::lib::time
