@@ -4,7 +4,7 @@
 #include "engine/system/settings.h"
 #include "game/app/start_screen_ui.h"
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {

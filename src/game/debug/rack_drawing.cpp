@@ -1,6 +1,6 @@
 #include "game/debug/rack_drawing.h"
 
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/level/gameplay_service.h"
 
 namespace QIV::Debug {

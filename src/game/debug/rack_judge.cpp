@@ -1,8 +1,8 @@
 #include "game/debug/rack_judge.h"
 
-#include "game/gameplay/bubbles/bubble_type_extension.h"
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Debug {

@@ -2,11 +2,11 @@
 
 #include "engine/physics/physics.h"
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
 #include "game/gameplay/bubbles/components/obscured.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
 #include "game/gameplay/rack/hex_circle.h"
-#include "game/gameplay/rack/hex_math.h"
 
 namespace QIV::Debug {
 

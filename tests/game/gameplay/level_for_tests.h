@@ -6,7 +6,7 @@
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/level/level_events.h"
 #include "game/gameplay/rack/rack.h"
 

@@ -3,9 +3,9 @@
 #include "engine/base/random.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay {

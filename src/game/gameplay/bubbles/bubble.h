@@ -3,7 +3,7 @@
 #include "engine/animate/animator.h"
 #include "game/core/pools/pool.h"
 #include "game/core/time/duration.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

@@ -1,7 +1,7 @@
 // The picture of a coloured bubble: one for each colour, of which one is shown.
 #pragma once
 #include "game/core/pools/pool.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

@@ -2,8 +2,8 @@
 #pragma once
 #include "engine/physics/body.h"
 #include "game/gameplay/bubbles/bubble_physics_data.h"
-#include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/bubbles/trigger_content_list.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

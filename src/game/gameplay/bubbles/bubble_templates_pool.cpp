@@ -1,8 +1,8 @@
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
 #include "game/gameplay/bubbles/colored_bubble.h"
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
 
 namespace QIV::Gameplay {
 

@@ -4,7 +4,7 @@
 #include "game/core/pools/particle_pool_item.h"
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/bubbles/proxy_bubble.h"
-#include "game/gameplay/bubbles/special_pfx.h"
+#include "game/gameplay/contracts/special_pfx.h"
 #include "game/ui/swarm_lerper.h"
 
 namespace QIV::Gameplay {

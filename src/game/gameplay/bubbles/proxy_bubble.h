@@ -2,7 +2,7 @@
 #pragma once
 #include "game/core/listeners/proxy_event_list.h"
 #include "game/core/pools/pool.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

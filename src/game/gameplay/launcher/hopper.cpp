@@ -1,8 +1,8 @@
 #include "game/gameplay/launcher/hopper.h"
 
 #include "game/core/ids/item_type.h"
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

@@ -4,10 +4,10 @@
 
 #include "engine/animate/animator.h"
 #include "engine/ui/text.h"
+#include "game/gameplay/contracts/hopper_data.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/launcher/hopper_bubble_probabilities.h"
-#include "game/gameplay/launcher/hopper_data.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/level/i_gameplay_service.h"
 #include "game/ui/swarm_lerper.h"
 #include "game/util/string_builder.h"
 

@@ -1,7 +1,7 @@
 #include "game/gameplay/launcher/hopper_bubble_probabilities.h"
 
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 

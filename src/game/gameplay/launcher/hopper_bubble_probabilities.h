@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/assets/asset.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 #include "game/util/probability_range.h"
 
 namespace QIV::Gameplay {

@@ -3,7 +3,7 @@
 #include "engine/app/app.h"
 #include "engine/render/camera.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 

@@ -4,8 +4,8 @@
 #include "engine/physics/collider.h"
 #include "engine/render/material.h"
 #include "game/core/input/i_event_input.h"
-#include "game/gameplay/aim/launcher_preview_path_renderer.h"
-#include "game/gameplay/aim/shot_previsualizer.h"
+#include "game/gameplay/launcher/aim/launcher_preview_path_renderer.h"
+#include "game/gameplay/launcher/aim/shot_previsualizer.h"
 #include "game/gameplay/launcher/aim_smoothing.h"
 #include "game/gameplay/launcher/launcher_bubble_holder.h"
 

@@ -2,7 +2,7 @@
 
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay::LauncherComponents {
 

@@ -2,10 +2,10 @@
 #pragma once
 #include <span>
 
-#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_rack.h"
 #include "game/gameplay/launcher/launcher_bubble_slot.h"
-#include "game/gameplay/level/i_gameplay_service.h"
-#include "game/gameplay/rack/i_rack.h"
 
 namespace QIV::Gameplay::LauncherComponents {
 

@@ -1,7 +1,7 @@
 // What the launcher shows beside its bubbles.
 #pragma once
 #include "engine/render/particle_system.h"
-#include "game/gameplay/launcher/i_launcher.h"
+#include "game/gameplay/contracts/i_launcher.h"
 
 namespace QIV::Gameplay {
 

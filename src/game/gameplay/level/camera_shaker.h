@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/render/camera.h"
 #include "game/core/time/time.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

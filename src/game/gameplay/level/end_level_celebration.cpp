@@ -1,6 +1,6 @@
 #include "game/gameplay/level/end_level_celebration.h"
 
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 

@@ -5,7 +5,7 @@
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/core/time/duration.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

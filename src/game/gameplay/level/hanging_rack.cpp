@@ -1,9 +1,9 @@
 #include "game/gameplay/level/hanging_rack.h"
 
-#include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/boss.h"
-#include "game/gameplay/bubbles/i_bubble.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

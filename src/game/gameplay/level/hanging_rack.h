@@ -1,6 +1,6 @@
 // A level's rack before the first shot, as far as its data tells.
 #pragma once
-#include "game/gameplay/rack/rack_data.h"
+#include "game/gameplay/contracts/rack_data.h"
 #include "game/util/math_extensions.h"
 
 namespace QIV::Gameplay {

@@ -1,9 +1,9 @@
 // A level, as it is written down.
 #pragma once
 #include "engine/assets/asset.h"
-#include "game/gameplay/launcher/hopper_data.h"
-#include "game/gameplay/level/game_mode.h"
-#include "game/gameplay/rack/rack_data.h"
+#include "game/gameplay/contracts/game_mode.h"
+#include "game/gameplay/contracts/hopper_data.h"
+#include "game/gameplay/contracts/rack_data.h"
 
 namespace Engine {
 class Bundle;

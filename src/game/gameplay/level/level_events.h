@@ -1,6 +1,6 @@
 // The listener lists of a level, for whoever runs one.
 #pragma once
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 
 namespace QIV::Gameplay {
 

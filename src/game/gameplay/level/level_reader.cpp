@@ -4,9 +4,9 @@
 
 #include "engine/describe/tree.h"
 #include "engine/describe/values.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/level/level_data.h"
-#include "game/gameplay/rack/hex_math.h"
 
 namespace QIV::Gameplay {
 

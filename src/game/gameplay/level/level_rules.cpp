@@ -1,10 +1,10 @@
 // What makes a level playable.
 #include "engine/assets/bundle.h"
 #include "engine/scene/content_check.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/level/hanging_rack.h"
 #include "game/gameplay/level/level_data.h"
-#include "game/gameplay/rack/hex_math.h"
 
 namespace QIV::Gameplay {
 

@@ -1,6 +1,6 @@
 #include "game/gameplay/level/level_sounds.h"
 
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/gameplay/powers/charger.h"
 

@@ -1,8 +1,8 @@
 #include "game/gameplay/level/score.h"
 
 #include "engine/base/random.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_rack.h"
 
 namespace QIV::Gameplay {
 

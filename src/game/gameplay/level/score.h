@@ -1,7 +1,7 @@
 // Points of the running level, and how the player sees them being made.
 #pragma once
-#include "game/gameplay/level/i_gameplay_service.h"
-#include "game/gameplay/level/score_information.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/score_information.h"
 #include "game/gameplay/level/score_pools.h"
 
 namespace QIV::Gameplay {

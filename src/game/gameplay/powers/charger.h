@@ -4,9 +4,9 @@
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"
 #include "engine/ui/value_controls.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/level/i_gameplay_service.h"
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_rack.h"
 #include "game/ui/swarm_lerper.h"
 #include "game/ui/value_holder_pool.h"
 

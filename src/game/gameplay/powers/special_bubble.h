@@ -1,8 +1,8 @@
 // Whatever can put a special bubble into the launcher.
 #pragma once
 #include "engine/assets/asset.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
 
 namespace QIV::Gameplay {
 

@@ -3,7 +3,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/powers/charger.h"
 
 namespace QIV::Gameplay {

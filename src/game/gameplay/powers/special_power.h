@@ -1,6 +1,6 @@
 // What a full charge bar gives.
 #pragma once
-#include "game/gameplay/bubbles/bubble_data.h"
+#include "game/gameplay/contracts/bubble_data.h"
 #include "game/gameplay/powers/special_bubble.h"
 
 namespace QIV::Gameplay {

@@ -1,6 +1,6 @@
 #include "game/gameplay/rack/anchor_proxy_row.h"
 
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

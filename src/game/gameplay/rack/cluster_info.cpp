@@ -1,6 +1,6 @@
 #include "game/gameplay/rack/cluster_info.h"
 
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

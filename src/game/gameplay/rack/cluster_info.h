@@ -2,7 +2,7 @@
 #pragma once
 #include "game/collections/dictionary.h"
 #include "game/core/listeners/event_list.h"
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
 
 namespace QIV::Gameplay {
 

@@ -5,8 +5,8 @@
 #include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/running_animations.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack_hopper_randomization_integration.h"
 
 namespace QIV::Gameplay {

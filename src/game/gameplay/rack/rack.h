@@ -1,7 +1,7 @@
 // The playing field of a level, and the core of every turn.
 #pragma once
 #include "game/collections/fast_list_of_uniques.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/anchor_proxy_row.h"
 #include "game/gameplay/rack/cluster_info.h"
 #include "game/gameplay/rack/rack_hex_field.h"
@@ -141,7 +141,6 @@ class Rack : public Vexo::SceneBehaviour,
   void FieldNeedsCheckupAfterDropping(const RackHexField& field) override;
   void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) override;
   void BubblesAboutToDropNeedARecheckFirst() override { bubblesAboutToDropNeedARecheckFirst = true; }
-
 
   // ---- placement; the aim marks ask, too
   RackHexField* FindTargetHexfieldAfterBubbleCollision(Engine::Vec3 position, RackHexField& hit,

@@ -1,8 +1,8 @@
 // What leaves the rack: matches, destruction, drops.
-#include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
-#include "game/gameplay/bubbles/i_bubble.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

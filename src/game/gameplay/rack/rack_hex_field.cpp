@@ -1,12 +1,12 @@
 #include "game/gameplay/rack/rack_hex_field.h"
 
 #include "engine/render/camera.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/cluster_info.h"
 #include "game/gameplay/rack/hex_circle.h"
-#include "game/gameplay/rack/hex_math.h"
 
 namespace QIV::Gameplay {
 

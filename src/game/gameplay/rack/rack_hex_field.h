@@ -3,9 +3,9 @@
 #include <array>
 
 #include "game/core/pools/pool.h"
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
-#include "game/gameplay/rack/hex_orientation.h"
-#include "game/gameplay/rack/i_rack_for_fields.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/hex_orientation.h"
+#include "game/gameplay/contracts/i_rack_for_fields.h"
 #include "game/gameplay/rack/rack_node.h"
 
 namespace QIV::Gameplay {

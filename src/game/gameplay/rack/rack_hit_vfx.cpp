@@ -1,6 +1,6 @@
 #include "game/gameplay/rack/rack_hit_vfx.h"
 
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/i_rack.h"
 
 namespace QIV::Gameplay {
 

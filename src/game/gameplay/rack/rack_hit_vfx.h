@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/bubble_information.h"
+#include "game/gameplay/contracts/bubble_information.h"
 
 namespace QIV::Gameplay {
 

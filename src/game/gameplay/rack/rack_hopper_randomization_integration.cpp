@@ -1,8 +1,8 @@
 #include "game/gameplay/rack/rack_hopper_randomization_integration.h"
 
 #include "engine/base/random.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

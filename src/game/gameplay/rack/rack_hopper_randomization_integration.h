@@ -4,7 +4,7 @@
 
 #include "game/collections/dictionary.h"
 #include "game/collections/fast_list_of_uniques.h"
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
 
 namespace QIV::Gameplay {
 

@@ -1,6 +1,6 @@
 // Whether something still holds a field: the search for a way to an anchor.
 #pragma once
-#include "game/gameplay/rack/hex_orientation.h"
+#include "game/gameplay/contracts/hex_orientation.h"
 
 namespace QIV::Gameplay {
 

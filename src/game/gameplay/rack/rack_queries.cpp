@@ -1,8 +1,8 @@
 // Where things are on the rack, and which colours it shows.
 #include "engine/base/random.h"
 #include "engine/render/camera.h"
-#include "game/gameplay/bubbles/i_bubble.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

@@ -2,8 +2,8 @@
 
 #include "engine/system/settings.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

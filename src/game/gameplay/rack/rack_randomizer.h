@@ -1,7 +1,7 @@
 // Builds a level's rack and gives its random bubbles their colours.
 #pragma once
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
-#include "game/gameplay/rack/rack_data.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/rack_data.h"
 #include "game/util/probability_range.h"
 
 namespace QIV::Gameplay {

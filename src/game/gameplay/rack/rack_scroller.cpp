@@ -4,9 +4,9 @@
 #include "game/core/camera/screen_ratio.h"
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/core/service_locator.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/level/i_gameplay_service.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/render/sprite.h"
 #include "game/collections/dictionary.h"
-#include "game/gameplay/level/game_mode.h"
+#include "game/gameplay/contracts/game_mode.h"
 
 namespace QIV::Gameplay {
 

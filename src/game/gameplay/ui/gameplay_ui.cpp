@@ -1,8 +1,8 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_rack.h"
 #include "game/gameplay/ui/settings_ui.h"
 #include "game/gameplay/ui/ui_helper.h"
 #include "game/ui/ui_service.h"

@@ -5,7 +5,7 @@
 #include "engine/ui/text.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/powers/charger.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"

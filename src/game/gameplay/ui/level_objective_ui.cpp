@@ -1,7 +1,7 @@
 #include "game/gameplay/ui/level_objective_ui.h"
 
 #include "game/core/input/i_event_input.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 
 namespace QIV::Gameplay::UI {
 

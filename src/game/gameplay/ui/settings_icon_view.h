@@ -1,7 +1,7 @@
 // The settings button steps aside while the launcher holds something special.
 #pragma once
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 
 namespace QIV::Gameplay::UI {
 

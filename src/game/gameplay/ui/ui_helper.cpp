@@ -1,7 +1,7 @@
 #include "game/gameplay/ui/ui_helper.h"
 
 #include "game/core/i_game_service.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"

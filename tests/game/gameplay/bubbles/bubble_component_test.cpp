@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/bubble_component.h"
 
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/played_level.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 

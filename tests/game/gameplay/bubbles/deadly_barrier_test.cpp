@@ -2,9 +2,9 @@
 #include "game/debug/rack_judge.h"
 #include "game/gameplay/bubbles/components/charge_drainer.h"
 #include "game/gameplay/bubbles/components/fragile_neighbour.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/played_level.h"
 #include "game/gameplay/powers/charger.h"
-#include "game/gameplay/rack/hex_math.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

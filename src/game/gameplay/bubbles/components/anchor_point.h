@@ -1,7 +1,7 @@
 // A bubble that holds whatever is connected to it, without a way to the top.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
-#include "game/gameplay/bubbles/special_pfx.h"
+#include "game/gameplay/contracts/special_pfx.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/barrier.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

@@ -2,10 +2,10 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/level/i_gameplay_service.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

@@ -1,9 +1,9 @@
 // What makes a special bubble special: a component on its template, with settings that a level may give.
 #pragma once
 #include "engine/base/state.h"
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
-#include "game/gameplay/bubbles/i_bubble.h"
-#include "game/gameplay/bubbles/special_pfx.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
+#include "game/gameplay/contracts/special_pfx.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

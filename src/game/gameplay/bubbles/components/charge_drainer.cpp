@@ -2,7 +2,7 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

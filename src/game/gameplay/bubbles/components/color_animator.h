@@ -1,7 +1,7 @@
 // Lets a state machine know which colour a bubble shows.
 #pragma once
 #include "engine/animate/animator.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

@@ -1,8 +1,8 @@
 #include "game/gameplay/bubbles/components/color_copy.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

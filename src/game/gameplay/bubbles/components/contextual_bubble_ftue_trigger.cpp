@@ -1,6 +1,6 @@
 #include "game/gameplay/bubbles/components/contextual_bubble_ftue_trigger.h"
 
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 
 namespace QIV::Gameplay {
 

@@ -1,6 +1,6 @@
 // The first time a player meets a kind of bubble, the tutorial says what it does.
 #pragma once
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
-#include "game/gameplay/bubbles/special_pfx.h"
+#include "game/gameplay/contracts/special_pfx.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

@@ -3,9 +3,9 @@
 #include "engine/base/random.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/time/time.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/obscured.h"
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_rack.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/grumpy_ghost.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

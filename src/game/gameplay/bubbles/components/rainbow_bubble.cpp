@@ -1,8 +1,8 @@
 #include "game/gameplay/bubbles/components/rainbow_bubble.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/aim/shot_previsualizer.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/launcher/aim/shot_previsualizer.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

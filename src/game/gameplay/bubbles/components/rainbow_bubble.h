@@ -1,7 +1,7 @@
 // A beam of all colours, straight from the launcher.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
-#include "game/gameplay/bubbles/special_pfx.h"
+#include "game/gameplay/contracts/special_pfx.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

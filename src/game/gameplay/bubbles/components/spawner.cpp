@@ -1,10 +1,10 @@
 #include "game/gameplay/bubbles/components/spawner.h"
 
 #include "game/core/audio/audio_service.h"
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 

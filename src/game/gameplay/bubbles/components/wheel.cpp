@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/wheel.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/level/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 

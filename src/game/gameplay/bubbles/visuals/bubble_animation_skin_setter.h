@@ -1,8 +1,8 @@
 // Which clothes the figure of a bubble wears.
 #pragma once
 #include "engine/animate/skeleton.h"
-#include "game/gameplay/bubbles/bubble_type.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/bubble_type.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

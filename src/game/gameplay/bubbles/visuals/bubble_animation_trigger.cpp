@@ -2,8 +2,8 @@
 
 #include "engine/base/random.h"
 #include "game/core/pools/pool_item.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 

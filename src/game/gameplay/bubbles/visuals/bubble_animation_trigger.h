@@ -1,8 +1,8 @@
 // The figure of a bubble shows what happens to it, and plays about between.
 #pragma once
-#include "game/gameplay/bubbles/components/i_bubble_component.h"
-#include "game/gameplay/bubbles/i_bubble.h"
 #include "game/gameplay/bubbles/running_animations.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble_component.h"
 #include "game/ui/animation/bone_animation_trigger.h"
 
 namespace QIV::Gameplay {

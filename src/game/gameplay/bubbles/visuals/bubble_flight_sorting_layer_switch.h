@@ -1,6 +1,6 @@
 // Bubbles on the launcher, in flight and falling are drawn over the rack.
 #pragma once
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 #include "game/ui/rendering/switch_sorting_layer.h"
 
 namespace QIV::Gameplay {

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/base/curve.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/visuals/bubble_trail_effect.h"
 
-#include "game/gameplay/launcher/i_launcher.h"
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_rack.h"
 
 namespace QIV::Gameplay {
 

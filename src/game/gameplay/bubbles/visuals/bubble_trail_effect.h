@@ -1,7 +1,7 @@
 // A trail in the colour of the shot follows it to the rack.
 #pragma once
-#include "game/gameplay/bubbles/bubble_information.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/contracts/bubble_information.h"
 
 namespace QIV::Gameplay {
 

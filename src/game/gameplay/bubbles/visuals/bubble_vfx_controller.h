@@ -2,8 +2,8 @@
 #pragma once
 #include "game/core/pools/pool_item.h"
 #include "game/core/time/duration.h"
-#include "game/gameplay/bubbles/i_bubble.h"
-#include "game/gameplay/bubbles/special_pfx.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/special_pfx.h"
 
 namespace QIV::Gameplay {
 

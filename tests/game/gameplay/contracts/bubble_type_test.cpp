@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
 
 namespace QIV::Gameplay {
 namespace {

@@ -1,7 +1,7 @@
 // How far the player sees where a shot will fly, and with which line.
 #pragma once
 #include "engine/render/material.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <cstdint>
 
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

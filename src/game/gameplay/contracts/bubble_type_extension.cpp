@@ -1,8 +1,8 @@
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 #include <algorithm>
 
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
 

@@ -1,4 +1,4 @@
-#include "game/gameplay/aim/launcher_preview_path_renderer.h"
+#include "game/gameplay/launcher/aim/launcher_preview_path_renderer.h"
 
 #include "engine/render/camera.h"
 #include "game/core/ids/item_type.h"

@@ -1,8 +1,8 @@
-#include "game/gameplay/aim/shot_previsualizer.h"
+#include "game/gameplay/launcher/aim/shot_previsualizer.h"
 
 #include "engine/render/camera.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/rack/hex_circle.h"
-#include "game/gameplay/rack/hex_math.h"
 
 namespace QIV::Gameplay {
 

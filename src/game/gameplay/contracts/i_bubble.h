@@ -6,8 +6,8 @@
 #include "game/core/listeners/event_list.h"
 #include "game/core/listeners/ordered_event_list.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/bubble_data.h"
-#include "game/gameplay/rack/turn.h"
+#include "game/gameplay/contracts/bubble_data.h"
+#include "game/gameplay/contracts/turn.h"
 
 namespace QIV::Gameplay {
 

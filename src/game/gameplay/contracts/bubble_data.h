@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "engine/assets/asset.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "game/collections/dictionary.h"
-#include "game/gameplay/bubbles/bubble_type_extension.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay {
 

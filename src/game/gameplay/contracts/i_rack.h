@@ -1,9 +1,9 @@
 // The rack as the rest of the game sees it: each role has its own narrow face.
 #pragma once
 #include "game/core/listeners/event_list.h"
-#include "game/gameplay/bubbles/bubble_information.h"
-#include "game/gameplay/level/score_information.h"
-#include "game/gameplay/rack/turn.h"
+#include "game/gameplay/contracts/bubble_information.h"
+#include "game/gameplay/contracts/score_information.h"
+#include "game/gameplay/contracts/turn.h"
 
 namespace QIV::Gameplay {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/base/math.h"
 #include "engine/base/tracked.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace Engine {
 class SceneObject;

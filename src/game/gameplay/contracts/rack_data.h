@@ -1,7 +1,7 @@
 // A level's rack: which bubble hangs where, and how random colours fall.
 #pragma once
 #include "game/collections/dictionary.h"
-#include "game/gameplay/bubbles/bubble_data.h"
+#include "game/gameplay/contracts/bubble_data.h"
 
 namespace QIV::Gameplay {
 

@@ -1,4 +1,4 @@
-#include "game/gameplay/aim/aim_line_segment_view.h"
+#include "game/gameplay/launcher/aim/aim_line_segment_view.h"
 
 namespace com::kvib::qiv::view {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/base/state.h"
 #include "game/core/pools/pool.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"
 

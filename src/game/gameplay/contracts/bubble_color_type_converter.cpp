@@ -1,4 +1,4 @@
-#include "game/gameplay/bubbles/bubble_color_type_converter.h"
+#include "game/gameplay/contracts/bubble_color_type_converter.h"
 
 #include <algorithm>
 

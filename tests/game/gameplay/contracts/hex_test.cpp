@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "game/gameplay/rack/hex_math.h"
-#include "game/gameplay/rack/hex_orientation.h"
+#include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/hex_orientation.h"
 
 namespace QIV::Gameplay {
 namespace {

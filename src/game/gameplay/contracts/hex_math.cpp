@@ -1,4 +1,4 @@
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/hex_math.h"
 
 #include <algorithm>
 #include <cmath>

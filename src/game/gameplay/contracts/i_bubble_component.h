@@ -1,7 +1,7 @@
 // What rack and bubbles know of the components that make special bubbles special.
 #pragma once
 #include "game/core/listeners/event_list.h"
-#include "game/gameplay/bubbles/bubble_type.h"
+#include "game/gameplay/contracts/bubble_type.h"
 
 namespace QIV::Gameplay {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/bubble_information.h"
+#include "game/gameplay/contracts/bubble_information.h"
 
 namespace QIV::Gameplay {
 

@@ -4,8 +4,8 @@
 
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/bubbles/bubble_information.h"
-#include "game/gameplay/level/game_mode.h"
+#include "game/gameplay/contracts/bubble_information.h"
+#include "game/gameplay/contracts/game_mode.h"
 #include "game/util/fresh.h"
 
 namespace Engine {

@@ -1,4 +1,4 @@
-#include "game/gameplay/rack/hex_orientation.h"
+#include "game/gameplay/contracts/hex_orientation.h"
 
 #include <cmath>
 #include <glm/geometric.hpp>

@@ -1,6 +1,6 @@
 // How many shots a level gives, and the bubbles planned for them.
 #pragma once
-#include "game/gameplay/bubbles/bubble_data.h"
+#include "game/gameplay/contracts/bubble_data.h"
 
 namespace QIV::Gameplay {
 

@@ -2,9 +2,9 @@
 #pragma once
 #include "engine/physics/physics.h"
 #include "game/core/listeners/event_list.h"
-#include "game/gameplay/aim/aim_line_configuration.h"
-#include "game/gameplay/aim/aim_line_segment_view.h"
-#include "game/gameplay/bubbles/i_bubble.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/launcher/aim/aim_line_configuration.h"
+#include "game/gameplay/launcher/aim/aim_line_segment_view.h"
 
 namespace Engine {
 class Camera;

@@ -1,7 +1,7 @@
-#include "game/gameplay/rack/rack_data.h"
+#include "game/gameplay/contracts/rack_data.h"
 
-#include "game/gameplay/bubbles/bubble_type_extension.h"
-#include "game/gameplay/rack/hex_math.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/hex_math.h"
 
 namespace QIV::Gameplay {
 

@@ -1,6 +1,6 @@
 // What a field asks of its rack, and tells it.
 #pragma once
-#include "game/gameplay/rack/i_rack.h"
+#include "game/gameplay/contracts/i_rack.h"
 
 namespace Engine {
 class Camera;
