@@ -1,11 +1,11 @@
 #include "game/app/app.h"
 
 #include "engine/system/device.h"
-#include "game/app/level_play.h"
 #include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 

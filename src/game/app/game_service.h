@@ -1,10 +1,10 @@
 // The game root: puts the scene's services together, and leads from the start screen to island and level.
 #pragma once
-#include "game/app/level_play.h"
 #include "game/core/audio/audio_service.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {

@@ -1,6 +1,6 @@
 // Pufflewick, from the icon on.
 #include "engine/app/run.h"
-#include "game/app/level_play.h"
+#include "game/metagame/level_flow/level_play.h"
 
 int main(int count, char** words) {
   return Engine::Run({.name = "Pufflewick",

@@ -13,7 +13,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
-#include "game/gameplay/ui/post_game_ui.h"
+#include "game/metagame/level_flow/post_game_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"

@@ -1,8 +1,8 @@
 // What follows a turn: the level goes on, is won, or has run out of bubbles. And what follows then.
 #include "game/gameplay/level/gameplay_service.h"
-#include "game/gameplay/ui/confirm_level_fail_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
-#include "game/gameplay/ui/post_game_ui.h"
+#include "game/metagame/level_flow/confirm_level_fail_ui.h"
+#include "game/metagame/level_flow/post_game_ui.h"
 #include "game/ui/ui_service.h"
 #include "game/util/random_extension.h"
 

@@ -3,8 +3,8 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_rack.h"
-#include "game/gameplay/ui/settings_ui.h"
-#include "game/gameplay/ui/ui_helper.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/metagame/level_flow/ui_helper.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Gameplay::UI {

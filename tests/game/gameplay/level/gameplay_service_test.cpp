@@ -7,9 +7,9 @@
 #include "engine/system/settings.h"
 #include "game/core/app.h"
 #include "game/core/ids/item_type.h"
-#include "game/gameplay/ui/confirm_level_fail_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
-#include "game/gameplay/ui/post_game_ui.h"
+#include "game/metagame/level_flow/confirm_level_fail_ui.h"
+#include "game/metagame/level_flow/post_game_ui.h"
 
 namespace QIV::Gameplay {
 namespace {

@@ -2,7 +2,7 @@
 #include "engine/scene/template.h"
 #include "engine/text/terms.h"
 #include "game/gameplay/ui/level_objective_ui.h"
-#include "game/gameplay/ui/settings_ui.h"
+#include "game/metagame/dialogs/settings_ui.h"
 #include "game/player/player_settings.h"
 #include "game_for_tests.h"
 

@@ -1,4 +1,4 @@
-#include "game/gameplay/ui/settings_ui.h"
+#include "game/metagame/dialogs/settings_ui.h"
 
 #include "engine/base/state.h"
 #include "engine/system/device.h"
@@ -6,7 +6,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
 #include "game/core/input/i_event_input.h"
-#include "game/gameplay/ui/ui_helper.h"
+#include "game/metagame/level_flow/ui_helper.h"
 #include "game/player/player_settings.h"
 
 namespace QIV {

@@ -3,25 +3,11 @@
 #include "engine/ui/dropdown.h"
 #include "engine/ui/value_controls.h"
 #include "game/core/i_game_service.h"
+#include "game/player/records/language_vo.h"
+#include "game/player/records/links_vo.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
-
-/// A language that the player may choose: by its own name, by that in the table of terms, and by its code.
-struct LanguageVO {
-  static void Describe(Engine::Description<LanguageVO>& d) {
-    d.Fields<&LanguageVO::displayName, &LanguageVO::internalName, &LanguageVO::languageCode>();
-  }
-  std::string displayName, internalName, languageCode;
-};
-
-/// Where the player reads more.
-struct LinksVO {
-  static void Describe(Engine::Description<LinksVO>& d) {
-    d.Fields<&LinksVO::TermsOfService, &LinksVO::PrivacyPolicy>();
-  }
-  std::string TermsOfService, PrivacyPolicy;
-};
 
 class SettingsUI : public UI::UIContainer {
  public:

@@ -1,4 +1,4 @@
-#include "game/gameplay/ui/post_game_ui.h"
+#include "game/metagame/level_flow/post_game_ui.h"
 
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"

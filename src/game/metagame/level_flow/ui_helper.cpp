@@ -1,4 +1,4 @@
-#include "game/gameplay/ui/ui_helper.h"
+#include "game/metagame/level_flow/ui_helper.h"
 
 #include "game/core/i_game_service.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"

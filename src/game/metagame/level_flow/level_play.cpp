@@ -1,4 +1,4 @@
-#include "game/app/level_play.h"
+#include "game/metagame/level_flow/level_play.h"
 
 #include "engine/base/state.h"
 #include "engine/system/settings.h"

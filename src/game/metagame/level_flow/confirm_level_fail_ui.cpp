@@ -1,4 +1,4 @@
-#include "game/gameplay/ui/confirm_level_fail_ui.h"
+#include "game/metagame/level_flow/confirm_level_fail_ui.h"
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/ui/gameplay_ui.h"

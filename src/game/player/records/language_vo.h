@@ -1,0 +1,16 @@
+#pragma once
+#include <string>
+
+#include "engine/describe/description.h"
+
+namespace QIV {
+
+/// A language that the player may choose: by its own name, by that in the table of terms, and by its code.
+struct LanguageVO {
+  static void Describe(Engine::Description<LanguageVO>& d) {
+    d.Fields<&LanguageVO::displayName, &LanguageVO::internalName, &LanguageVO::languageCode>();
+  }
+  std::string displayName, internalName, languageCode;
+};
+
+}  // namespace QIV
