@@ -1,46 +1,105 @@
-// The order of the house, read from its sources.
+// The floors of docs/architecture.md, checked against the includes of the sources.
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
-#include <map>
 #include <regex>
+#include <set>
 
 namespace {
 
 namespace fs = std::filesystem;
 
-/// A folder includes itself and what stands as high or lower.
-const std::map<std::string, int> floors = {
-    {"engine/base", 0},   {"engine/counter", 1}, {"engine/describe", 2}, {"engine/system", 3},
-    {"engine/assets", 4}, {"engine/scene", 5},   {"engine/animate", 6},  {"engine/render", 7},
-    {"engine/input", 8},  {"engine/text", 9},    {"engine/ui", 10},      {"engine/physics", 11},
-    {"engine/audio", 12}, {"engine/app", 13},    {"platform", 20},       {"game/collections", 30},
-    {"game/util", 30},    {"game/core", 30},     {"game/ui", 31},        {"game/gameplay", 32},
-    {"game/backend", 33}, {"game/player", 33},   {"game/metagame", 34},  {"game/tutorial", 34},
-    {"game/events", 34},  {"game/services", 34}, {"game/debug", 34},     {"game/app", 35},
-    {"gallery", 40},
+struct Floor {
+  std::vector<std::string> rooms;
+  bool open = false;  // its rooms may include each other
 };
 
-/// "engine/base" of "engine/base/log.h", "gallery" of "gallery/page.h".
-std::string Room(const std::string& file) {
-  const auto first = file.find('/');
-  const std::string top = file.substr(0, first);
-  return top == "engine" || top == "game" ? file.substr(0, file.find('/', first + 1)) : top;
+/// From the ground up. A room is a folder with its subfolders, but for those that stand here themselves. It
+/// includes itself and the floors below.
+const std::vector<Floor> floors = {
+    {{"engine/base"}},
+    {{"engine/counter"}},
+    {{"engine/describe"}},
+    {{"engine/system"}},
+    {{"engine/assets"}},
+    {{"engine/scene"}},
+    {{"engine/animate"}},
+    {{"engine/render"}},
+    {{"engine/input"}},
+    {{"engine/text"}},
+    {{"engine/ui"}},
+    {{"engine/physics"}},
+    {{"engine/audio"}},
+    {{"engine/app"}},
+    {{"platform"}},
+    {{"game/collections", "game/util", "game/core"}, true},
+    {{"game/ui"}},
+    {{"game/gameplay/contracts"}},
+    {{"game/gameplay/rack", "game/gameplay/bubbles"}, true},
+    {{"game/gameplay/launcher"}},
+    {{"game/gameplay/powers"}},
+    {{"game/gameplay/ui"}},
+    {{"game/gameplay/level"}},
+    {{"game/player/records"}},
+    {{"game/backend", "game/player", "game/services"}, true},
+    {{"game/tutorial"}},
+    {{"game/events"}},
+    {{"game/metagame/pets"}},
+    {{"game/metagame/shop", "game/metagame/dialogs"}},
+    {{"game/metagame/level_flow"}},
+    {{"game/metagame/islands", "game/metagame/screens"}, true},
+    {{"game/metagame/events", "game/metagame/tutorials"}},
+    {{"game/debug", "game/overlays"}},
+    {{"game/app"}},
+    {{"gallery"}},
+};
+
+struct Room {
+  std::string folder;
+  int floor = -1;
+};
+
+/// The longest folder that the path begins with.
+Room RoomOf(const std::string& file) {
+  Room room;
+  for (int floor = 0; floor < int(floors.size()); ++floor)
+    for (const std::string& folder : floors[floor].rooms)
+      if (file.starts_with(folder + '/') && folder.size() > room.folder.size()) room = {folder, floor};
+  return room;
 }
 
-std::string Fault(const std::string& file, const std::string& included, bool ours) {
-  if (!ours) {
-    static const std::regex standard("[a-z0-9_]+|glm/.*|nlohmann/.*");
-    const bool allowed = file.starts_with("engine/") && file.ends_with(".cpp");
-    return allowed || std::regex_match(included, standard)
-               ? ""
-               : "libraries show in .cpp files of the engine alone";
-  }
-  const auto from = floors.find(Room(file)), to = floors.find(Room(included));
-  if (from == floors.end() || to == floors.end()) return "no such room";
-  return to->second > from->second ? "includes run downwards" : "";
+std::string LibraryFault(const std::string& file, const std::string& included) {
+  static const std::regex everywhere("[a-z0-9_]+|glm/.*|nlohmann/.*");
+  if (std::regex_match(included, everywhere)) return "";
+  if (included == "sqlite3.h")
+    return file == "engine/system/database.cpp" ? "" : "SQLite shows in database.cpp alone";
+  return file.starts_with("engine/") && file.ends_with(".cpp")
+             ? ""
+             : "libraries show in .cpp files of the engine alone";
 }
+
+std::string FloorFault(const std::string& file, const std::string& included) {
+  const Room from = RoomOf(file), to = RoomOf(included);
+  if (from.floor < 0 || to.floor < 0) return "no such room";
+  if (to.floor > from.floor) return "includes run downwards";
+  if (to.floor == from.floor && to.folder != from.folder && !floors[from.floor].open)
+    return "the rooms of this floor don't include each other";
+  return "";
+}
+
+/// Upward includes that ILevelHost and the lists of the HUD are about to replace.
+const std::set<std::pair<std::string, std::string>> tolerated = {
+    {"game/metagame/level_flow/level_play.cpp", "game/app/start_screen_ui.h"},
+    {"game/metagame/dialogs/settings_ui.cpp", "game/metagame/level_flow/ui_helper.h"},
+    {"game/gameplay/ui/gameplay_ui.cpp", "game/metagame/dialogs/settings_ui.h"},
+    {"game/gameplay/ui/gameplay_ui.cpp", "game/metagame/level_flow/ui_helper.h"},
+    {"game/gameplay/ui/level_objective_ui.h", "game/gameplay/level/level_data.h"},
+    {"game/gameplay/level/level_end.cpp", "game/metagame/level_flow/confirm_level_fail_ui.h"},
+    {"game/gameplay/level/level_end.cpp", "game/metagame/level_flow/post_game_ui.h"},
+    {"game/gameplay/bubbles/components/rainbow_bubble.cpp",
+     "game/gameplay/launcher/aim/shot_previsualizer.h"},
+};
 
 TEST(House, IncludesRunDownwardsAndLibrariesStayInTheEngine) {
   static const std::regex include(R"(\s*#\s*include\s*([<"])([^>"]+)[>"].*)");
@@ -53,8 +112,9 @@ TEST(House, IncludesRunDownwardsAndLibrariesStayInTheEngine) {
     std::string line;
     for (int number = 1; std::getline(in, line); ++number) {
       std::smatch found;
-      if (!std::regex_match(line, found, include)) continue;
-      const std::string fault = Fault(file, found[2], found[1] == "\"");
+      if (line.find("include") == line.npos || !std::regex_match(line, found, include)) continue;
+      if (tolerated.contains({file, found[2]})) continue;
+      const std::string fault = found[1] == "\"" ? FloorFault(file, found[2]) : LibraryFault(file, found[2]);
       EXPECT_EQ(fault, "") << "src/" << file << ':' << number << ": " << line;
     }
   }

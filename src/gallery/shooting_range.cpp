@@ -79,7 +79,8 @@ void ShootingRange::Created() {
   Layers::SetMeets(flyingLayer, fallingLayer, false);
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < 11 - row % 2; ++column) {
-      const Vec2 home((float(column) + float(row % 2) / 2 - 5) * targetsAcross, top - float(row) * targetsDown);
+      const Vec2 home((float(column) + float(row % 2) / 2 - 5) * targetsAcross,
+                      top - float(row) * targetsDown);
       const auto colour = static_cast<std::size_t>(row / 2 + column / 2 * 3) % bubbles.size();
       rack.push_back({&MakeBubble(home, colour), home});
       GrowBack(rack.back());

@@ -20,7 +20,7 @@ std::multiset<std::string> Names(const char* file, const char* pattern) {
 }
 
 TEST(AudioActionNames, AreTheEventsOfTheContent) {
-  const auto names = Names("src/game/core/audio_action_names.h", "= \"(\\w+)\";");
+  const auto names = Names("src/game/core/audio/audio_action_names.h", "= \"(\\w+)\";");
   EXPECT_FALSE(names.empty());
   EXPECT_EQ(names, Names("content/game/Audio/Effects.sounds", "^(\\w+)(?: |$)"));
 }

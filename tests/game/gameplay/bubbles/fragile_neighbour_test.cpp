@@ -8,21 +8,21 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-struct Shot {
+struct ShotAtWood {
   int colour;
   PlayedLevel::Place to;
   const char* after;
 };
 struct Case {
   const char *name, *definition, *before;
-  std::vector<Shot> shots;
+  std::vector<ShotAtWood> shots;
 };
 
 void Play(const std::vector<Case>& cases) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, c.before);
-    for (const Shot& shot : c.shots) {
+    for (const ShotAtWood& shot : c.shots) {
       level.Shoot(shot.colour, shot.to);
       EXPECT_EQ(level.Rack(), Rows(shot.after));
       EXPECT_TRUE(Debug::HangsAsItShould(level.Service().Rack()));
