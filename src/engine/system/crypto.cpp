@@ -1,6 +1,8 @@
 #include "engine/system/crypto.h"
 
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
+#include <openssl/hmac.h>
 #include <openssl/rand.h>
 
 #include <memory>
@@ -48,6 +50,18 @@ std::string Sha256Sum::Finish() {
   std::string digest(32, '\0');
   Require(EVP_DigestFinal_ex(static_cast<EVP_MD_CTX*>(context), Bytes(digest), nullptr) == 1, "no digest");
   return digest;
+}
+
+std::string HmacSha256(std::string_view key, std::string_view bytes) {
+  std::string digest(32, '\0');
+  Require(HMAC(EVP_sha256(), key.empty() ? "" : key.data(), static_cast<int>(key.size()), Bytes(bytes),
+               bytes.size(), Bytes(digest), nullptr) != nullptr,
+          "no digest");
+  return digest;
+}
+
+bool SameSecret(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 
 std::string Md5(std::string_view bytes) { return Digest(EVP_md5(), bytes); }

@@ -22,6 +22,10 @@ class Sha256Sum {
  private:
   void* context;
 };
+/// 32 bytes that only who knows the key can make.
+std::string HmacSha256(std::string_view key, std::string_view bytes);
+/// Takes as long wherever they differ, so that its time gives nothing away.
+bool SameSecret(std::string_view a, std::string_view b);
 /// 16 bytes. For what others expect in this form; it protects nothing.
 std::string Md5(std::string_view bytes);
 /// Two lower-case digits a byte.

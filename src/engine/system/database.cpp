@@ -1,0 +1,135 @@
+#include "engine/system/database.h"
+
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <unordered_map>
+
+#include "engine/base/stack.h"
+
+namespace Engine {
+
+namespace {
+constexpr int busyMilliseconds = 5000;  // how long to wait for another program's transaction
+
+sqlite3_stmt* Statement(void* statement) { return static_cast<sqlite3_stmt*>(statement); }
+
+[[noreturn]] void ThrowLastError(sqlite3* handle) {
+  throw DatabaseError(std::string("database: ") + sqlite3_errmsg(handle));
+}
+}  // namespace
+
+struct Database::Connection {
+  ~Connection() {
+    for (auto& [text, statement] : statements) sqlite3_finalize(statement);
+    sqlite3_close(handle);
+  }
+  sqlite3* handle = nullptr;
+  std::unordered_map<const char*, sqlite3_stmt*> statements;  // by the address of their literal
+};
+
+Database::Rows::~Rows() { sqlite3_reset(Statement(statement)); }
+
+bool Database::Rows::Next() {
+  const int result = sqlite3_step(Statement(statement));
+  if (result != SQLITE_ROW && result != SQLITE_DONE) ThrowLastError(sqlite3_db_handle(Statement(statement)));
+  return result == SQLITE_ROW;
+}
+
+bool Database::Rows::IsNull(int column) const {
+  return sqlite3_column_type(Statement(statement), column) == SQLITE_NULL;
+}
+
+std::int64_t Database::Rows::Int(int column) const {
+  return sqlite3_column_int64(Statement(statement), column);
+}
+
+std::string Database::Rows::Text(int column) const {
+  const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(Statement(statement), column));
+  return text ? std::string(text, sqlite3_column_bytes(Statement(statement), column)) : std::string();
+}
+
+Database::Transaction::Transaction(Database& database)
+    : database(database), outermost(sqlite3_get_autocommit(database.connection->handle) != 0) {
+  database.Run(outermost ? Sql("BEGIN IMMEDIATE") : Sql("SAVEPOINT inner"));
+}
+
+Database::Transaction::~Transaction() {
+  // This may fail: after some errors SQLite has already undone everything.
+  if (open)
+    sqlite3_exec(database.connection->handle, outermost ? "ROLLBACK" : "ROLLBACK TO inner; RELEASE inner",
+                 nullptr, nullptr, nullptr);
+}
+
+void Database::Transaction::Commit() {
+  database.Run(outermost ? Sql("COMMIT") : Sql("RELEASE inner"));
+  open = false;
+}
+
+Database::Database(const std::string& path, std::initializer_list<Sql> schema)
+    : connection(std::make_unique<Connection>()) {
+  // For its owner alone; SQLite would let everybody read it. Only a new file is opened here, since closing
+  // one that is in use drops this program's locks on it.
+  if (const int file = ::open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600); file >= 0)
+    ::close(file);
+  if (sqlite3_open_v2(path.c_str(), &connection->handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX,
+                      nullptr) != SQLITE_OK)
+    throw DatabaseError("can't open " + path + ": " + sqlite3_errmsg(connection->handle));
+  sqlite3_busy_timeout(connection->handle, busyMilliseconds);
+  RunScript("PRAGMA synchronous = FULL");
+  // While another program makes the same new file this is refused at once, whatever the time-out.
+  for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
+    if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
+        SQLITE_BUSY)
+      break;
+  Migrate(schema);
+}
+
+Database::~Database() = default;
+
+void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
+  sqlite3_stmt*& statement = connection->statements[sql.text];
+  if (!statement && sqlite3_prepare_v3(connection->handle, sql.text, -1, SQLITE_PREPARE_PERSISTENT,
+                                       &statement, nullptr) != SQLITE_OK)
+    ThrowLastError(connection->handle);
+  Require(!sqlite3_stmt_busy(statement), "the rows of this statement are still being read");
+  Require(sqlite3_bind_parameter_count(statement) == static_cast<int>(values.size()), "one value for each ?");
+  int place = 0;
+  for (const Value& value : values) {
+    ++place;
+    int result = SQLITE_OK;
+    if (const auto* number = std::get_if<std::int64_t>(&value))
+      result = sqlite3_bind_int64(statement, place, *number);
+    else if (const auto* text = std::get_if<std::string_view>(&value))
+      result = sqlite3_bind_text64(statement, place, text->empty() ? "" : text->data(), text->size(),
+                                   SQLITE_TRANSIENT, SQLITE_UTF8);
+    else
+      result = sqlite3_bind_null(statement, place);
+    if (result != SQLITE_OK) ThrowLastError(connection->handle);
+  }
+  return statement;
+}
+
+int Database::ChangedRows() const { return sqlite3_changes(connection->handle); }
+
+void Database::RunScript(const char* script) {
+  if (sqlite3_exec(connection->handle, script, nullptr, nullptr, nullptr) != SQLITE_OK)
+    ThrowLastError(connection->handle);
+}
+
+void Database::Migrate(std::initializer_list<Sql> schema) {
+  const auto latest = static_cast<std::int64_t>(schema.size());
+  Transaction transaction(*this);
+  const std::int64_t version = Int("PRAGMA user_version").value_or(0);
+  if (version == latest) return;
+  if (version < 0 || version > latest)
+    throw DatabaseError("the database has version " + std::to_string(version) + ", and this program knows " +
+                        std::to_string(latest));
+  for (const Sql* script = schema.begin() + version; script != schema.end(); ++script)
+    RunScript(script->text);
+  RunScript(("PRAGMA user_version = " + std::to_string(latest)).c_str());
+  transaction.Commit();
+}
+
+}  // namespace Engine

@@ -1,0 +1,109 @@
+// Tables in a file, changed all at once or not at all.
+//
+//   Database::Transaction transaction(database);
+//   for (auto rows = database.Query("SELECT code, amount FROM balances WHERE account = ?", id); rows.Next();)
+//     Add(rows.Text(0), rows.Int(1));
+//   database.Run("DELETE FROM balances WHERE account = ?", id);
+//   transaction.Commit();
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace Engine {
+
+struct DatabaseError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+/// For one thread at a time, which may be a worker; several programs may share the file. All that fails
+/// throws DatabaseError.
+class Database {
+ public:
+  /// A statement is a literal, so that nothing from outside can become part of one. Values are bound to "?".
+  struct Sql {
+    template <std::size_t length>
+    consteval Sql(const char (&text)[length]) : text(text) {}
+    const char* text;
+  };
+  using Value = std::variant<std::nullptr_t, std::int64_t, std::string_view>;
+
+  /// Columns count from 0. While one lives, its statement can't be used again.
+  class Rows {
+   public:
+    ~Rows();
+    Rows(const Rows&) = delete;
+    Rows& operator=(const Rows&) = delete;
+    /// Moves to the first row, then to the next. False after the last.
+    bool Next();
+    bool IsNull(int column) const;
+    std::int64_t Int(int column) const;
+    /// Null reads as empty.
+    std::string Text(int column) const;
+
+   private:
+    friend class Database;
+    explicit Rows(void* statement) : statement(statement) {}
+    void* statement;
+  };
+
+  /// Undone unless it is committed. The outermost waits for other writers; one within it can be undone alone.
+  class Transaction {
+   public:
+    explicit Transaction(Database& database);
+    ~Transaction();
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
+    /// When the outermost returns from this, the changes are on the disk.
+    void Commit();
+
+   private:
+    Database& database;
+    const bool outermost;
+    bool open = true;
+  };
+
+  /// Makes the file when it is missing. The schema has a script for each version: those that the file hasn't
+  /// seen are run, and a file of a later version is refused. Never change a script that has been shipped.
+  Database(const std::string& path, std::initializer_list<Sql> schema);
+  ~Database();
+
+  template <class... V>
+  Rows Query(Sql sql, const V&... values) {
+    return Rows(Bind(sql, {Value(values)...}));
+  }
+  /// How many rows it has changed.
+  template <class... V>
+  int Run(Sql sql, const V&... values) {
+    Query(sql, values...).Next();
+    return ChangedRows();
+  }
+  /// The first column of the first row; none without a row, or when it is null.
+  template <class... V>
+  std::optional<std::int64_t> Int(Sql sql, const V&... values) {
+    Rows rows = Query(sql, values...);
+    return rows.Next() && !rows.IsNull(0) ? std::optional(rows.Int(0)) : std::nullopt;
+  }
+  template <class... V>
+  std::optional<std::string> Text(Sql sql, const V&... values) {
+    Rows rows = Query(sql, values...);
+    return rows.Next() && !rows.IsNull(0) ? std::optional(rows.Text(0)) : std::nullopt;
+  }
+
+ private:
+  struct Connection;
+  void* Bind(Sql sql, std::initializer_list<Value> values);
+  int ChangedRows() const;
+  void RunScript(const char* script);
+  void Migrate(std::initializer_list<Sql> schema);
+
+  std::unique_ptr<Connection> connection;
+};
+
+}  // namespace Engine

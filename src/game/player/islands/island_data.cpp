@@ -1,0 +1,75 @@
+#include "game/player/islands/island_data.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "game/player/islands/all_island_data.h"
+#include "game/player/islands/island_upgrade_service.h"
+
+namespace QIV::Metagame {
+
+ENGINE_REGISTER(IslandData);
+ENGINE_REGISTER(Backend::AllIslandData);
+
+namespace {
+/// None while the island is locked.
+const auto* ProgressOn(const IslandData& island) {
+  return com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeUserData(island.Index());
+}
+}  // namespace
+
+void IslandData::Describe(Engine::Description<IslandData>& d) {
+  using I = IslandData;
+  d.Base<Resource>()
+      .Fields<&I::sceneGuid, &I::sceneName, &I::id, &I::sprite, &I::assetBundleName,
+              &I::defaultCameraDistance, &I::defaultCameraRotation, &I::islandUpgrade>();
+}
+
+int IslandData::TotalSpawnPoints() const {
+  int points = islandUpgrade.InitialSpawnPoints;
+  for (const bool isMajor : {true, false})
+    for (const auto& upgrade : islandUpgrade.Entries(isMajor)) points += upgrade.UnlockSpawnPoints;
+  return points;
+}
+
+int IslandData::CurrentlyAvailableSpawnPoints() const {
+  int points = islandUpgrade.InitialSpawnPoints;
+  const auto* progress = ProgressOn(*this);
+  if (!progress) return points;
+  for (const bool isMajor : {true, false}) {
+    const auto& built = progress->Built(isMajor);
+    for (const auto& upgrade : islandUpgrade.Entries(isMajor))
+      if (std::find(built.begin(), built.end(), upgrade.Id) != built.end())
+        points += upgrade.UnlockSpawnPoints;
+  }
+  return points;
+}
+
+int IslandData::CurrentlyFreeSpawnPoints() const {
+  return CurrentlyAvailableSpawnPoints() - static_cast<int>(associatedPetIDs.size());
+}
+
+int IslandData::CurrentlyBuiltUpgrades() const {
+  const auto* progress = ProgressOn(*this);
+  return progress ? static_cast<int>(progress->Major.size() + progress->Minor.size()) : 0;
+}
+
+bool IslandData::isChestUnlocked() const {
+  const auto* progress = ProgressOn(*this);
+  return progress && progress->Major.size() >= islandUpgrade.Major.size() &&
+         progress->Minor.size() >= islandUpgrade.Minor.size();
+}
+
+void IslandData::AfterRead() {
+  for (const bool isMajor : {true, false})
+    for (const auto& upgrade : islandUpgrade.Entries(isMajor)) {
+      // Colours and rarities go by the id alone, so a minor can't have that of a major either.
+      if (islandUpgrade.Find(upgrade.Id, isMajor) != &upgrade || islandUpgrade.Find(upgrade.Id, !isMajor))
+        throw std::runtime_error("two upgrades are called \"" + upgrade.Id + '"');
+      if (!upgrade.DependsOn.empty() && !islandUpgrade.Find(upgrade.DependsOn, true))
+        throw std::runtime_error(upgrade.Id + " depends on \"" + upgrade.DependsOn +
+                                 "\", which is no major here");
+    }
+}
+
+}  // namespace QIV::Metagame

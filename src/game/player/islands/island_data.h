@@ -1,0 +1,71 @@
+// The record of one island:
+//
+//   +IslandData id=8 sceneName=KettleCove assetBundleName=island_ftux sprite=islands/kettle_cove
+//     islandUpgrade TreasureChestBundleId=TreasureChest8 InitialSpawnPoints=4
+//       NextIslandUnlock Coins=500 Sprite=islands/mistwood
+//       Major
+//         - Id=major1
+//         - Id=major2 DependsOn=major1 UnlockSpawnPoints=1
+//       Minor
+//         - Id=minor1 DependsOn=major2
+#pragma once
+#include <string>
+#include <vector>
+
+#include "game/core/ids/pet_id.h"
+#include "game/player/islands/island_upgrade_vo.h"
+#include "game/player/records/island_upgrade_records.h"
+
+namespace QIV::Metagame {
+
+/// An island has two numbers. Its Index is its place in AllIslandData: progress, the current island and the
+/// pets' homes go by it. Its Id is given by designers: terms, rarities and talking heads go by that.
+class IslandData : public Engine::Resource {
+ public:
+  using IslandRarity = Metagame::IslandRarity;
+  using IslandUpgradeVO = com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO;
+  using PetId = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<IslandData>& d);
+
+  int Id() const { return id; }
+  /// -1 until the upgrade model has loaded the list of islands.
+  int Index() const { return islandUpgrade.IslandIndex; }
+  const std::string& SceneName() const { return sceneName; }
+  const std::string& SceneGuid() const { return sceneGuid; }
+  const std::string& AssetBundleName() const { return assetBundleName; }
+  const Engine::Asset<Engine::Sprite>& Sprite() const { return sprite; }
+  /// 0 or less: that of the camera's settings.
+  float DefaultCameraDistance() const { return defaultCameraDistance; }
+  /// Degrees around y.
+  float DefaultCameraRotation() const { return defaultCameraRotation; }
+  IslandUpgradeVO& IslandUpgrade() { return islandUpgrade; }
+  const IslandUpgradeVO& IslandUpgrade() const { return islandUpgrade; }
+
+  /// The player's pets that live here. UserService fills the list from the inventory.
+  std::vector<PetId>& AssociatedPetIDs() { return associatedPetIDs; }
+  const std::vector<PetId>& AssociatedPetIDs() const { return associatedPetIDs; }
+  void ResetPetToIslandAssociation() { associatedPetIDs.clear(); }
+
+  int AlwaysAvailablePetSpawnPoints() const { return islandUpgrade.InitialSpawnPoints; }
+  int TotalSpawnPoints() const;
+  int CurrentlyAvailableSpawnPoints() const;
+  /// Below 0 when pets outnumber the points.
+  int CurrentlyFreeSpawnPoints() const;
+  int CurrentlyBuiltUpgrades() const;
+  /// By upgrades alone; IslandUpgradeService::IsTreasureChestAvailable also asks for the pets.
+  bool isChestUnlocked() const;
+
+ protected:
+  void AfterRead() override;
+
+ private:
+  std::string sceneGuid, sceneName;
+  int id = 0;
+  Engine::Asset<Engine::Sprite> sprite;
+  std::string assetBundleName;
+  float defaultCameraDistance = -1, defaultCameraRotation = 0;
+  IslandUpgradeVO islandUpgrade;
+  std::vector<PetId> associatedPetIDs;
+};
+
+}  // namespace QIV::Metagame

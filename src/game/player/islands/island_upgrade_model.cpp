@@ -1,0 +1,126 @@
+#include "game/player/islands/island_upgrade_model.h"
+
+#include <utility>
+
+#include "engine/system/files.h"
+#include "game/util/file_helper.h"
+#include "game/util/log_helper.h"
+#include "platform/crash_reports.h"
+#include "platform/service_settings.h"
+
+namespace com::kvib::qiv::model {
+
+namespace {
+std::string InDataFolder(std::string_view file) {
+  return Engine::Files::DataFolder() + '/' + std::string(file);
+}
+
+/// The salt of the file, and the password of the old one.
+std::string IslandUpgradesPassword() {
+  return Platform::ServiceSettings::Text("island_upgrades_password", "Kettle8Mist2Lantern1Hush7Clover9");
+}
+}  // namespace
+
+void IslandUpgradeModel::LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData) {
+  islands = allIslandData.islands;
+  islandUpgradeData.clear();
+  for (const auto& island : islands) {
+    island->IslandUpgrade().IslandIndex = static_cast<int>(islandUpgradeData.size());
+    islandUpgradeData.push_back(&island->IslandUpgrade());
+  }
+}
+
+IslandUpgradeModel::EntryVO* IslandUpgradeModel::FindEntry(int islandIndex) {
+  if (!userIslandUpgradeData) return nullptr;
+  for (EntryVO& entry : userIslandUpgradeData->Upgrades)
+    if (entry.IslandIndex == islandIndex) return &entry;
+  return nullptr;
+}
+
+bool IslandUpgradeModel::HasValidUserIslandUpgradeData() const {
+  return userIslandUpgradeData && !userIslandUpgradeData->Upgrades.empty();
+}
+
+int IslandUpgradeModel::UserIslandUpgradeDataScore() const {
+  return userIslandUpgradeData ? userIslandUpgradeData->UpgradeScore() : 0;
+}
+
+bool IslandUpgradeModel::IsBehind(std::string_view otherJson) const {
+  if (otherJson.empty()) return false;
+  vo::islandupgrade::IslandUpgradeUserDataVO other;
+  Engine::FromJsonText(other, otherJson);
+  const int minors = userIslandUpgradeData ? userIslandUpgradeData->MinorCount() : 0;
+  return std::pair(UserIslandUpgradeDataScore(), minors) <
+         std::pair(other.UpgradeScore(), other.MinorCount());
+}
+
+std::string IslandUpgradeModel::UserIslandUpgradeDataJson() const {
+  return userIslandUpgradeData ? Engine::ToJsonText(*userIslandUpgradeData) : "";
+}
+
+void IslandUpgradeModel::SetUserIslandUpgradeDataJson(std::string_view json) {
+  if (json.empty()) return;
+  vo::islandupgrade::IslandUpgradeUserDataVO read;
+  Engine::FromJsonText(read, json);
+  userIslandUpgradeData = std::move(read);
+}
+
+void IslandUpgradeModel::SaveUserIslandUpgradeDataToDisk() const {
+  if (!userIslandUpgradeData) return;
+  lib::util::FileHelper::WriteSaltedBase64JsonFile(UserIslandUpgradeDataJson(), IslandUpgradesPassword(),
+                                                   InDataFolder(SAVE_FILE));
+}
+
+void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
+  namespace FileHelper = lib::util::FileHelper;
+  try {
+    if (const std::string path = InDataFolder(SAVE_FILE); Engine::Files::Exists(path)) {
+      SetUserIslandUpgradeDataJson(
+          FileHelper::ReadSaltedBase64JsonFile(path, IslandUpgradesPassword()).value_or(""));
+    } else if (const std::string old = InDataFolder(SAVE_FILE_OLD); Engine::Files::Exists(old)) {
+      SetUserIslandUpgradeDataJson(
+          FileHelper::ReadEncryptedJsonFile(old, IslandUpgradesPassword()).value_or(""));
+      SaveUserIslandUpgradeDataToDisk();
+    }
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("LoadUserIslandUpgradeDataFromDisk", fault.what(), Engine::StackOfThrow());
+    userIslandUpgradeData.reset();
+  }
+}
+
+int IslandUpgradeModel::GetCustomColorOfUpgrade(int islandIndex, std::string_view upgradeId) {
+  const auto* color = FindColor(islandIndex, upgradeId);
+  return color ? color->ColorIndex : -1;
+}
+
+bool IslandUpgradeModel::HasCustomColor(int islandIndex, std::string_view upgradeId) {
+  return FindColor(islandIndex, upgradeId) != nullptr;
+}
+
+void IslandUpgradeModel::SetCustomColorForUpgrade(int islandIndex, std::string_view upgradeId,
+                                                  int colorIndex) {
+  const auto log = [](const std::string& text) { lib::util::LogHelper::Log("IslandUpgradeModel", text); };
+  if (colorIndex < 0 || upgradeId.empty())
+    return log("Invalid Upgrade ID ('" + std::string(upgradeId) + "') or Color Index ('" +
+               std::to_string(colorIndex) + "')");
+  EntryVO* entry = FindEntry(islandIndex);
+  if (!entry)
+    return log("Island User Data Entry VO not found for Island Index '" + std::to_string(islandIndex) + "'");
+
+  if (auto* color = FindColor(islandIndex, upgradeId))
+    color->ColorIndex = colorIndex;
+  else
+    entry->Colors.push_back({std::string(upgradeId), colorIndex});
+  SaveUserIslandUpgradeDataToDisk();
+}
+
+vo::islandupgrade::IslandUpgradeCustomColorVO* IslandUpgradeModel::FindColor(int islandIndex,
+                                                                             std::string_view upgradeId) {
+  EntryVO* entry = FindEntry(islandIndex);
+  if (!entry || upgradeId.empty()) return nullptr;
+  for (auto& color : entry->Colors)
+    if (color.UpgradeId == upgradeId) return &color;
+  return nullptr;
+}
+
+}  // namespace com::kvib::qiv::model

@@ -1,0 +1,55 @@
+// What can be built on an island, as designers write it.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/render/sprite.h"
+
+namespace com::kvib::qiv::vo::islandupgrade {
+
+struct IslandUpgradeEntryVO {
+  static void Describe(Engine::Description<IslandUpgradeEntryVO>& d) {
+    using V = IslandUpgradeEntryVO;
+    d.Fields<&V::Id, &V::DependsOn, &V::UnlockSpawnPoints, &V::Sprite, &V::DefaultColorIndex>();
+  }
+  std::string Id;
+  std::string DependsOn;  // a major that must be built first; may be empty
+  int UnlockSpawnPoints = 0;
+  Engine::Asset<Engine::Sprite> Sprite;
+  int DefaultColorIndex = 0;
+};
+
+/// The way to the next island. Xp and UnlockSpawnPoints have no reader.
+struct IslandUpgradeIslandUnlockVO {
+  static void Describe(Engine::Description<IslandUpgradeIslandUnlockVO>& d) {
+    using V = IslandUpgradeIslandUnlockVO;
+    d.Fields<&V::Xp, &V::Coins, &V::Sprite, &V::UnlockSpawnPoints>();
+  }
+  int Xp = 0;
+  int Coins = 0;  // the price
+  Engine::Asset<Engine::Sprite> Sprite;
+  int UnlockSpawnPoints = 0;
+};
+
+struct IslandUpgradeVO {
+  static void Describe(Engine::Description<IslandUpgradeVO>& d) {
+    using V = IslandUpgradeVO;
+    d.Fields<&V::TreasureChestBundleId, &V::InitialSpawnPoints, &V::Major, &V::Minor, &V::NextIslandUnlock>();
+  }
+  const std::vector<IslandUpgradeEntryVO>& Entries(bool isMajor) const { return isMajor ? Major : Minor; }
+  /// The first with that id, or none.
+  const IslandUpgradeEntryVO* Find(std::string_view id, bool isMajor) const {
+    for (const auto& entry : Entries(isMajor))
+      if (entry.Id == id) return &entry;
+    return nullptr;
+  }
+
+  std::string TreasureChestBundleId;
+  int InitialSpawnPoints = 0;
+  int IslandIndex = -1;  // set by IslandUpgradeModel::LoadIslandUpgradeData
+  std::vector<IslandUpgradeEntryVO> Major, Minor;
+  IslandUpgradeIslandUnlockVO NextIslandUnlock;
+};
+
+}  // namespace com::kvib::qiv::vo::islandupgrade

@@ -1,0 +1,39 @@
+// Who speaks when an upgrade has been built.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/describe/description.h"
+#include "game/core/ids/talking_head_character.h"
+
+namespace QIV::Metagame {
+
+struct IslandToasterTalkingHeadsVO {
+  static void Describe(Engine::Description<IslandToasterTalkingHeadsVO>& d) {
+    using V = IslandToasterTalkingHeadsVO;
+    d.Fields<&V::IslandId, &V::IslandUpgradeId, &V::TalkingHeadCharacter>();
+  }
+  int IslandId = 0;  // not its index
+  std::string IslandUpgradeId;
+  FTUE::TalkingHeadCharacter TalkingHeadCharacter = FTUE::TalkingHeadCharacter::HeroCharacter;
+};
+
+/// From title data, with a copy in a file for starts without the backend.
+struct IslandToasterTalkingHeads {
+  static void Describe(Engine::Description<IslandToasterTalkingHeads>& d) {
+    d.Fields<&IslandToasterTalkingHeads::Entries>();
+  }
+  static constexpr std::string_view SAVE_FILE = "islandToasterTalkingHeads.dat";
+
+  /// That of the first entry for the upgrade; without one, the hero.
+  FTUE::TalkingHeadCharacter GetCharacter(int islandId, std::string_view upgradeId) const;
+
+  void SerializeToDisk() const;
+  /// The entries stay unless the file holds some.
+  void DeserializeFromDisk();
+
+  std::vector<IslandToasterTalkingHeadsVO> Entries;
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,97 @@
+// What the player has built on the islands, and the tables that say what building costs.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/describe/description.h"
+
+namespace QIV::Metagame {
+
+/// Of an upgrade; it decides the price.
+enum class IslandRarity : std::int32_t { Common, Uncommon, Rare, Mythic };
+Engine::Enum<IslandRarity::Common, IslandRarity::Uncommon, IslandRarity::Rare, IslandRarity::Mythic> Names(
+    IslandRarity);
+
+}  // namespace QIV::Metagame
+
+namespace com::kvib::qiv::vo {
+
+struct IslandUpgradeCostVO {
+  static void Describe(Engine::Description<IslandUpgradeCostVO>& d) {
+    d.Fields<&IslandUpgradeCostVO::Rarity, &IslandUpgradeCostVO::Cost>();
+  }
+  QIV::Metagame::IslandRarity Rarity = QIV::Metagame::IslandRarity::Common;
+  int Cost = 0;  // coins
+};
+
+namespace islandupgrade {
+
+struct IslandUpgradeCustomColorVO {
+  static void Describe(Engine::Description<IslandUpgradeCustomColorVO>& d) {
+    d.Fields<&IslandUpgradeCustomColorVO::UpgradeId, &IslandUpgradeCustomColorVO::ColorIndex>();
+  }
+  std::string UpgradeId;
+  int ColorIndex = 0;
+};
+
+/// One unlocked island.
+struct IslandUpgradeUserDataEntryVO {
+  static void Describe(Engine::Description<IslandUpgradeUserDataEntryVO>& d) {
+    using V = IslandUpgradeUserDataEntryVO;
+    d.Fields<&V::IslandIndex, &V::Major, &V::Minor, &V::Colors>();
+  }
+  bool IsCustomColorMigrationNeeded() const { return Major.size() + Minor.size() != Colors.size(); }
+  std::vector<std::string>& Built(bool isMajor) { return isMajor ? Major : Minor; }
+  const std::vector<std::string>& Built(bool isMajor) const { return isMajor ? Major : Minor; }
+
+  int IslandIndex = 0;                        // not its id
+  std::vector<std::string> Major{}, Minor{};  // ids, in the order built
+  std::vector<IslandUpgradeCustomColorVO> Colors{};
+};
+
+struct IslandUpgradeUserDataVO {
+  static void Describe(Engine::Description<IslandUpgradeUserDataVO>& d) {
+    d.Fields<&IslandUpgradeUserDataVO::Upgrades>();
+  }
+  /// Unlocked islands plus built majors.
+  int UpgradeScore() const {
+    int score = 0;
+    for (const auto& island : Upgrades) score += 1 + static_cast<int>(island.Major.size());
+    return score;
+  }
+  int MinorCount() const {
+    int count = 0;
+    for (const auto& island : Upgrades) count += static_cast<int>(island.Minor.size());
+    return count;
+  }
+
+  std::vector<IslandUpgradeUserDataEntryVO> Upgrades;
+};
+
+struct IslandUpgradeRarityElementVO {
+  static void Describe(Engine::Description<IslandUpgradeRarityElementVO>& d) {
+    d.Fields<&IslandUpgradeRarityElementVO::Id, &IslandUpgradeRarityElementVO::Rarity>();
+  }
+  std::string Id;
+  QIV::Metagame::IslandRarity Rarity = QIV::Metagame::IslandRarity::Common;
+};
+
+struct IslandUpgradeRarityIslandVO {
+  static void Describe(Engine::Description<IslandUpgradeRarityIslandVO>& d) {
+    d.Fields<&IslandUpgradeRarityIslandVO::IslandId, &IslandUpgradeRarityIslandVO::Upgrades>();
+  }
+  int IslandId = 0;
+  std::vector<IslandUpgradeRarityElementVO> Upgrades;
+};
+
+/// The title data "islandUpgradeRarities".
+struct IslandUpgradeRarityVO {
+  static void Describe(Engine::Description<IslandUpgradeRarityVO>& d) {
+    d.Fields<&IslandUpgradeRarityVO::islands>();
+  }
+  std::vector<IslandUpgradeRarityIslandVO> islands;
+};
+
+}  // namespace islandupgrade
+}  // namespace com::kvib::qiv::vo

@@ -1,0 +1,26 @@
+// What missing coins cost in gems. The dialog that asks and the backend that charges both call this.
+#pragma once
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+
+namespace Platform {
+
+/// The table is a list of rows with Coins and Gems, by ascending coins: points of a line that goes on beyond
+/// the last. At least 1; -1 when the table gives no price.
+template <class Table>
+int GemsForCoins(const Table& table, int missingCoins) {
+  if (missingCoins <= 0 || table.size() < 2) return -1;
+  std::size_t upper = 1;
+  while (upper + 1 < table.size() && table[upper].Coins < missingCoins) ++upper;
+  const auto &from = table[upper - 1], &to = table[upper];
+  if (from.Coins < 0 || from.Gems < 0 || to.Gems < 0 || to.Coins <= from.Coins) return -1;
+  // Single precision and halves to even, on both sides.
+  const float coinsPerGem =
+      static_cast<float>(to.Coins - from.Coins) / static_cast<float>(to.Gems - from.Gems);
+  const float gems =
+      static_cast<float>(from.Gems) + static_cast<float>(missingCoins - from.Coins) / coinsPerGem;
+  return static_cast<int>(std::clamp(std::nearbyint(gems), 1.f, 1e9f));
+}
+
+}  // namespace Platform

@@ -1,0 +1,36 @@
+#include "platform/backend/signatures.h"
+
+#include <charconv>
+
+#include "engine/system/crypto.h"
+#include "platform/service_settings.h"
+
+namespace Platform {
+
+std::string ReceiptKey() { return ServiceSettings::Secret("store_receipt_key"); }
+std::string SocialTokenKey() { return ServiceSettings::Secret("social_token_key"); }
+
+std::string SignReceipt(std::string_view productId, std::string_view orderId, std::string_view key) {
+  // With the length in front, no letter can move from one id to the other.
+  const std::string order =
+      std::to_string(productId.size()) + ':' + std::string(productId) + std::string(orderId);
+  return Engine::Crypto::Hex(Engine::Crypto::HmacSha256(key, order));
+}
+
+std::string SignSocialToken(std::string_view userId, std::int64_t expiresAt, std::string_view key) {
+  const std::string claim = std::to_string(expiresAt) + '.' + std::string(userId);
+  return claim + '.' + Engine::Crypto::Hex(Engine::Crypto::HmacSha256(key, claim));
+}
+
+std::optional<std::string> ReadSocialToken(std::string_view token, std::int64_t now, std::string_view key) {
+  const auto first = token.find('.'), last = token.rfind('.');
+  if (first == token.npos || last <= first + 1) return {};
+  std::int64_t expiresAt = 0;
+  std::from_chars(token.data(), token.data() + first, expiresAt);
+  const std::string_view userId = token.substr(first + 1, last - first - 1);
+  if (!Engine::Crypto::SameSecret(token, SignSocialToken(userId, expiresAt, key)) || expiresAt <= now)
+    return {};
+  return std::string(userId);
+}
+
+}  // namespace Platform

@@ -1,0 +1,25 @@
+// How the embedded store and the embedded social service vouch for something to the embedded backend.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace Platform {
+
+// The keys are settings, so these forms are for the main thread. Others pass the key.
+std::string ReceiptKey();
+std::string SocialTokenKey();
+
+/// The signature of a paid order.
+std::string SignReceipt(std::string_view productId, std::string_view orderId,
+                        std::string_view key = ReceiptKey());
+
+/// An access token. Times are UTC seconds since 1970.
+std::string SignSocialToken(std::string_view userId, std::int64_t expiresAt,
+                            std::string_view key = SocialTokenKey());
+/// The user's id; none when the token is forged or has expired.
+std::optional<std::string> ReadSocialToken(std::string_view token, std::int64_t now,
+                                           std::string_view key = SocialTokenKey());
+
+}  // namespace Platform

@@ -1,0 +1,94 @@
+#include "platform/service_settings.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <optional>
+
+#include "engine/base/state.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+
+namespace Platform {
+
+namespace {
+
+using SettingsByName = std::map<std::string, std::string, std::less<>>;
+
+std::string_view WithoutBlanks(std::string_view text) {
+  const auto first = text.find_first_not_of(" \t\r");
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r") - first + 1);
+}
+
+/// Names that have a value keep it.
+void AddSettingsOf(std::string_view text, SettingsByName& settings) {
+  while (!text.empty()) {
+    const std::string_view line = WithoutBlanks(text.substr(0, text.find('\n')));
+    text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
+    const auto equals = line.find('=');
+    if (line.starts_with('#') || equals == line.npos) continue;
+    if (const auto value = WithoutBlanks(line.substr(equals + 1)); !value.empty())
+      settings.emplace(WithoutBlanks(line.substr(0, equals)), value);
+  }
+}
+
+std::string SettingsFileIn(const std::string& folder) {
+  return folder + '/' + std::string(ServiceSettings::fileName);
+}
+
+/// Apart from the files, so that a command line can set values before a profile is open.
+struct SettingsOfThisRun {
+  SettingsByName values;
+};
+
+struct SettingsOfFiles {
+  SettingsOfFiles() {
+    if (const char* named = std::getenv("PUFFLEWICK_SETTINGS"))
+      AddSettingsOf(Engine::Files::Read(named).value_or(""), values);
+    for (const std::string& folder : {Engine::Files::DataFolder(), Engine::Files::DataFolder()})
+      AddSettingsOf(Engine::Files::Read(SettingsFileIn(folder)).value_or(""), values);
+  }
+  SettingsByName values;
+};
+
+std::optional<std::string> FindSetting(std::string_view name) {
+  const auto& given = Engine::State::Part<SettingsOfThisRun>().values;
+  if (const auto found = given.find(name); found != given.end()) return found->second;
+
+  std::string variable = "PUFFLEWICK_";
+  for (const char c : name) variable += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+  if (const char* value = std::getenv(variable.c_str()); value && *value) return value;
+
+  const auto& stored = Engine::State::Part<SettingsOfFiles>().values;
+  if (const auto found = stored.find(name); found != stored.end()) return found->second;
+  return {};
+}
+
+}  // namespace
+
+std::string ServiceSettings::Text(std::string_view name, std::string_view otherwise) {
+  return FindSetting(name).value_or(std::string(otherwise));
+}
+
+std::string ServiceSettings::Secret(std::string_view name, int length) {
+  if (const auto value = FindSetting(name)) return *value;
+
+  // Another profile may have made it since the file was read.
+  auto& stored = Engine::State::Part<SettingsOfFiles>().values;
+  const std::string path = SettingsFileIn(Engine::Files::DataFolder());
+  std::string text = Engine::Files::Read(path).value_or("");
+  AddSettingsOf(text, stored);
+  if (const auto value = FindSetting(name)) return *value;
+
+  const std::string secret = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(length)).substr(0, length);
+  if (!text.empty() && !text.ends_with('\n')) text += '\n';
+  Engine::Files::Write(path, text + std::string(name) + '=' + secret + '\n');
+  stored.emplace(name, secret);
+  return secret;
+}
+
+void ServiceSettings::Set(std::string_view name, std::string_view value) {
+  Engine::State::Part<SettingsOfThisRun>().values.insert_or_assign(std::string(name), std::string(value));
+}
+
+}  // namespace Platform
