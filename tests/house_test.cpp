@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <fstream>
 #include <regex>
-#include <set>
 
 namespace {
 
@@ -88,19 +87,6 @@ std::string FloorFault(const std::string& file, const std::string& included) {
   return "";
 }
 
-/// Upward includes that ILevelHost and the lists of the HUD are about to replace.
-const std::set<std::pair<std::string, std::string>> tolerated = {
-    {"game/metagame/level_flow/level_play.cpp", "game/app/start_screen_ui.h"},
-    {"game/metagame/dialogs/settings_ui.cpp", "game/metagame/level_flow/ui_helper.h"},
-    {"game/gameplay/ui/gameplay_ui.cpp", "game/metagame/dialogs/settings_ui.h"},
-    {"game/gameplay/ui/gameplay_ui.cpp", "game/metagame/level_flow/ui_helper.h"},
-    {"game/gameplay/ui/level_objective_ui.h", "game/gameplay/level/level_data.h"},
-    {"game/gameplay/level/level_end.cpp", "game/metagame/level_flow/confirm_level_fail_ui.h"},
-    {"game/gameplay/level/level_end.cpp", "game/metagame/level_flow/post_game_ui.h"},
-    {"game/gameplay/bubbles/components/rainbow_bubble.cpp",
-     "game/gameplay/launcher/aim/shot_previsualizer.h"},
-};
-
 TEST(House, IncludesRunDownwardsAndLibrariesStayInTheEngine) {
   static const std::regex include(R"(\s*#\s*include\s*([<"])([^>"]+)[>"].*)");
   int files = 0;
@@ -113,7 +99,6 @@ TEST(House, IncludesRunDownwardsAndLibrariesStayInTheEngine) {
     for (int number = 1; std::getline(in, line); ++number) {
       std::smatch found;
       if (line.find("include") == line.npos || !std::regex_match(line, found, include)) continue;
-      if (tolerated.contains({file, found[2]})) continue;
       const std::string fault = found[1] == "\"" ? FloorFault(file, found[2]) : LibraryFault(file, found[2]);
       EXPECT_EQ(fault, "") << "src/" << file << ':' << number << ": " << line;
     }

@@ -10,8 +10,8 @@ class PlayPage : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<PlayPage>& d) { d.Base<Behaviour>().Fields<&PlayPage::level>(); }
   void Started() override {
-    service = &QIV::OpenGameFor(hand, &Object());
-    service->StartLevel(level, GameplayMode::Standard);
+    service = &QIV::OpenGameFor(hand, {.parent = &Object()});
+    service->StartLevel({level});
     player.emplace(*service, hand);
   }
   /// Aims for a second, and shoots.

@@ -36,7 +36,7 @@ class Fireballs : public Engine::Tracked {
   void Start(int round) {
     const auto data = Engine::Load<LevelData>(round % 2 ? "Levels/3" : "Levels/5");
     data->SetSeeds(data->LevelId(), {round + 1});
-    level.StartLevel(data, GameplayMode::Standard);
+    level.StartLevel({data});
     Wait();
   }
   void Wait() {
@@ -49,7 +49,7 @@ class Fireballs : public Engine::Tracked {
     launcher.SpecialBubbleOverride(
         dynamic_cast<ILaunchableBubble*>(
             bubbles.GetBubble(&fireball, launcher.GetTransform().Position()).bubble),
-        false, true, false, true);
+        {.allowSwapping = true, .addSlot = true});
     Wait();
   }
   float AngleWith(int bounces, Engine::Random& aims) const {

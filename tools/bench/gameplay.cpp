@@ -18,7 +18,7 @@ class Play {
   }
   void Start() {
     Engine::Random::Looks().Seed(1);
-    level.StartLevel(data, GameplayMode::Standard);
+    level.StartLevel({data});
     Wait();
   }
   void Shoot(int times) {

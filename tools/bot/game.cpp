@@ -82,7 +82,7 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int shots) {
   Engine::Log::OnLine().Add(Engine::Listen<&Errors::Line>(&errors));
 
   tremble.Seed(++games);
-  level->StartLevel(data, GameplayMode::Standard);
+  level->StartLevel({data});
   turn = 0;
   bool goesOn = StepUntilReadyOrOver();
   for (RackHexField* field : level->Rack().Fields())

@@ -31,7 +31,7 @@ bool DrawLevels(const std::string& file) {
   const QIV::Debug::RobotPlayer player(service, hand);
   int place = 0;
   for (const auto& [number, file] : levels) {
-    service.StartLevel(LevelData::Read(file.text, file.path).release(), GameplayMode::Standard);
+    service.StartLevel({LevelData::Read(file.text, file.path).release()});
     do Engine::StepFrame(1 / 60., false);
     while (!player.Ready());
     Engine::StepFrame(1 / 60.);

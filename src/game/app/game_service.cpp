@@ -3,6 +3,7 @@
 #include "engine/scene/world.h"
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
+#include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
@@ -74,8 +75,11 @@ void GameService::AddInputHandler() {
 
 void GameService::InitializeLevels() {
   levels->Initialize(*this);
+  levels->OnStartScreenWanted.RegisterListener(Engine::Listen<&GameService::ShowStartScreen>(this));
   gameplay->Initialize(*this, *levels);
 }
+
+void GameService::ShowStartScreen() { uiService->GetUIContainer<UI::StartScreenUI>().Show(*this); }
 
 void GameService::StartGame() {
   OnFinishedInitialization().CallListeners();

@@ -39,6 +39,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void AddInputHandler();
   void InitializeUI() { uiService->Initialize(); }
   void InitializeLevels();
+  void ShowStartScreen();
   void OnReturnToMetagame();
 
   Engine::Ref<Vexo::Audio::AudioService> audioService;

@@ -1,19 +1,66 @@
-// The whole game for robots, which bring a hand of their own.
+// Levels alone, for robots, tools and tests: no start, no login, no screen after a level.
 #pragma once
-#include "engine/scene/template.h"
-#include "game/app/game_service.h"
-#include "game/core/service_locator.h"
-#include "game/core/time/time.h"
+#include "game/core/audio/audio_service.h"
+#include "game/core/camera/camera_service.h"
+#include "game/core/i_game_service.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/ui/ui_service.h"
 
 namespace QIV {
 
-/// Behind the start screen: the first call of StartLevel begins to play.
-inline Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& hand,
-                                              Engine::SceneObject* parent = nullptr) {
-  Vexo::TimeManager::Instance();
-  ServiceLocator::SetInputService(&hand);
-  const auto game = Engine::Template<GameService>::Load("GameService");
-  return *game.Instantiate({.parent = parent}).Object().GetBelow<Gameplay::GameplayService>(true);
-}
+/// Plays the level that was started last, declines the continue offer, and keeps nothing.
+class RobotHost : public Engine::Tracked, public Gameplay::ILevelHost {
+ public:
+  Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode) override { return {lastLevel}; }
+  void LevelBegan(const Gameplay::LevelStart& start) override { lastLevel = start.level; }
+  Gameplay::ITutorialsInLevel* Tutorials() const override { return nullptr; }
+  int GrantedInGamePlus(ItemType) const override { return 0; }
+  void OfferContinue(const Gameplay::ContinueOffer& offer) override;
+  void LevelEnded(const Gameplay::LevelReport&) override {}
+  void GrantWin(const Gameplay::LevelResult&) override {}
+  Vexo::UIContainer* ShowResult(const Gameplay::LevelResult&) override { return nullptr; }
+
+ private:
+  Engine::Asset<Gameplay::LevelData> lastLevel;
+};
+
+/// The root of RobotGame.tree, in place of GameService. It has no loading screen and no metagame.
+class RobotGame : public Vexo::SceneBehaviour, public IGameService {
+ public:
+  static void Describe(Engine::Description<RobotGame>& d);
+
+  /// Once. Without a host it uses a RobotHost.
+  Gameplay::GameplayService& Initialize(Gameplay::ILevelHost* host);
+
+  Vexo::Input::IEventInput* Input() const override;
+  Vexo::Audio::IAudioService* Audio() const override { return audioService.Get(); }
+  Vexo::UIService* UI() const override { return uiService.Get(); }
+  Gameplay::IGameplayService* Gameplay() const override { return gameplay.Get(); }
+  EventList<Gameplay::GameplayMode>& OnGameplayStarted() override { return onGameplayStarted; }
+  EventList<>& OnMetagameStarted() override { return onMetagameStarted; }
+  void StartGameplay(Action onDoneStarting, Action onDoneLoading, Gameplay::GameplayMode mode) override;
+  void StartMetagame(bool) override { onMetagameStarted.CallListeners(); }
+  void StartGame() override {}
+  bool LevelFinishedEventNeedsFiring() const override { return false; }
+  void SetLevelFinishedEventNeedsFiring(bool) override {}
+
+  void Created() override;
+
+ private:
+  Engine::Ref<Vexo::Audio::AudioService> audioService;
+  Engine::Ref<Vexo::UIService> uiService;
+  Engine::Ref<CameraService> cameraService;
+  Engine::Ref<Gameplay::GameplayService> gameplay;
+  RobotHost ownHost;
+  EventList<Gameplay::GameplayMode> onGameplayStarted;
+  EventList<> onMetagameStarted;
+};
+
+struct RobotGameOptions {
+  Gameplay::ILevelHost* host = nullptr;
+  Engine::SceneObject* parent = nullptr;
+};
+/// `hand` becomes the input service. Play begins with the first call of StartLevel.
+Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& hand, RobotGameOptions options = {});
 
 }  // namespace QIV

@@ -6,6 +6,9 @@
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/level/level_events.h"
 #include "game/gameplay/rack/rack.h"
@@ -96,7 +99,14 @@ class LevelForTests : public LevelEvents,
   // IGameplayService and IGameplayServiceForBubbles
   States State() const override { return States::Playing; }
   bool RackIsMoving() const override { return rack->RackIsMoving(); }
+  int DailyChallengeLevelIndex() const override { return 0; }
   void RestartLevel() override {}
+  void ResetVisualsAndClear(bool) override {}
+  void BoostAditionalBubbles(int) override {}
+  std::vector<ItemType>& PreGameBoostersUses() override { return boosts; }
+  int SpecialPowerIndex() const override { return 0; }
+  void SwitchSpecialPower(int) override {}
+  void CheatDesperateBuy() override {}
   BubbleTemplatesPool& BubblePool() override { return *pool; }
   Vexo::Fresh<int>& CurrentTurn() override { return turn; }
   IScore* Score() const override { return nullptr; }
@@ -136,6 +146,7 @@ class LevelForTests : public LevelEvents,
   Vexo::Fresh<int> turn{0}, combo{0};
   Vexo::Fresh<QIV::Gameplay::GameMode> mode{QIV::Gameplay::GameMode::ClearTopRow};
   std::vector<BubbleType> hopper;
+  std::vector<ItemType> boosts;
   std::vector<BubbleData> shots;  // by type: bubbles on the rack keep theirs
   QIV::Gameplay::BubbleManager* manager = nullptr;
   BubbleTemplatesPool* pool = nullptr;

@@ -16,6 +16,7 @@
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
 #include "game/app/robot_game.h"
+#include "game/core/service_locator.h"
 #include "game/debug/rack_drawing.h"
 #include "game/debug/robot_player.h"
 
@@ -36,6 +37,41 @@ inline std::string Rows(std::string_view drawing) {
   return rows.substr(0, end);
 }
 
+/// Writes down what a level tells it.
+struct HostForTests : RobotHost {
+  LevelSetup LevelToPlay(GameplayMode mode) override {
+    LevelSetup next = tuning;
+    next.level = RobotHost::LevelToPlay(mode).level;
+    return next;
+  }
+  void LevelBegan(const LevelStart& start) override {
+    RobotHost::LevelBegan(start);
+    heard += start.restart ? "restarted " : "began ";
+  }
+  int GrantedInGamePlus(ItemType) const override { return grantedInGamePlus; }
+  void OfferContinue(const ContinueOffer& offer) override {
+    heard += offer.cheated ? "cheated " : "offer ";
+    if (declines) RobotHost::OfferContinue(offer);
+  }
+  void LevelEnded(const LevelReport& report) override {
+    heard += report.won ? "won " : "lost ";
+    if (OnReport) OnReport(report);
+  }
+  void GrantWin(const LevelResult&) override { heard += "granted "; }
+  Vexo::UIContainer* ShowResult(const LevelResult& result) override {
+    heard += "result ";
+    finalScore = result.finalScore;
+    return nullptr;
+  }
+
+  LevelSetup tuning;  // of the next restart
+  int grantedInGamePlus = 0;
+  bool declines = true;  // else the test answers the offer
+  std::function<void(const LevelReport&)> OnReport;
+  std::string heard;
+  int finalScore = 0;
+};
+
 /// Errors in the log fail the test.
 class PlayedLevel : public Engine::Tracked {
  public:
@@ -47,7 +83,7 @@ class PlayedLevel : public Engine::Tracked {
   /// Content files of the test come before the game's own.
   PlayedLevel(const std::string& statements, const std::string& rack,
               const std::map<std::string, std::string>& content = {})
-      : service(Open(hand, content)) {
+      : service(Open(content)) {
     Engine::Log::OnLine().Add(Engine::Listen<&PlayedLevel::Logged>(this));
     Start(statements, rack);
   }
@@ -56,7 +92,7 @@ class PlayedLevel : public Engine::Tracked {
     const std::string goal = statements.starts_with("level ") ? "" : "level 1 clear 11\n";
     auto data = LevelData::Read(
         goal + "colors Red Blue Green Yellow\nshots 100\nseeds 1\n" + statements + "\nrack\n" + rack, "test");
-    service.StartLevel(data.release(), GameplayMode::Standard);
+    service.StartLevel({data.release()});
     Settle();
   }
 
@@ -76,8 +112,8 @@ class PlayedLevel : public Engine::Tracked {
     const Engine::Vec3 from = service.LauncherOfLevel().GetTransform().Position();
     special = BubbleData(type);
     service.LauncherOfLevel().SpecialBubbleOverride(
-        dynamic_cast<ILaunchableBubble*>(service.BubblePool().GetBubble(&special, from).bubble), false, true,
-        false, true);
+        dynamic_cast<ILaunchableBubble*>(service.BubblePool().GetBubble(&special, from).bubble),
+        {.allowSwapping = true, .addSlot = true});
     Settle();
   }
   /// To the right of straight up.
@@ -107,15 +143,15 @@ class PlayedLevel : public Engine::Tracked {
   GameplayService& Service() const { return service; }
 
   Engine::TestWorld world;
+  HostForTests host;
   std::function<void()> EachFrame;  // to watch a turn
   double frame = 1 / 60.;           // seconds
 
  private:
-  static GameplayService& Open(Vexo::Input::IEventInput& input,
-                               const std::map<std::string, std::string>& content) {
+  GameplayService& Open(const std::map<std::string, std::string>& content) {
     Engine::OpenContent();
     if (!content.empty()) Engine::Assets::AddText(content);
-    return OpenGameFor(input);
+    return OpenGameFor(hand, {.host = &host});
   }
   void Logged(const Engine::LogLine& line) {
     if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;

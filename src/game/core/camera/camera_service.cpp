@@ -71,7 +71,7 @@ void CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;
   target = {Engine::FromEuler({xAngle, yAngle, 0}), distance, targetPosition};
-  if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, true, false, false);
+  if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
   SetAnimationState(State::AnimatingIn);

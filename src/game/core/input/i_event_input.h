@@ -25,6 +25,13 @@ class IInputInformation {
 };
 using Gesture = EventList<const IInputInformation&>;
 
+/// What a requester pauses: Pause(this, {.ui = true, .inputHandler = true}).
+struct InputPause {
+  bool ui = false;              // buttons and the other controls of screens
+  bool cameraMovement = false;  // the island's camera stops gliding, too
+  bool inputHandler = false;    // gestures
+};
+
 class IEventInput {
  public:
   virtual ~IEventInput() = default;
@@ -42,8 +49,7 @@ class IEventInput {
   virtual bool IsPointerOverUIObjectCheckedWithRayTrace() = 0;
   virtual int TouchCount() const = 0;
   /// Holds until the same requester calls UnPause, or is gone.
-  virtual void Pause(const Engine::Tracked* requestingObject, bool pauseUI, bool pauseCameraMovement,
-                     bool pauseInputHandler) = 0;
+  virtual void Pause(const Engine::Tracked* requestingObject, InputPause what) = 0;
   virtual void UnPause(const Engine::Tracked* requestingObject) = 0;
   virtual void PauseUI() = 0;
   virtual void UnPauseUI() = 0;

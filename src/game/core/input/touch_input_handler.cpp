@@ -198,9 +198,8 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   return trigger && trigger->IsEnabled() && trigger->HasEntries();
 }
 
-void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, bool pauseUI, bool pauseCameraMovement,
-                              bool pauseInputHandler) {
-  if (pauseUI) PauseUI();
+void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {
+  if (what.ui) PauseUI();
   const Engine::Ref<const Engine::Tracked> requester(requestingObject);
   if (std::ranges::find(pauseRequesterList, requester) == pauseRequesterList.end())
     pauseRequesterList.push_back(requester);
@@ -208,9 +207,9 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, bool paus
   if (SmoothOrbitCamera* orbit = OrbitCamera()) {
     orbit->SetUsable(false);
     orbit->SetUserZoom(false);
-    if (pauseCameraMovement) orbit->SetEnabled(false);
+    if (what.cameraMovement) orbit->SetEnabled(false);
   }
-  paused = pauseInputHandler;
+  paused = what.inputHandler;
 }
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));

@@ -41,8 +41,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   bool IsPaused() const override { return paused; }
   int TouchCount() const override { return static_cast<int>(Engine::Input::Touches().size()); }
   bool IsPointerOverUIObjectCheckedWithRayTrace() override;
-  void Pause(const Engine::Tracked* requestingObject, bool pauseUI, bool pauseCameraMovement,
-             bool pauseInputHandler) override;
+  void Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) override;
   void UnPause(const Engine::Tracked* requestingObject) override;
   void PauseUI() override;
   void UnPauseUI() override;

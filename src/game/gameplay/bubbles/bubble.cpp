@@ -5,7 +5,7 @@
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay {
@@ -86,7 +86,7 @@ void Bubble::Launch(Engine::Vec2 direction, float power) {
 void Bubble::CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
                               Engine::Vec2 relativeVelocity) {
   if (CurrentState() == ShotAtRack) field->HitByBubble(this, flightDirection);
-  onCollisionWithRack.CallListeners(field, flightDirection, relativeVelocity);
+  onCollisionWithRack.CallListeners({field, flightDirection, relativeVelocity});
 }
 
 void Bubble::BubbleWasPlacedInRackAfterCollision() {
@@ -112,7 +112,7 @@ IBubble* Bubble::Matched(int resolutionStepNumber, bool, float delay) {
   ChangeState(AboutToBeMatched);
   timeUntilMatch.SetDurationLength(delay);
   const int cluster = parentHexField ? parentHexField->ClusterID() : -1;
-  onPreparingForMatching.CallListeners(this, cluster, resolutionStepNumber, delay);
+  onPreparingForMatching.CallListeners({this, cluster, resolutionStepNumber, delay});
   return this;
 }
 

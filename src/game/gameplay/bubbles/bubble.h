@@ -37,50 +37,6 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void Despawn() override;
 
   // IBubble
-  EventList<>& OnNeedToBeRevealed() override { return onNeedToBeRevealed; }
-  EventList<>& OnClear() override { return onClear; }
-  OrderedEventList<RackHexField*>& OnResolveBubbleComponents() override { return onResolveBubbleComponents; }
-  EventList<>& OnPlacedOnLauncher() override { return onPlacedOnLauncher; }
-  EventList<Engine::Vec2, float>& OnLaunched() override { return onLaunched; }
-  EventList<>& OnBubbleNeedsToAbortImpactAnimation() override { return onBubbleNeedsToAbortImpactAnimation; }
-  EventList<RackHexField*, Engine::Vec2, Engine::Vec2>& OnCollisionWithRack() override {
-    return onCollisionWithRack;
-  }
-  EventList<>& OnBubbleWasPlacedInRackAfterCollision() override {
-    return onBubbleWasPlacedInRackAfterCollision;
-  }
-  EventList<IBubble*>& OnLerpedToParentHexField() override { return onLerpedToParentHexField; }
-  EventList<RackHexField*>& OnNotificationAfterBubbleWasPlaced() override { return onAfterBubbleWasPlaced; }
-  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-      override {
-    return onAfterBubbleLerpedIntoPlaceInNeighbourHood;
-  }
-  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleWasPlacedInNeighbourHood() override {
-    return onAfterBubbleWasPlacedInNeighbourHood;
-  }
-  EventList<float, RackHexField*, Engine::Vec2>& OnBubbleNeedsImpactAnimation() override {
-    return onBubbleNeedsImpactAnimation;
-  }
-  OrderedEventList<RackHexField*>& OnAboutToBeDestroyed() override { return onAboutToBeDestroyed; }
-  OrderedEventList<IBubble*>& OnAboutToBeDestroyedWithReference() override {
-    return onAboutToBeDestroyedWithReference;
-  }
-  OrderedEventList<IBubble*, int, int, float>& OnPreparingForMatching() override {
-    return onPreparingForMatching;
-  }
-  OrderedEventList<IBubble*>& OnAboutToBeMatched() override { return onAboutToBeMatched; }
-  OrderedEventList<IBubble*>& OnMatched() override { return onMatched; }
-  OrderedEventList<>& OnDropped() override { return onDropped; }
-  EventList<>& OnDroppedOutOfScreen() override { return onDroppedOutOfScreen; }
-  EventList<IBubble*>& OnDroppedOutOfScreenWithReference() override {
-    return onDroppedOutOfScreenWithReference;
-  }
-  EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*>& OnInitialized()
-      override {
-    return onInitialized;
-  }
-  OrderedEventList<IBubble*>& OnDespawnedWithReference() override { return onDespawnedWithReference; }
-
   void SetRadius(float value) override { radius = value; }
   /// Destroyed while it lies in its pool, whatever it was before.
   BubbleState CurrentState() const override {
@@ -122,7 +78,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
     onAfterBubbleWasPlacedInNeighbourHood.CallListeners(parent, neighbour);
   }
   void PlayHitAnimation(float delay, RackHexField* field, Engine::Vec2 direction) override {
-    onBubbleNeedsImpactAnimation.CallListeners(delay, field, direction);
+    onBubbleNeedsImpactAnimation.CallListeners({delay, field, direction});
   }
   void BubbleWasPlacedInRackAfterCollision() override;
   bool ResolveBubbleComponents(RackHexField* parentHexField) override;
@@ -142,6 +98,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
     return data && !data->BubbleComponentData().empty() ? data->LaunchDelay() : 0;
   }
   EventList<ILaunchableBubble*>& OnLaunchedBubble() override { return onLaunchedBubble; }
+  OrderedEventList<IBubble*>& OnDespawnedWithReference() override { return onDespawnedWithReference; }
 
   void Created() override;
   void Spawned() override {}
@@ -164,22 +121,6 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void UpdateDestroyed();
   void UpdateDropping();
 
-  EventList<> onNeedToBeRevealed{1}, onClear{4}, onPlacedOnLauncher{4},
-      onBubbleWasPlacedInRackAfterCollision{4}, onBubbleNeedsToAbortImpactAnimation{2},
-      onDroppedOutOfScreen{4};
-  OrderedEventList<RackHexField*> onResolveBubbleComponents{1}, onAboutToBeDestroyed{2};
-  EventList<Engine::Vec2, float> onLaunched{2};
-  EventList<RackHexField*, Engine::Vec2, Engine::Vec2> onCollisionWithRack{2};
-  EventList<IBubble*> onLerpedToParentHexField{2}, onDroppedOutOfScreenWithReference{3};
-  EventList<RackHexField*> onAfterBubbleWasPlaced{2};
-  EventList<RackHexField*, RackHexField*> onAfterBubbleLerpedIntoPlaceInNeighbourHood{2},
-      onAfterBubbleWasPlacedInNeighbourHood{2};
-  EventList<float, RackHexField*, Engine::Vec2> onBubbleNeedsImpactAnimation{2};
-  OrderedEventList<IBubble*> onAboutToBeDestroyedWithReference{3}, onAboutToBeMatched{2}, onMatched{3},
-      onDespawnedWithReference{2};
-  OrderedEventList<IBubble*, int, int, float> onPreparingForMatching{2};
-  OrderedEventList<> onDropped{4};
-  EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*> onInitialized{2};
   EventList<ILaunchableBubble*> onLaunchedBubble{1};
 
   BubbleData* data = nullptr;

@@ -12,31 +12,7 @@ IBubble* ProxyBubble::ActualBubble() const {
 
 void ProxyBubble::AssignActualBubble(IBubble* bubble) {
   actualBubble = bubble;
-  auto bind = [bubble](auto& own, auto& (IBubble::*list)()) {
-    own.AssignActualEventList(bubble ? &(bubble->*list)() : nullptr);
-  };
-  bind(onResolveBubbleComponents, &IBubble::OnResolveBubbleComponents);
-  bind(onPlacedOnLauncher, &IBubble::OnPlacedOnLauncher);
-  bind(onLaunched, &IBubble::OnLaunched);
-  bind(onCollisionWithRack, &IBubble::OnCollisionWithRack);
-  bind(onBubbleWasPlacedInRackAfterCollision, &IBubble::OnBubbleWasPlacedInRackAfterCollision);
-  bind(onLerpedToParentHexField, &IBubble::OnLerpedToParentHexField);
-  bind(onAfterBubbleWasPlaced, &IBubble::OnNotificationAfterBubbleWasPlaced);
-  bind(onAfterBubbleWasPlacedInNeighbourHood, &IBubble::OnNotificationAfterBubbleWasPlacedInNeighbourHood);
-  bind(onAfterBubbleLerpedIntoPlaceInNeighbourHood,
-       &IBubble::OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood);
-  bind(onBubbleNeedsImpactAnimation, &IBubble::OnBubbleNeedsImpactAnimation);
-  bind(onAboutToBeDestroyed, &IBubble::OnAboutToBeDestroyed);
-  bind(onPreparingForMatching, &IBubble::OnPreparingForMatching);
-  bind(onAboutToBeMatched, &IBubble::OnAboutToBeMatched);
-  bind(onMatched, &IBubble::OnMatched);
-  bind(onDropped, &IBubble::OnDropped);
-  bind(onDroppedOutOfScreen, &IBubble::OnDroppedOutOfScreen);
-  bind(onDroppedOutOfScreenWithReference, &IBubble::OnDroppedOutOfScreenWithReference);
-  bind(onAboutToBeDestroyedWithReference, &IBubble::OnAboutToBeDestroyedWithReference);
-  bind(onDespawnedWithReference, &IBubble::OnDespawnedWithReference);
-  bind(onInitialized, &IBubble::OnInitialized);
-  bind(onBubbleNeedsToAbortImpactAnimation, &IBubble::OnBubbleNeedsToAbortImpactAnimation);
+  FollowEventsOf(bubble);
 }
 
 IBubble* ProxyBubble::Destroyed(RackHexField*& parent, bool triggerMatchedParticles) {

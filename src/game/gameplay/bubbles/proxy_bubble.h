@@ -31,50 +31,6 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   void Despawn() override;
 
   // IBubble
-  EventList<>& OnNeedToBeRevealed() override { return onNeedToBeRevealed; }
-  EventList<>& OnClear() override { return onClear; }
-  OrderedEventList<RackHexField*>& OnResolveBubbleComponents() override { return onResolveBubbleComponents; }
-  EventList<>& OnPlacedOnLauncher() override { return onPlacedOnLauncher; }
-  EventList<Engine::Vec2, float>& OnLaunched() override { return onLaunched; }
-  EventList<>& OnBubbleNeedsToAbortImpactAnimation() override { return onBubbleNeedsToAbortImpactAnimation; }
-  EventList<RackHexField*, Engine::Vec2, Engine::Vec2>& OnCollisionWithRack() override {
-    return onCollisionWithRack;
-  }
-  EventList<>& OnBubbleWasPlacedInRackAfterCollision() override {
-    return onBubbleWasPlacedInRackAfterCollision;
-  }
-  EventList<IBubble*>& OnLerpedToParentHexField() override { return onLerpedToParentHexField; }
-  EventList<RackHexField*>& OnNotificationAfterBubbleWasPlaced() override { return onAfterBubbleWasPlaced; }
-  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-      override {
-    return onAfterBubbleLerpedIntoPlaceInNeighbourHood;
-  }
-  EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleWasPlacedInNeighbourHood() override {
-    return onAfterBubbleWasPlacedInNeighbourHood;
-  }
-  EventList<float, RackHexField*, Engine::Vec2>& OnBubbleNeedsImpactAnimation() override {
-    return onBubbleNeedsImpactAnimation;
-  }
-  OrderedEventList<RackHexField*>& OnAboutToBeDestroyed() override { return onAboutToBeDestroyed; }
-  OrderedEventList<IBubble*>& OnAboutToBeDestroyedWithReference() override {
-    return onAboutToBeDestroyedWithReference;
-  }
-  OrderedEventList<IBubble*, int, int, float>& OnPreparingForMatching() override {
-    return onPreparingForMatching;
-  }
-  OrderedEventList<IBubble*>& OnAboutToBeMatched() override { return onAboutToBeMatched; }
-  OrderedEventList<IBubble*>& OnMatched() override { return onMatched; }
-  OrderedEventList<>& OnDropped() override { return onDropped; }
-  EventList<>& OnDroppedOutOfScreen() override { return onDroppedOutOfScreen; }
-  EventList<IBubble*>& OnDroppedOutOfScreenWithReference() override {
-    return onDroppedOutOfScreenWithReference;
-  }
-  EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*>& OnInitialized()
-      override {
-    return onInitialized;
-  }
-  OrderedEventList<IBubble*>& OnDespawnedWithReference() override { return onDespawnedWithReference; }
-
   void SetRadius(float radius) override { Tell(&IBubble::SetRadius, radius); }
   BubbleState CurrentState() const override { return Ask(&IBubble::CurrentState, BubbleState::Despawned); }
   /// The centre of the actual bubble, not the field that holds the proxy.
@@ -151,24 +107,6 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   void Tell(void (C::*what)(P...), A&&... a) {
     if (IBubble* bubble = ActualBubble()) (bubble->*what)(std::forward<A>(a)...);
   }
-
-  EventList<> onNeedToBeRevealed{0}, onClear{2};  // these two are the proxy's own
-  ProxyEventList<> onBubbleNeedsToAbortImpactAnimation{2}, onBubbleWasPlacedInRackAfterCollision{4},
-      onDroppedOutOfScreen{2}, onPlacedOnLauncher{3};
-  OrderedProxyEventList<RackHexField*> onAboutToBeDestroyed{2}, onResolveBubbleComponents{1};
-  ProxyEventList<float, RackHexField*, Engine::Vec2> onBubbleNeedsImpactAnimation{2};
-  ProxyEventList<RackHexField*, Engine::Vec2, Engine::Vec2> onCollisionWithRack{2};
-  OrderedProxyEventList<> onDropped{2};
-  OrderedProxyEventList<IBubble*> onAboutToBeDestroyedWithReference{2}, onAboutToBeMatched{2}, onMatched{2},
-      onDespawnedWithReference{2};
-  ProxyEventList<IBubble*> onDroppedOutOfScreenWithReference{2}, onLerpedToParentHexField{2};
-  ProxyEventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*> onInitialized{
-      2};
-  ProxyEventList<Engine::Vec2, float> onLaunched{3};
-  OrderedProxyEventList<IBubble*, int, int, float> onPreparingForMatching{2};
-  ProxyEventList<RackHexField*> onAfterBubbleWasPlaced{2};
-  ProxyEventList<RackHexField*, RackHexField*> onAfterBubbleLerpedIntoPlaceInNeighbourHood{2},
-      onAfterBubbleWasPlacedInNeighbourHood{2};
 
   State currentState = State::Uninitialized;
   Engine::Ref<IBubble> actualBubble;

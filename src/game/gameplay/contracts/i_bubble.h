@@ -7,6 +7,7 @@
 #include "game/core/listeners/ordered_event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/bubble_data.h"
+#include "game/gameplay/contracts/bubble_events.h"
 #include "game/gameplay/contracts/turn.h"
 
 namespace QIV::Gameplay {
@@ -83,35 +84,8 @@ class IBasicBubbleInfo {
 };
 
 /// A refused Matched, Destroyed or Drop answers none: callers count accepted bubbles only.
-class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent {
+class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, public BubbleEvents {
  public:
-  virtual EventList<>& OnNeedToBeRevealed() = 0;
-  virtual EventList<>& OnClear() = 0;
-  virtual OrderedEventList<RackHexField*>& OnResolveBubbleComponents() = 0;
-  virtual EventList<>& OnPlacedOnLauncher() = 0;
-  virtual EventList<Engine::Vec2, float>& OnLaunched() = 0;  // direction, power
-  virtual EventList<>& OnBubbleNeedsToAbortImpactAnimation() = 0;
-  virtual EventList<RackHexField*, Engine::Vec2, Engine::Vec2>& OnCollisionWithRack() = 0;
-  virtual EventList<>& OnBubbleWasPlacedInRackAfterCollision() = 0;
-  virtual EventList<IBubble*>& OnLerpedToParentHexField() = 0;
-  virtual EventList<RackHexField*>& OnNotificationAfterBubbleWasPlaced() = 0;
-  virtual EventList<RackHexField*, RackHexField*>&
-  OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood() = 0;
-  virtual EventList<RackHexField*, RackHexField*>& OnNotificationAfterBubbleWasPlacedInNeighbourHood() = 0;
-  virtual EventList<float, RackHexField*, Engine::Vec2>&
-  OnBubbleNeedsImpactAnimation() = 0;  // delay, field, way
-  virtual OrderedEventList<RackHexField*>& OnAboutToBeDestroyed() = 0;
-  virtual OrderedEventList<IBubble*>& OnAboutToBeDestroyedWithReference() = 0;
-  virtual OrderedEventList<IBubble*, int, int, float>& OnPreparingForMatching() = 0;  // cluster, step, delay
-  virtual OrderedEventList<IBubble*>& OnAboutToBeMatched() = 0;
-  virtual OrderedEventList<IBubble*>& OnMatched() = 0;
-  virtual OrderedEventList<>& OnDropped() = 0;
-  virtual EventList<>& OnDroppedOutOfScreen() = 0;
-  virtual EventList<IBubble*>& OnDroppedOutOfScreenWithReference() = 0;
-  virtual EventList<const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*>&
-  OnInitialized() = 0;
-  virtual OrderedEventList<IBubble*>& OnDespawnedWithReference() = 0;
-
   virtual void SetRadius(float radius) = 0;  // as it is, unscaled
   virtual BubbleState CurrentState() const = 0;
   virtual RackHexField* ParentHexField() const = 0;

@@ -31,6 +31,11 @@ Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHitByBubble, BubbleEvent::OnDe
              BubbleEvent::OnHurtBossBee>
     Names(BubbleEvent);
 
+struct AnimationRequest {
+  BubbleEvent event;
+  bool atStart = false;  // the bubble starts in that state; it doesn't change to it
+};
+
 class IBubbleComponentMarker {
  public:
   virtual ~IBubbleComponentMarker() = default;
@@ -42,7 +47,7 @@ class IBubbleComponentMarker {
 class IDestroyNewNeigbours {
  public:
   virtual ~IDestroyNewNeigbours() = default;
-  virtual EventList<bool>& OnAttemptedToDestroyNewNeigbour() = 0;
+  virtual EventList<bool /*success*/>& OnAttemptedToDestroyNewNeigbour() = 0;
 };
 
 /// Its bubble may not break before this has done its work.

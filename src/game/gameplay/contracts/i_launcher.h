@@ -3,6 +3,7 @@
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/bubble_information.h"
+#include "game/util/math_extensions.h"
 
 namespace QIV::Gameplay {
 
@@ -27,6 +28,8 @@ class ILauncher : public IGameplayComponent {
   virtual EventList<Engine::Vec2>& OnAimCancelled() = 0;
   virtual EventList<Engine::Colour>& OnLineColorUpdated() = 0;
   virtual void EnableLauncher(bool enabled) = 0;
+  /// What a shot with a linear impact destroys: the fields that its aim has highlighted, as (column, row).
+  virtual const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const = 0;
 };
 
 class ILauncherForCharger {
@@ -38,14 +41,21 @@ class ILauncherForCharger {
   virtual Engine::SceneObject* FirstBubblePosition() const = 0;
 };
 
+/// How a special bubble takes the front of the launcher.
+struct SpecialBubbleOptions {
+  bool shootThree = false;
+  bool allowSwapping = false;
+  bool showOnlyFirstSlot = false;
+  bool addSlot = false;  // else the last bubble goes back to the hopper
+};
+
 class ILauncherForSpecialBubble {
  public:
   virtual ~ILauncherForSpecialBubble() = default;
   virtual EventList<>& OnLaunched() = 0;
   virtual EventList<>& OnBubbleExchanged() = 0;
   virtual void SpecialBubbleAbort() = 0;
-  virtual void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, bool shootThree, bool allowSwapping,
-                                     bool showOnlyFirstSlot, bool addSlot) = 0;
+  virtual void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, SpecialBubbleOptions options) = 0;
   virtual void ResumeNormalBehaviourAfterSpecialOverride() = 0;
   virtual void Refresh() = 0;  // fills what stands empty
   virtual void RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) = 0;

@@ -1,5 +1,7 @@
 // The rack as the rest of the game sees it: each role has its own narrow face.
 #pragma once
+#include <span>
+
 #include "game/core/listeners/event_list.h"
 #include "game/gameplay/contracts/bubble_information.h"
 #include "game/gameplay/contracts/score_information.h"
@@ -12,6 +14,14 @@ class IBubble;
 class ILaunchableBubble;
 class RackHexField;
 
+/// A turn in which bubbles left the rack.
+struct ResolvedTurn {
+  std::span<const BubbleInformation> matched{};
+  int bounces = 0;  // of the shot, off the walls
+  int comboChainLength = 0;
+  bool soundWasPostponed = false;  // the sound of the match has not been played yet
+};
+
 class IDelayingEffectsManager {
  public:
   virtual ~IDelayingEffectsManager() = default;
@@ -22,13 +32,11 @@ class IDelayingEffectsManager {
 class IRackEvents : public virtual IDelayingEffectsManager {
  public:
   virtual EventList<>& OnInitialized() = 0;
-  virtual EventList<BubbleType, int>& OnBubblesMatched() = 0;  // the shot's type, size of the cluster
-  virtual EventList<BubbleType, int>& OnBubblesDropped() = 0;
+  virtual EventList<BubbleType /*of the shot*/, int /*clusterSize*/>& OnBubblesMatched() = 0;
+  virtual EventList<BubbleType, int /*count*/>& OnBubblesDropped() = 0;
   virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // the rack is idle already
   virtual EventList<BubbleType>& OnBubbleDestroyed() = 0;
-  /// What was matched, bounces, length of the combo chain, whether the sound was postponed.
-  virtual EventList<const std::vector<BubbleInformation>&, int, int, bool>&
-  OnBubblesMatchedAndTurnResolved() = 0;
+  virtual EventList<const ResolvedTurn&>& OnBubblesMatchedAndTurnResolved() = 0;
   virtual EventList<>& OnComboChainBroken() = 0;
   virtual EventList<BubbleInformation>& OnBubbleHitRack() = 0;
   virtual EventList<>& OnBubbleGotDespawnedMidFlight() = 0;

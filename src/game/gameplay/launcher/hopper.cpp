@@ -3,6 +3,9 @@
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/contracts/i_bubble_component.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
@@ -23,7 +26,8 @@ void Hopper::Inject(Rack& levelRack, IDesperateBuyCallback& desperateBuy,
                     ITriggerPreGameBoostAction& boosts) {
   rack = &levelRack;
   preGameBoosts = &boosts;
-  desperateBuy.OnSuccessfulDesperateBuy().RegisterListener(Engine::Listen<&Hopper::AnswerDesperateBuy>(this));
+  desperateBuy.OnSuccessfulDesperateBuy().RegisterListener(
+      Engine::Listen<&Hopper::DesperateBuyHandler>(this));
   boosts.OnPurchasedPreGameBoost().RegisterListener(
       Engine::Listen<&Hopper::ProcessPreGameBoostPurchase>(this));
 }
@@ -146,15 +150,15 @@ void Hopper::DetermineNextBubbleColorAfterDesperateBuy() {
 
 // ---- extra bubbles
 
-void Hopper::DesperateBuyHandler(int amount, Engine::Listener<> action, bool immediate) {
-  if (amount == 0) return;
-  pendingAdditionalHopperBubbles += amount;
-  if (!immediate) {
-    announced.push_back({amount, action});
+void Hopper::DesperateBuyHandler(const BoughtBubbles& bought) {
+  if (bought.amount == 0) return;
+  pendingAdditionalHopperBubbles += bought.amount;
+  if (!bought.immediate) {
+    announced.push_back({bought.amount, bought.onArrived});
     return;
   }
   DetermineNextBubbleColorAfterDesperateBuy();
-  StartLerpingAdditionalBubbles(amount, action);
+  StartLerpingAdditionalBubbles(bought.amount, bought.onArrived);
 }
 
 void Hopper::ProcessPreGameBoostPurchase(ItemType type, int) {

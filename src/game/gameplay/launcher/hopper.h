@@ -5,8 +5,10 @@
 #include "engine/animate/animator.h"
 #include "engine/ui/text.h"
 #include "game/gameplay/contracts/hopper_data.h"
+#include "game/gameplay/contracts/i_desperate_buy_callback.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/gameplay/launcher/hopper_bubble_probabilities.h"
 #include "game/ui/swarm_lerper.h"
 #include "game/util/string_builder.h"
@@ -57,7 +59,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   /// Announced and not yet arrived.
   int PendingAdditionalHopperBubbles() const { return pendingAdditionalHopperBubbles; }
   void BoostAditionalBubbles(int amount) { StartLerpingAdditionalBubbles(amount, {}); }
-  void DesperateBuyHandler(int amount, Engine::Listener<> action, bool immediate);
+  void DesperateBuyHandler(const BoughtBubbles& bought);
   /// The action runs once, soon after the last of them has arrived.
   void StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone);
   void IncreaseHopperSize(int amount);
@@ -83,9 +85,6 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   bool WasInitalBubbleRandom(int index) const override;
 
  private:
-  void AnswerDesperateBuy(int amount, Engine::Listener<> action, std::optional<ItemType>, bool immediate) {
-    DesperateBuyHandler(amount, action, immediate);
-  }
   void ProcessPreGameBoostPurchase(ItemType type, int amount);
   void AddAnnounced();
   Engine::Routine AddBoostWhenTutorialsAllow(int amount);

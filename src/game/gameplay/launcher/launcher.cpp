@@ -4,6 +4,7 @@
 #include "engine/render/camera.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 
 namespace QIV::Gameplay {
 
@@ -290,22 +291,21 @@ void Launcher::ClearLine() {
     if (line) line->Clear();
 }
 
-void Launcher::RenderRadialAimHighlights(ILaunchableBubble* bubbleToShoot, Vec3 targetPosition,
-                                         Vec2 direction, Vec3 hitPoint, bool hitTop, bool validTarget) {
+void Launcher::RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact) {
   if (!visualizer) return;
-  if (validTarget && lastInputState != InputPositionState::Invalid)
-    visualizer->RenderRadialImpact(targetPosition, bubbleToShoot->GetImpactExtent(), direction, hitPoint,
-                                   hitTop);
+  if (impact.validTarget && lastInputState != InputPositionState::Invalid)
+    visualizer->RenderRadialImpact(impact.targetPosition, impact.bubble->GetImpactExtent(), impact.direction,
+                                   impact.hitPoint, impact.hitTop);
   else
     visualizer->ClearAllHighlights();
 }
 
-void Launcher::RenderLinearAimHighlights(Vec3 bubblePos, Vec2 direction, int, bool validTarget) {
+void Launcher::RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact) {
   const Engine::Camera* camera = gameplayService->GameplayCamera();
   if (!visualizer || !camera) return;
-  if (validTarget && lastInputState != InputPositionState::Invalid) {
-    const Vec2 start(camera->WorldToScreen(bubblePos));
-    visualizer->RenderLineImpact(start, ComputeLinearAimLineEnd(start, direction));
+  if (impact.validTarget && lastInputState != InputPositionState::Invalid) {
+    const Vec2 start(camera->WorldToScreen(impact.start));
+    visualizer->RenderLineImpact(start, ComputeLinearAimLineEnd(start, impact.direction));
   } else {
     visualizer->ClearAllHighlights();
   }
@@ -331,7 +331,7 @@ void Launcher::Launch(const InputInfo& info) {
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
   const Vec3 direction = smoothing.MeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
-                           ShotPrevisualizer::CurrentHighlightedHexfieldCount() == 0;
+                           visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
   if (!aim.valid || hitsNothing || launcherState != LauncherState::PreviewShot) return;
   onAim.CallListeners(Vec2(direction));
@@ -406,23 +406,22 @@ bool Launcher::AskForSacrifice() {
 
 // ---- special bubbles
 
-void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, bool shootThree, bool allowSwapping,
-                                     bool showOnlyFirstSlot, bool addSlot) {
+void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    if (addSlot) {
+    if (options.addSlot) {
       bubble->OnLaunchedBubble().RegisterListener(
           Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
-      bubbleHolder->AddBubbleSlot(false, true);
+      bubbleHolder->AddBubbleSlot({.showVisuals = true});
     }
-    bubbleHolder->EnqueueInFront(*bubble, shootThree, addSlot);
+    bubbleHolder->EnqueueInFront(*bubble, options.shootThree, options.addSlot);
     const auto resume = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
     onLaunched.RegisterListener(resume);
     bubbleHolder->OnBubbleExchanged.RegisterListener(resume);
   } else {
     launcherState = LauncherState::Disabled;
   }
-  bubbleHolder->AllowSwapping = allowSwapping;
-  if (showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
+  bubbleHolder->AllowSwapping = options.allowSwapping;
+  if (options.showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
 }
 
 void Launcher::ResumeNormalBehaviourAfterSpecialOverride() {

@@ -4,6 +4,8 @@
 #include "engine/physics/collider.h"
 #include "engine/render/material.h"
 #include "game/core/input/i_event_input.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
+#include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/gameplay/launcher/aim/launcher_preview_path_renderer.h"
 #include "game/gameplay/launcher/aim/shot_previsualizer.h"
 #include "game/gameplay/launcher/aim_smoothing.h"
@@ -59,6 +61,9 @@ class Launcher : public Vexo::SceneBehaviour,
   EventList<Engine::Vec2>& OnAimCancelled() override { return onAimCancelled; }
   EventList<Engine::Colour>& OnLineColorUpdated() override { return onLineColorUpdated; }
   void EnableLauncher(bool enabled) override { Object().SetActive(enabled); }
+  const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const override {
+    return visualizer->HexfieldsForLinearImpactWhichCouldBeHighlighted();
+  }
 
   // ---- ILauncherForCharger
   bool AskForSacrifice() override;
@@ -67,8 +72,7 @@ class Launcher : public Vexo::SceneBehaviour,
   // ---- ILauncherForSpecialBubble
   EventList<>& OnBubbleExchanged() override { return onBubbleExchanged; }
   void SpecialBubbleAbort() override;
-  void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, bool shootThree, bool allowSwapping,
-                             bool showOnlyFirstSlot, bool addSlot) override;
+  void SpecialBubbleOverride(ILaunchableBubble* bubbleToBeShot, SpecialBubbleOptions options) override;
   void ResumeNormalBehaviourAfterSpecialOverride() override;
   void RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) override;
 
@@ -127,10 +131,8 @@ class Launcher : public Vexo::SceneBehaviour,
   void ApplicationFocus(bool focused);
   void OnLevelEnded(bool) { DeactivateLauncherState(); }
   void OnLevelEndedAndStartingCelebration(bool won);
-  void RenderRadialAimHighlights(ILaunchableBubble* bubbleToShoot, Engine::Vec3 targetPosition,
-                                 Engine::Vec2 direction, Engine::Vec3 hitPoint, bool hitTop,
-                                 bool validTarget);
-  void RenderLinearAimHighlights(Engine::Vec3 bubblePos, Engine::Vec2 direction, int width, bool validTarget);
+  void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);
+  void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialShows() const;
   bool IsOnSwapButton(const InputInfo& info) const;

@@ -3,6 +3,8 @@
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 
 namespace QIV::Gameplay::LauncherComponents {
 
@@ -76,7 +78,7 @@ bool LauncherBubbleHolder::ContainsSpecialPower() const { return CountBubbles(sl
 void LauncherBubbleHolder::ExchangeBubble() {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
   if (!AllowInput() || !AllowSwapping || (tutorials && tutorials->SwappingIsHeldBack())) return;
-  ChangeBubbles(false);
+  ChangeBubbles(/*reverse=*/false);
   OnBubbleExchanged.CallListeners();
 }
 
@@ -165,10 +167,10 @@ void LauncherBubbleHolder::EnqueueInFront(ILaunchableBubble& bubble, bool shotOf
   if (newSlotWasGranted) {
     Slots().back().Take(&bubble, shotOfThree);
     bubble.PlacedOnLauncher();
-    ChangeBubbles(true);
+    ChangeBubbles(/*reverse=*/true);
     return;
   }
-  if (!FirstSlot().IsEmpty()) ChangeBubbles(true);
+  if (!FirstSlot().IsEmpty()) ChangeBubbles(/*reverse=*/true);
   ILaunchableBubble* old = FirstSlot().Bubble();
   FirstSlot().Take(&bubble, shotOfThree);
   bubble.PlacedOnLauncher();
@@ -184,21 +186,21 @@ void LauncherBubbleHolder::EnqueueInFront(ILaunchableBubble& bubble, bool shotOf
 }
 
 void LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost(ItemType type, int) {
-  if (type == ItemType::AdditionalLauncherSlot) AddBubbleSlot(false, true);
+  if (type == ItemType::AdditionalLauncherSlot) AddBubbleSlot({.showVisuals = true});
 }
 
-void LauncherBubbleHolder::AddBubbleSlot(bool refillImmediately, bool showVisualsImmediately) {
+void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
   if (UsedSlots() == slots.size()) return;
   ++additionalSpecialBubbleSlot;
-  if (showVisualsImmediately) Slots().back().ShowVisuals(true);
-  if (refillImmediately) RefillSlots(0);
+  if (immediately.showVisuals) Slots().back().ShowVisuals(true);
+  if (immediately.refill) RefillSlots(0);
   RearrangeLayout(static_cast<int>(UsedSlots()));
 }
 
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (additionalSpecialBubbleSlot < 1) return;
   if (!Slots().back().IsEmpty()) {
-    ChangeBubbles(false);
+    ChangeBubbles(/*reverse=*/false);
     restartExchangeDurationOnReloading = true;
   }
   Slots().back().ShowVisuals(false);

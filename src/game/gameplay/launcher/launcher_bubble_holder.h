@@ -60,7 +60,10 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   /// A special bubble takes the lead. Into a slot granted for it the others move back; else the one it pushes
   /// out returns to the hopper.
   void EnqueueInFront(ILaunchableBubble& bubble, bool shotOfThree, bool newSlotWasGranted);
-  void AddBubbleSlot(bool refillImmediately, bool showVisualsImmediately);
+  struct Immediately {
+    bool refill = false, showVisuals = false;
+  };
+  void AddBubbleSlot(Immediately immediately);
   void RemoveSpecialBubbleSlot();
   void ShowAllSlots(bool show);
   void ShowOnlyFirstSlot();

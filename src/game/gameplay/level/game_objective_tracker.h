@@ -1,6 +1,7 @@
 // How far the player is from the goal of the level.
 #pragma once
 #include "game/core/scene_behaviour.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/util/string_builder.h"
 

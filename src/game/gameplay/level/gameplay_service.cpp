@@ -5,6 +5,7 @@
 #include "game/core/app.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/service_locator.h"
+#include "game/core/time/date_utilities.h"
 #include "game/gameplay/bubbles/running_animations.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/ui/ui_service.h"
@@ -23,13 +24,14 @@ void GameplayService::Describe(Engine::Description<GameplayService>& d) {
       .Fields<&G::bubbleManager, &G::rack, &G::hopper, &G::launcher, &G::score, &G::gameplayCamera,
               &G::shaker, &G::cameraShakeSettings, &G::bubblePool, &G::bubbleComponentSettings,
               &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities, &G::specialPowers,
-              &G::endLevelCelebration, &G::gameplayEnvironments, &G::delayDesperateBuy>();
+              &G::endLevelCelebration, &G::gameplayEnvironments, &G::hardGameplayEnvironments,
+              &G::delayDesperateBuy>();
 }
 
-void GameplayService::Initialize(IGameService& root, ILevelProgress& levelProgress) {
+void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
   if (std::exchange(initialized, true)) return;
   game = &root;
-  progress = &levelProgress;
+  host = &levelHost;
   ServiceLocator::GetCameraService()->SetGameplayCamera(gameplayCamera.Get());
   ui = &root.UI()->GetCachedUIContainer<UI::GameplayUI>();
 
@@ -57,8 +59,8 @@ void GameplayService::Initialize(IGameService& root, ILevelProgress& levelProgre
   onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
   onHopperIsEmpty.RegisterListener(Listen<&GameplayService::HopperIsEmpty>(this));
   onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::PowerUpRequired>(this));
-  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::PowerUpGone>(this));
-  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::PowerUpGone>(this));
+  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::PowerUpUsed>(this));
+  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::PowerUpPutBack>(this));
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GamePaused>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
@@ -68,46 +70,49 @@ void GameplayService::Initialize(IGameService& root, ILevelProgress& levelProgre
 // ---- a level begins
 
 void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
-  if (Engine::Asset<LevelData> level = progress->GetCurrentLevelData(mode))
-    return StartLevel(std::move(level), mode);
+  if (LevelSetup next = host->LevelToPlay(mode); next.level) return StartLevel(std::move(next), mode);
   Engine::Log::Error("There is no level to play");
   game->StartMetagame(false);
 }
 
-void GameplayService::StartLevel(Engine::Asset<LevelData> level, QIV::Gameplay::GameplayMode mode) {
+void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayMode mode) {
   Clear();
-  levelData = std::move(level);
+  setup = std::move(levelSetup);
   gameplayMode = mode;
   ActivateGameplayEnvironment();
-  objectiveTracker.SetGameMode(levelData->GameMode());
+  objectiveTracker.SetGameMode(setup.level->GameMode());
   Object().SetActive(true);
   ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Gameplay);
   Vexo::UIService::SetCamera(gameplayCamera.Get());
   ui->Show(*game, *rack);
   game->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
-  BeginLevel();
+  BeginLevel(/*restart=*/false);
 }
 
 void GameplayService::RestartLevel() {
-  Engine::Asset<LevelData> level = levelData;
-  Engine::Require(bool(level), "no level to restart");
+  LevelSetup next = host->LevelToPlay(gameplayMode);
+  Engine::Require(bool(next.level), "no level to restart");
   Clear();
-  levelData = std::move(level);
+  setup = std::move(next);
   ActivateGameplayEnvironment();
   ui->Restart();
-  objectiveTracker.SetGameMode(levelData->GameMode());
-  BeginLevel();
+  objectiveTracker.SetGameMode(setup.level->GameMode());
+  BeginLevel(/*restart=*/true);
   onLevelRestarted.CallListeners();
 }
 
 void GameplayService::ActivateGameplayEnvironment() {
-  if (gameplayEnvironments.empty()) return;
-  const int chosen = Engine::Random::Looks().Int(0, static_cast<int>(gameplayEnvironments.size()));
-  activeGameplayEnvironment = gameplayEnvironments[static_cast<std::size_t>(chosen)];
+  const auto& environments =
+      setup.hard && !hardGameplayEnvironments.empty() ? hardGameplayEnvironments : gameplayEnvironments;
+  if (environments.empty()) return;
+  const int chosen = Engine::Random::Looks().Int(0, static_cast<int>(environments.size()));
+  activeGameplayEnvironment = environments[static_cast<std::size_t>(chosen)];
   activeGameplayEnvironment->Activate();
 }
 
-void GameplayService::BeginLevel() {
+void GameplayService::BeginLevel(bool restart) {
+  desperateBuyCounter = 0;
+  levelStartTime = Vexo::DateUtilities::GetCurrentTimestamp();
   onLevelStarted.CallListeners();
   Audio::PlaySound(AudioActionNames::PlayGameStartSound);
   launcher->Show(false);
@@ -115,35 +120,39 @@ void GameplayService::BeginLevel() {
 
   rack->OnRackFinishedScrolling().RegisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
   // The seed comes before the first colour is drawn: it decides the whole level.
-  const int seed = levelData->GetSeed();
-  levelData->SetActiveSeed(seed);
+  const int seed = setup.level->GetSeed();
+  setup.level->SetActiveSeed(seed);
   Engine::Random::Rules().Seed(seed);
   ui->Charger()->Initialize();
   SelectedSpecialPower().Initialize();
   FillRack();
-  objectiveTracker.TargetValueForCurrentGameMode(levelData->WinConditionAmount());
+  objectiveTracker.TargetValueForCurrentGameMode(setup.level->WinConditionAmount());
   launcher->Initialize();
   launcher->OnLaunched().RegisterListener(Listen<&GameplayService::FirstLaunch>(this));
   wonLevelIsGranted = false;
   state = States::Playing;
+  ui->Inject(setup.level->LevelSeedInfo());
+  host->LevelBegan({setup.level, gameplayMode, restart});
 }
 
 void GameplayService::FillRack() {
-  colorTypeConverter.SetColors(levelData->AvailableBubbleColors());
+  colorTypeConverter.SetColors(setup.level->AvailableBubbleColors());
   bubblePool->Initialize(colorTypeConverter);
-  rack->Initialize(levelData->RackData(), colorTypeConverter);
+  rack->Initialize(setup.level->RackData(), colorTypeConverter);
   HopperBubbleProbabilities& probabilities = ProbabilitiesOfLevel();
   probabilities.Initialize(colorTypeConverter);
-  hopper->Initialize({.hopperData = levelData->HopperData(),
+  hopper->Initialize({.hopperData = setup.level->HopperData(),
                       .probabilities = probabilities,
                       .launcher = *launcher,
+                      .tunedHopperSize = setup.tunedHopperSize,
+                      .hopperAdditionExperiment = setup.hopperBonus,
                       .gameplayService = *this,
                       .converter = colorTypeConverter});
   rack->CheckLowestRowsAgainstHopper();
-  if (levelData->GameMode() == GameMode::BeatTheBoss)
+  if (setup.level->GameMode() == GameMode::BeatTheBoss)
     rack->OnBossStageCleared().RegisterListener(
         Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
-  else if (levelData->GameMode() == GameMode::RescueAnimals)
+  else if (setup.level->GameMode() == GameMode::RescueAnimals)
     rack->OnAnimalCollected().RegisterListener(
         Listen<&GameObjectiveTracker::IncreaseRescuedAnimalAmount>(&objectiveTracker));
 }
@@ -161,7 +170,7 @@ void GameplayService::RackFinishedScrolling() {
   launcher->Show(true);
   auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
   banner.OnClose.RegisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
-  banner.Show(*levelData, *game, true);
+  banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart);
 }
 
 void GameplayService::ObjectiveUICloses(Vexo::UIContainer* banner) {
@@ -174,6 +183,15 @@ void GameplayService::FirstLaunch() {
   firstBubbleShot.CallListeners();
 }
 
+void GameplayService::PowerUpUsed(ItemType type) {
+  hopper->SetCountVisibility(true);
+  const auto known = std::ranges::find(powerUpsUsed, type, &PowerUpUse::type);
+  if (known == powerUpsUsed.end())
+    powerUpsUsed.push_back({type, 1});
+  else
+    ++known->count;
+}
+
 // ---- a level is left
 
 void GameplayService::StopCountingProgress() {
@@ -184,7 +202,7 @@ void GameplayService::StopCountingProgress() {
 }
 
 void GameplayService::Clear() {
-  if (levelData) {
+  if (setup.level) {
     StopRoutines();
     CancelCalls();
     desperateBuyIsPending = false;
@@ -202,8 +220,10 @@ void GameplayService::Clear() {
     rack->Clear();
     bubblePool->DespawnAllBubbles();
     currentTurn.Set(0);
-    levelData = {};
+    setup.level = {};
     endLevelCelebration->Clear();
+    powerUpsUsed.clear();
+    preGameBoostersUses.clear();
   }
   RunningAnimations::Clear();
   state = States::Playing;
@@ -212,10 +232,13 @@ void GameplayService::Clear() {
   objectiveTracker.Clear();
 }
 
-void GameplayService::MetagameStarted() {
+void GameplayService::ResetVisualsAndClear(bool closeGameplayUI) {
   Object().SetActive(false);
   Clear();
+  if (closeGameplayUI) ui->Close();
 }
+
+void GameplayService::MetagameStarted() { ResetVisualsAndClear(/*closeGameplayUI=*/false); }
 
 // ---- the special power
 

@@ -5,13 +5,18 @@
 #include "game/gameplay/bubbles/bubble_manager.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
+#include "game/gameplay/contracts/i_desperate_buy_callback.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
+#include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/launcher/launcher.h"
 #include "game/gameplay/level/camera_shaker.h"
 #include "game/gameplay/level/end_level_celebration.h"
 #include "game/gameplay/level/game_objective_tracker.h"
 #include "game/gameplay/level/gameplay_environment.h"
-#include "game/gameplay/level/i_level_progress.h"
+#include "game/gameplay/level/i_level_host.h"
 #include "game/gameplay/level/level_events.h"
 #include "game/gameplay/level/level_sounds.h"
 #include "game/gameplay/level/score.h"
@@ -34,23 +39,28 @@ class GameplayService : public Vexo::SceneBehaviour,
   static void Describe(Engine::Description<GameplayService>& d);
 
   /// Joins the parts of the level; once. From then on it follows the game root into levels and out of them.
-  void Initialize(IGameService& game, ILevelProgress& progress);
-  void StartLevel(Engine::Asset<LevelData> level, QIV::Gameplay::GameplayMode mode);
+  void Initialize(IGameService& game, ILevelHost& host);
+  void StartLevel(LevelSetup levelSetup,
+                  QIV::Gameplay::GameplayMode mode = QIV::Gameplay::GameplayMode::Standard);
   void Clear();
 
-  const Engine::Asset<LevelData>& Level() const { return levelData; }  // none between levels
+  const Engine::Asset<LevelData>& Level() const { return setup.level; }  // none between levels
+  bool IsHardLevel() const { return setup.hard; }
   QIV::Gameplay::Rack& Rack() const { return *rack; }
   QIV::Gameplay::Hopper& Hopper() const { return *hopper; }
   QIV::Gameplay::Launcher& LauncherOfLevel() const { return *launcher; }
 
-  /// Which of the special powers a full charge bar gives; the player keeps it.
-  int SpecialPowerIndex() const;
-  void SwitchSpecialPower(int specialPowerIndex);
-
   // ---- IGameplayService
   States State() const override { return state; }
   bool RackIsMoving() const override { return rack->RackIsMoving(); }
+  int DailyChallengeLevelIndex() const override { return setup.dailyChallengeLevelIndex; }
   void RestartLevel() override;
+  void ResetVisualsAndClear(bool closeGameplayUI) override;
+  void BoostAditionalBubbles(int amount) override { hopper->BoostAditionalBubbles(amount); }
+  std::vector<ItemType>& PreGameBoostersUses() override { return preGameBoostersUses; }
+  int SpecialPowerIndex() const override;
+  void SwitchSpecialPower(int specialPowerIndex) override;
+  void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
   BubbleTemplatesPool& BubblePool() override { return *bubblePool; }
   Vexo::Fresh<int>& CurrentTurn() override { return currentTurn; }
   IScore* Score() const override { return score.Get(); }
@@ -61,7 +71,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   IRackEvents* RackEvents() override { return rack.Get(); }
   void CheckLevelEndConditions(bool afterSacrifice) override;
   Engine::Camera* GameplayCamera() const override { return gameplayCamera.Get(); }
-  ITutorialsInLevel* Tutorials() const override { return nullptr; }
+  ITutorialsInLevel* Tutorials() const override { return host->Tutorials(); }
 
   // ---- IGameplayServiceForBubbles
   BubbleColorTypeConverter& ColorTypeConverter() override { return colorTypeConverter; }
@@ -70,27 +80,27 @@ class GameplayService : public Vexo::SceneBehaviour,
   void DrainCharger(float percent) override { ui->Charger()->Decharge(percent); }
 
   // ---- what players may buy for a level
-  EventList<int, Engine::Listener<>, std::optional<ItemType>, bool>& OnSuccessfulDesperateBuy() override {
-    return onSuccessfulDesperateBuy;
-  }
+  void DesperateAction(int bubbles, std::optional<ItemType> powerUp) override;
+  EventList<const BoughtBubbles&>& OnSuccessfulDesperateBuy() override { return onSuccessfulDesperateBuy; }
   EventList<>& OnCanceledDesperateBuy() override { return onCanceledDesperateBuy; }
   EventList<bool>& OnHopperIsEmpty() override { return onHopperIsEmpty; }
   EventList<ItemType, int>& OnPurchasedPreGameBoost() override { return onPurchasedPreGameBoost; }
-  int GrantedInGamePlus(ItemType) const override { return 0; }
+  int GrantedInGamePlus(ItemType boost) const override { return host->GrantedInGamePlus(boost); }
 
  private:
   // a level begins
   void GameplayStarted(QIV::Gameplay::GameplayMode mode);
   void MetagameStarted();
   void ActivateGameplayEnvironment();
-  void BeginLevel();
+  void BeginLevel(bool restart);
   void FillRack();
   HopperBubbleProbabilities& ProbabilitiesOfLevel() const;
   void RackFinishedScrolling();
   void ObjectiveUICloses(Vexo::UIContainer* banner);
   void FirstLaunch();
-  void PowerUpRequired(ItemType, bool) { hopper->SetCountVisibility(false); }
-  void PowerUpGone(ItemType) { hopper->SetCountVisibility(true); }
+  void PowerUpRequired(PowerUpRequest) { hopper->SetCountVisibility(false); }
+  void PowerUpPutBack(ItemType) { hopper->SetCountVisibility(true); }
+  void PowerUpUsed(ItemType type);
   void StopCountingProgress();
   SpecialPower& SelectedSpecialPower() const;
 
@@ -101,21 +111,24 @@ class GameplayService : public Vexo::SceneBehaviour,
   void DelayDesperateBuy();
   Engine::Routine WaitForEverythingToFinishBeforeOpenTheDesperateBuy();
   void DesperateBuy();
+  void OfferContinue(bool cheated);
   void DesperateBuyCanceled();
-  void MatchShake(const std::vector<BubbleInformation>& matched, int bounces, int combo, bool postponed);
+  void MatchShake(const ResolvedTurn& turn);
   void SpecialBubbleShake(BubbleType destroyed);
 
   // a level ends
   void LevelEnded(bool won);
+  LevelReport Report(bool won) const;
+  LevelResult Result() const;
   Engine::Routine WaitForLevelEndcelebrationStart();
   void HideUIOnCelebrations();
   void CelebrationFinished() { LevelEndCelebrationEnded(true); }
   void LevelEndCelebrationEnded(bool won);
   void GrantWonLevel();
   void GamePaused(bool paused);
-  void ShowPostGame(Vexo::UIContainer* banner);
-  void PostGameOpened(Vexo::UIContainer* screen);
-  void PostGameClosed(Vexo::UIContainer* screen);
+  void WinBannerClosed(Vexo::UIContainer* banner);
+  void ResultOpened(Vexo::UIContainer* screen);
+  void ResultClosed(Vexo::UIContainer* screen);
 
   // ---- set up by content
   Engine::Ref<QIV::Gameplay::BubbleManager> bubbleManager;
@@ -133,28 +146,34 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Asset<AllSpecialPowers> specialPowers;
   Engine::Ref<EndLevelCelebration> endLevelCelebration;
   std::vector<Engine::Ref<GameplayEnvironment>> gameplayEnvironments;
+  std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // none: as for other levels
   float delayDesperateBuy = 0.5f;  // seconds, from when everything is at rest
 
   Engine::Ref<IGameService> game;
-  Engine::Ref<ILevelProgress> progress;
+  Engine::Ref<ILevelHost> host;
   Engine::Ref<UI::GameplayUI> ui;
   LevelSounds sounds;
   bool initialized = false;
 
   States state = States::Unitialized;
   QIV::Gameplay::GameplayMode gameplayMode = QIV::Gameplay::GameplayMode::Standard;
-  Engine::Asset<LevelData> levelData;
+  LevelSetup setup;
   GameObjectiveTracker objectiveTracker;
   BubbleColorTypeConverter colorTypeConverter;
   Engine::Ref<GameplayEnvironment> activeGameplayEnvironment;
   Vexo::Fresh<int> currentTurn{0}, comboChainLength{0};
   bool desperateBuyIsPending = false;
   bool wonLevelIsGranted = false;
-  int finalScore = 0;
+
+  // for the report
+  std::int64_t levelStartTime = 0;
+  int desperateBuyCounter = 0;
+  std::vector<PowerUpUse> powerUpsUsed;
+  std::vector<ItemType> preGameBoostersUses;
 
   EventList<bool> onHopperIsEmpty{1};
   EventList<> onCanceledDesperateBuy{2};
-  EventList<int, Engine::Listener<>, std::optional<ItemType>, bool> onSuccessfulDesperateBuy{2};
+  EventList<const BoughtBubbles&> onSuccessfulDesperateBuy{2};
   EventList<ItemType, int> onPurchasedPreGameBoost{2};
 };
 

@@ -3,6 +3,7 @@
 #include "engine/assets/asset.h"
 #include "game/gameplay/contracts/game_mode.h"
 #include "game/gameplay/contracts/hopper_data.h"
+#include "game/gameplay/contracts/level_seed_info.h"
 #include "game/gameplay/contracts/rack_data.h"
 
 namespace Engine {
@@ -10,10 +11,6 @@ class Bundle;
 }
 
 namespace QIV::Gameplay {
-
-struct LevelSeedInfo {
-  int levelID = 0, seedIndex = -1, seed = 0;
-};
 
 /// Written as a drawing, one row of the rack a line:
 ///

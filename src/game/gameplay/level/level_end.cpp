@@ -1,16 +1,14 @@
 // What follows a turn: the level goes on, is won, or has run out of bubbles. And what follows then.
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/time/date_utilities.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/gameplay/ui/level_objective_ui.h"
-#include "game/metagame/level_flow/confirm_level_fail_ui.h"
-#include "game/metagame/level_flow/post_game_ui.h"
 #include "game/ui/ui_service.h"
 #include "game/util/random_extension.h"
 
 namespace QIV::Gameplay {
 
 using Engine::Listen;
-
-static constexpr float beforePostGame = 0.1f;  // seconds after the banner
 
 void GameplayService::TurnChanged(int) { CheckLevelEndConditions(false); }
 
@@ -39,8 +37,8 @@ void GameplayService::CheckAfterCharging() {
     DelayDesperateBuy();
 }
 
-void GameplayService::MatchShake(const std::vector<BubbleInformation>& matched, int, int, bool) {
-  shaker->ExecuteShake(cameraShakeSettings->OfMatch(static_cast<int>(matched.size())));
+void GameplayService::MatchShake(const ResolvedTurn& turn) {
+  shaker->ExecuteShake(cameraShakeSettings->OfMatch(static_cast<int>(turn.matched.size())));
 }
 void GameplayService::SpecialBubbleShake(BubbleType destroyed) {
   shaker->ExecuteShake(cameraShakeSettings->OfDestroyed(destroyed));
@@ -61,22 +59,43 @@ Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperate
   CallLater(Listen<&GameplayService::DesperateBuy>(this), delayDesperateBuy);
 }
 
-/// Nobody sells bubbles, so the player goes without.
 void GameplayService::DesperateBuy() {
   desperateBuyIsPending = false;
-  if (state != States::Playing || !launcher->IsEmpty()) return;
-  launcher->DeactivateLauncherState();
-  onCanceledDesperateBuy.CallListeners();
+  if (state == States::Playing && launcher->IsEmpty()) OfferContinue(/*cheated=*/false);
 }
 
-void GameplayService::DesperateBuyCanceled() { onLevelEnded.CallListeners(false); }
+void GameplayService::OfferContinue(bool cheated) {
+  if (!setup.level || state != States::Playing) return;
+  launcher->DeactivateLauncherState();
+  host->OfferContinue({.level = *setup.level,
+                       .mode = gameplayMode,
+                       .objectiveValue = objectiveTracker.CurrentValue(),
+                       .objectiveTarget = objectiveTracker.TargetValue(),
+                       .cheated = cheated,
+                       .answer = *this});
+}
+
+void GameplayService::DesperateAction(int bubbles, std::optional<ItemType> powerUp) {
+  if (!setup.level || state != States::Playing) return;  // the purchase has outlasted its level
+  onSuccessfulDesperateBuy.CallListeners(
+      {.amount = bubbles,
+       .onArrived = Listen<&QIV::Gameplay::Launcher::Refresh>(launcher.Get()),
+       .powerUp = powerUp});
+  launcher->ActivateLauncherState();
+  ++desperateBuyCounter;
+}
+
+void GameplayService::DesperateBuyCanceled() {
+  if (setup.level && state == States::Playing) onLevelEnded.CallListeners(false);
+}
 
 // ---- the level is over
 
 void GameplayService::LevelEnded(bool won) {
-  game->Input()->Pause(this, true, false, true);
+  game->Input()->Pause(this, {.ui = true, .inputHandler = true});
   StopCountingProgress();
   SelectedSpecialPower().Clear();
+  host->LevelEnded(Report(won));
   // What follows must not depend on the seed of the level.
   Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
   state = won ? States::Won : States::Lost;
@@ -84,11 +103,34 @@ void GameplayService::LevelEnded(bool won) {
   game->UI()->CloseAllPopups();
 }
 
+LevelReport GameplayService::Report(bool won) const {
+  const int remaining = hopper->FinalRemainingBubbles();
+  const int counted = remaining + launcher->BubbleHolder().BubbleCount();
+  return {.level = *setup.level,
+          .mode = gameplayMode,
+          .dailyChallengeLevelIndex = setup.dailyChallengeLevelIndex,
+          .won = won,
+          .score = score->CurrentScore() + counted * score->ScoreData().ScoreForRemaining(),
+          .remainingBubbles = remaining,
+          .seconds = Vexo::DateUtilities::GetCurrentTimestamp() - levelStartTime,
+          .desperateBuys = desperateBuyCounter,
+          .powerUpsUsed = powerUpsUsed,
+          .preGameBoostersUsed = preGameBoostersUses};
+}
+
+LevelResult GameplayService::Result() const {
+  const int bonus = hopper->FinalRemainingBubbles() * score->ScoreData().ScoreForRemaining();
+  return {.level = *setup.level,
+          .mode = gameplayMode,
+          .won = state == States::Won,
+          .finalScore = score->CurrentScore() + bonus};
+}
+
 Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
   const bool won = state == States::Won;
-  if (won) endLevelCelebration->Celebrate(hopper->RemainingBubbles(), levelData->AvailableBubbleColors());
+  if (won) endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
   onLevelEndAnimationStart.CallListeners(won);
   if (!won) LevelEndCelebrationEnded(false);
 }
@@ -103,16 +145,14 @@ void GameplayService::HideUIOnCelebrations() {
 void GameplayService::LevelEndCelebrationEnded(bool won) {
   if (state != States::Won && state != States::Lost) return;
   if (won) {
-    finalScore =
-        score->CurrentScore() + hopper->FinalRemainingBubbles() * score->ScoreData().ScoreForRemaining();
     GrantWonLevel();
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
-    banner.OnClosed.RegisterListener(Listen<&GameplayService::ShowPostGame>(this));
-    banner.Show(*levelData, *game, false);
+    banner.OnClosed.RegisterListener(Listen<&GameplayService::WinBannerClosed>(this));
+    banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd);
   } else {
     game->Input()->UnPause(this);
     Audio::PlaySound(Audio::AudioActionNames::PlayGameLostSound);
-    game->UI()->GetUIContainer<UI::ConfirmLevelFailUI>().Show(*game, levelData->LevelId());
+    host->ShowResult(Result());
   }
   onLevelEndCelebrationEnded.CallListeners(won);
 }
@@ -120,7 +160,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
 /// After the celebration; before that when the game is put away or stopped, so that no win is lost.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || std::exchange(wonLevelIsGranted, true)) return;
-  if (gameplayMode == QIV::Gameplay::GameplayMode::Standard) progress->ToNextLevel();
+  host->GrantWin(Result());
 }
 void GameplayService::GamePaused(bool paused) {
   if (paused) GrantWonLevel();
@@ -128,22 +168,25 @@ void GameplayService::GamePaused(bool paused) {
 
 // ---- the screen with the result
 
-void GameplayService::ShowPostGame(Vexo::UIContainer* banner) {
-  banner->OnClosed.DeregisterListener(Listen<&GameplayService::ShowPostGame>(this));
+void GameplayService::WinBannerClosed(Vexo::UIContainer* banner) {
+  banner->OnClosed.DeregisterListener(Listen<&GameplayService::WinBannerClosed>(this));
   if (state != States::Won) return;  // left meanwhile
-  auto& screen = game->UI()->GetUIContainer<UI::PostGameUI>();
-  screen.OnOpened.RegisterListener(Listen<&GameplayService::PostGameOpened>(this));
-  screen.OnClosed.RegisterListener(Listen<&GameplayService::PostGameClosed>(this));
-  screen.PrepareContent(*game, *levelData, finalScore);
-  screen.ShowDelayed(beforePostGame);
+  Vexo::UIContainer* screen = host->ShowResult(Result());
+  if (!screen) {
+    game->Input()->UnPause(this);
+    return ui->SetGameplayUIActive(true);
+  }
+  screen->OnOpened.RegisterListener(Listen<&GameplayService::ResultOpened>(this));
+  screen->OnClosed.RegisterListener(Listen<&GameplayService::ResultClosed>(this));
+  if (screen->CurrentState() == Vexo::UIContainer::State::Open) ResultOpened(screen);
 }
 
-void GameplayService::PostGameOpened(Vexo::UIContainer* screen) {
-  screen->OnOpened.DeregisterListener(Listen<&GameplayService::PostGameOpened>(this));
+void GameplayService::ResultOpened(Vexo::UIContainer* screen) {
+  screen->OnOpened.DeregisterListener(Listen<&GameplayService::ResultOpened>(this));
   game->Input()->UnPause(this);
 }
-void GameplayService::PostGameClosed(Vexo::UIContainer* screen) {
-  screen->OnClosed.DeregisterListener(Listen<&GameplayService::PostGameClosed>(this));
+void GameplayService::ResultClosed(Vexo::UIContainer* screen) {
+  screen->OnClosed.DeregisterListener(Listen<&GameplayService::ResultClosed>(this));
   ui->SetGameplayUIActive(true);
 }
 

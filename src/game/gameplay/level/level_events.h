@@ -22,7 +22,7 @@ class LevelEvents : public IGameplayService {
     return onSpecialBubbleGotUsedWithInfo;
   }
   EventList<>& OnSpecialBubblePutBack() override { return onSpecialBubblePutBack; }
-  EventList<ItemType, bool>& OnPowerUpIsRequired() override { return onPowerUpIsRequired; }
+  EventList<PowerUpRequest>& OnPowerUpIsRequired() override { return onPowerUpIsRequired; }
   EventList<ItemType>& OnPetPowerUpIsRequired() override { return onPetPowerUpIsRequired; }
   EventList<ItemType>& OnPowerUpGotRemoved() override { return onPowerUpGotRemoved; }
   EventList<ItemType>& OnPowerUpPutBack() override { return onPowerUpPutBack; }
@@ -33,7 +33,7 @@ class LevelEvents : public IGameplayService {
   EventList<bool> onLevelEnded{5}, onLevelEndAnimationStart{5}, onLevelEndCelebrationEnded{5};
   EventList<QIV::Gameplay::Charger*> onSpecialBubbleIsRequired{5};
   EventList<BubbleInformation> onSpecialBubbleGotUsedWithInfo{2};
-  EventList<ItemType, bool> onPowerUpIsRequired{5};
+  EventList<PowerUpRequest> onPowerUpIsRequired{5};
   EventList<ItemType> onPetPowerUpIsRequired{5}, onPowerUpGotRemoved{5}, onPowerUpPutBack{5};
 };
 

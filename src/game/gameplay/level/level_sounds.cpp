@@ -42,9 +42,8 @@ void LevelSounds::BubblesMatched(int count) {
                                 : Sounds::PlayBubblePop6OrMoreSound);
 }
 
-void LevelSounds::TurnResolved(const std::vector<BubbleInformation>& matched, int, int,
-                               bool soundWasPostponed) {
-  if (soundWasPostponed) BubblesMatched(static_cast<int>(matched.size()));
+void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
+  if (turn.soundWasPostponed) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 
 /// The rack tells so at the end of lost levels, too.

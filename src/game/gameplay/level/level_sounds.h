@@ -3,6 +3,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/listeners/event_list.h"
 #include "game/gameplay/contracts/bubble_information.h"
+#include "game/gameplay/contracts/i_rack.h"
 
 namespace QIV::Gameplay {
 
@@ -22,8 +23,7 @@ class LevelSounds : public Engine::Tracked {
   void BubbleLaunched(BubbleInformation bubble);
   void BubbleHitRack(BubbleInformation bubble);
   void BubblesMatched(int count);
-  void TurnResolved(const std::vector<BubbleInformation>& matched, int bounces, int combo,
-                    bool soundWasPostponed);
+  void TurnResolved(const ResolvedTurn& turn);
   void BubblesDropped();
 
   Engine::Ref<const GameplayService> level;

@@ -84,12 +84,12 @@ void Score::LaunchedThreeBubbles() { Add(scoreData->scoreForFiringSpecialPower);
 
 void Score::BubbleSacrificed() { Add(scoreData->scoreForSacrifice); }
 
-void Score::TurnResolved(const std::vector<BubbleInformation>&, int bounces, int comboChainLength, bool) {
-  Add(bounces * scoreData->scoreForBounce);
+void Score::TurnResolved(const ResolvedTurn& turn) {
+  Add(turn.bounces * scoreData->scoreForBounce);
   if (matchLength < 0) return;  // nothing matched: bubbles were only destroyed
   const auto points = static_cast<float>(matchLength * scoreData->scoreForMatch);
-  Add(static_cast<int>(std::ceil(points * scoreData->MultiplierForCombo(comboChainLength))));
-  Praise(comboChainLength);
+  Add(static_cast<int>(std::ceil(points * scoreData->MultiplierForCombo(turn.comboChainLength))));
+  Praise(turn.comboChainLength);
   matchLength = -1;
 }
 

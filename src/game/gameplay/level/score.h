@@ -1,6 +1,8 @@
 // Points of the running level, and how the player sees them being made.
 #pragma once
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_rack.h"
+#include "game/gameplay/contracts/i_score.h"
 #include "game/gameplay/contracts/score_information.h"
 #include "game/gameplay/level/score_pools.h"
 
@@ -53,8 +55,7 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   void BubbleDestroyed(BubbleType type);
   void LaunchedThreeBubbles();
   void BubbleSacrificed();
-  void TurnResolved(const std::vector<BubbleInformation>& matched, int bounces, int comboChainLength,
-                    bool soundWasPostponed);
+  void TurnResolved(const ResolvedTurn& turn);
   void Praise(int comboChainLength);
   void QueuePopUps(const std::vector<UIScoreInformation>& earned);
 

@@ -4,6 +4,7 @@
 #include "engine/system/settings.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 
 namespace QIV::Gameplay {
 
@@ -260,7 +261,7 @@ void Charger::SpecialBubbleUsed() {
 }
 
 /// The light that still flies arrives at once.
-void Charger::PowerUpRequired(ItemType, bool) {
+void Charger::PowerUpRequired(PowerUpRequest) {
   ShowBar(false);
   swarmLerperForChargeParticles->Deactivate(true);
 }

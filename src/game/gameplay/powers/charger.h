@@ -4,6 +4,7 @@
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"
 #include "engine/ui/value_controls.h"
+#include "game/gameplay/contracts/i_charger.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_rack.h"
@@ -99,7 +100,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void LevelEnded(bool won);
   void SpecialBubbleRequired(Charger* charger);
   void SpecialBubbleUsed();
-  void PowerUpRequired(ItemType type, bool canBePutBack);
+  void PowerUpRequired(PowerUpRequest);
   void PowerUpGone(ItemType type);
 
   // ---- set up by content

@@ -63,7 +63,7 @@ void SpecialPowerBubble::Activate(Charger* chargeBar) {
   Engine::Require(bubble, "there is no such special bubble");
   gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
       gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
-  launcher->SpecialBubbleOverride(bubble, shootThree, true, false, true);
+  launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});
 }
 
 void SpecialPowerBubble::Deactivate() {
@@ -79,7 +79,7 @@ void SpecialPowerBubble::Deactivate() {
 void SpecialPowerWithoutBubble::Activate(Charger* chargeBar) {
   if (!Initialized()) return;
   SpecialPower::Activate(chargeBar);
-  launcher->SpecialBubbleOverride(nullptr, false, false, false, false);
+  launcher->SpecialBubbleOverride(nullptr, {});
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&SpecialPowerWithoutBubble::End>(this), 1);
 }
 

@@ -46,7 +46,7 @@ void AnchorProxyRow::GhostingBegins(int bubbleRow, int currentTurn, int matchedC
     changedDuringSimulation = false;
     rowBeforeSimulation = row;
   }
-  if (row >= bubbleRow) Recompute(bubbleRow - 1, matchedClusterID, false);
+  if (row >= bubbleRow) Recompute(bubbleRow - 1, matchedClusterID, /*forced=*/false);
 }
 
 void AnchorProxyRow::GhostingEnds(int currentTurn, int matchedClusterID) {
@@ -54,7 +54,7 @@ void AnchorProxyRow::GhostingEnds(int currentTurn, int matchedClusterID) {
   row = rowBeforeSimulation;
   if (changedDuringSimulation) {
     row = rowBeforeSimulation + 1;  // so that the row itself is looked at again
-    Recompute(rowBeforeSimulation, matchedClusterID, false);
+    Recompute(rowBeforeSimulation, matchedClusterID, /*forced=*/false);
   }
   changedDuringSimulation = false;
   rowBeforeSimulation = row;

@@ -6,6 +6,7 @@
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/bubbles/running_animations.h"
 #include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack_hopper_randomization_integration.h"
 
@@ -82,7 +83,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   lowestNotEmptyRow = -1;
   const int ceiling = randomizer.Initialize(data, levelConverter);
   anchorProxyRow.Reset();
-  anchorProxyRow.Recompute(ceiling, -1, true);
+  anchorProxyRow.Recompute(ceiling, -1, /*forced=*/true);
   if (gameplayService->ObjectiveTracker().GameMode() == GameMode::ClearTopRow)
     for (int column = 0; column < HexMath::evenColumns; ++column) {
       RackHexField* field = Item(column, 0);
@@ -134,7 +135,8 @@ void Rack::Clear() {
 void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBubble* second,
                     ILaunchableBubble* third) {
   isPausingInput = true;
-  if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(this, true, false, true);
+  if (auto* input = Vexo::ServiceLocator::GetInputService())
+    input->Pause(this, {.ui = true, .inputHandler = true});
   turnVariables.bubblesInFlight = bubblesLaunched;
   currentState = State::WaitingForBubblesToHitTheRack;
   ILaunchableBubble* const shot[] = {first, second, third};
@@ -193,13 +195,14 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection
 void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) {
   if (!target || target->CurrentBubbleIsNotReplaceable()) return;
   target->RemoveCurrentBubble();
-  target->AssignBubble(bubble, true, spawningState != SpawningState::Placed);
+  target->AssignBubble(bubble,
+                       {.checkNeighbours = true, .reposition = spawningState != SpawningState::Placed});
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (const RackHexField* beside = target->Neighbour(d);
         beside && beside->CurrentBubble() && beside->CheckDropping())
       FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);  // what floats holds nobody
   if (spawningState != SpawningState::Placed) {
-    if (target->Row() <= anchorProxyRow.Row()) anchorProxyRow.Recompute(target->Row(), -1, true);
+    if (target->Row() <= anchorProxyRow.Row()) anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
     target->NotifyNeighboursAboutNewlyAssignedBubble(resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();
@@ -312,9 +315,10 @@ void Rack::BubbleComponentsCompletelyResoloved() {
   CountTopRow();
   if (!turnVariables.ShotMissed()) {
     comboChainLength->Set(*comboChainLength + 1);
-    onBubblesMatchedAndTurnResolved.CallListeners(matchedBubblesInformation,
-                                                  turnVariables.numberOfBouncesByTheBubble, *comboChainLength,
-                                                  postponeSound);
+    onBubblesMatchedAndTurnResolved.CallListeners({.matched = matchedBubblesInformation,
+                                                   .bounces = turnVariables.numberOfBouncesByTheBubble,
+                                                   .comboChainLength = *comboChainLength,
+                                                   .soundWasPostponed = postponeSound});
     matchedBubblesInformation.clear();
   } else {
     onComboChainBroken.CallListeners();

@@ -1,6 +1,7 @@
 // The playing field of a level, and the core of every turn.
 #pragma once
 #include "game/collections/fast_list_of_uniques.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/anchor_proxy_row.h"
 #include "game/gameplay/rack/cluster_info.h"
@@ -17,7 +18,7 @@ class IHopperInfoForRack;
 class TopRowCollider : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<TopRowCollider>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  EventList<Bubble*, Engine::Vec2> OnBubbleHitTopRow{2};  // with its velocity
+  EventList<Bubble*, Engine::Vec2 /*velocity*/> OnBubbleHitTopRow{2};
   void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) {
     OnBubbleHitTopRow.CallListeners(bubble, velocity);
   }
@@ -76,8 +77,7 @@ class Rack : public Vexo::SceneBehaviour,
   EventList<BubbleType, int>& OnBubblesDropped() override { return onBubblesDropped; }
   EventList<TurnVariables>& OnCompletelyResoloved() override { return onCompletelyResoloved; }
   EventList<BubbleType>& OnBubbleDestroyed() override { return onBubbleDestroyed; }
-  EventList<const std::vector<BubbleInformation>&, int, int, bool>& OnBubblesMatchedAndTurnResolved()
-      override {
+  EventList<const ResolvedTurn&>& OnBubblesMatchedAndTurnResolved() override {
     return onBubblesMatchedAndTurnResolved;
   }
   EventList<>& OnComboChainBroken() override { return onComboChainBroken; }
@@ -265,7 +265,7 @@ class Rack : public Vexo::SceneBehaviour,
   EventList<BubbleType, int> onBubblesMatched{2}, onBubblesDropped{2};
   EventList<TurnVariables> onCompletelyResoloved{2};
   EventList<BubbleType> onBubbleDestroyed{1};
-  EventList<const std::vector<BubbleInformation>&, int, int, bool> onBubblesMatchedAndTurnResolved{2};
+  EventList<const ResolvedTurn&> onBubblesMatchedAndTurnResolved{2};
   EventList<BubbleInformation> onBubbleHitRack{1};
   EventList<const std::vector<UIScoreInformation>&> onBubblesTriggeredScore{2};
   EventList<Engine::SceneObject*> onTopRowSpotCleared{1}, onAnimalCollectedWithInfo{1},

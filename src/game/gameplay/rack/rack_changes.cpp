@@ -3,6 +3,7 @@
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
@@ -29,7 +30,7 @@ void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& f) { checkAfterDro
 // ---- matches
 
 void Rack::ClusterMatched(int clusterID, RackHexField& field) {
-  anchorProxyRow.Recompute(field.Row() - 1, clusterID, false);
+  anchorProxyRow.Recompute(field.Row() - 1, clusterID, /*forced=*/false);
   onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
 }
 
@@ -84,7 +85,8 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   anchorProxyRow.RackChanged();
   ++(boss ? turnVariables.bubblesMatched : turnVariables.bubblesDestroyed);
   const int step = ++resolutionStepNumber;
-  if (anchorProxyRow.Row() >= row) anchorProxyRow.Recompute(row - 1, turnVariables.matchedClusterID, false);
+  if (anchorProxyRow.Row() >= row)
+    anchorProxyRow.Recompute(row - 1, turnVariables.matchedClusterID, /*forced=*/false);
   onBubbleDestroyed.CallListeners(type);
   if (changeScoreAndObjective)
     TellObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
@@ -94,7 +96,7 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
 
 void Rack::BubblesAreAboutToMove(int fromRow) {
   anchorProxyRow.RackChanged();
-  if (anchorProxyRow.Row() >= fromRow) anchorProxyRow.Recompute(fromRow - 1, -1, false);
+  if (anchorProxyRow.Row() >= fromRow) anchorProxyRow.Recompute(fromRow - 1, -1, /*forced=*/false);
 }
 
 void Rack::TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,

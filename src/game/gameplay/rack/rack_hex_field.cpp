@@ -96,34 +96,34 @@ void RackHexField::ShowTopRowSparkles(bool show) {
   if (sparkles) sparkles->Object().SetActive(show);
 }
 
-void RackHexField::AssignBubble(IBubble* bubble, bool checkNeighbours, bool reposition) {
+void RackHexField::AssignBubble(IBubble* bubble, Assigning how) {
   currentBubble = bubble;
   ShowTopRowSparkles(!bubble);
   if (bubble) {
     Engine::SceneObject& object = bubble->BubbleObject();
     object.SetParent(&Object());
-    if (reposition) object.GetTransform().SetLocalPosition({0, 0, 0});
+    if (how.reposition) object.GetTransform().SetLocalPosition({0, 0, 0});
     bubble->AssignParentHexField(this);
   }
-  if (checkNeighbours) CheckNeighbours();
+  if (how.checkNeighbours) CheckNeighbours();
 }
 
 void RackHexField::RemoveCurrentBubble() {
-  if (currentBubble) RemoveCurrentBubble(true, false);
+  if (currentBubble) RemoveCurrentBubble({.despawn = true});
 }
 
-void RackHexField::RemoveCurrentBubble(bool despawn, bool checkNeighbours) {
+void RackHexField::RemoveCurrentBubble(Emptying how) {
   ShowTopRowSparkles(true);
   IBubble* removed = std::exchange(currentBubble, nullptr);
-  if (despawn && removed) removed->Despawn();
+  if (how.despawn && removed) removed->Despawn();
   anchors.clear();
-  if (checkNeighbours) CheckNeighbours();
+  if (how.checkNeighbours) CheckNeighbours();
   OnBubbleWasRemoved.CallListeners(this, removed);
 }
 
 IBubble* RackHexField::TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor) {
   IBubble* bubble = currentBubble;
-  if (bubble) RemoveBubble(rack->ResolutionStepNumber(), false, false, checkNeighbourConnectionToAnchor);
+  if (bubble) RemoveBubble(rack->ResolutionStepNumber(), {.checkAnchor = checkNeighbourConnectionToAnchor});
   return bubble;
 }
 
@@ -140,7 +140,7 @@ bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   IBubble* destroyed = currentBubble->Destroyed(home, triggerMatchedParticles);
   if (!destroyed) return false;
   const int step = rack->BubbleWasDestroyed(std::min(row, home->row), *destroyed, *this, true);
-  home->RemoveBubble(step, false, false, true);
+  home->RemoveBubble(step, {.checkAnchor = true});
   rack->FieldNeedsCheckupAfterDropping(*home);
   return true;
 }
@@ -164,13 +164,13 @@ void RackHexField::Drop(ExecutedTurnAction action) {
     if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
   dropped->BubbleObject().SetParent(&rack->RackObject());
-  RemoveCurrentBubble(false, true);
+  RemoveCurrentBubble({.checkNeighbours = true});
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
   const int step = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
-    RemoveBubble(step, false, true, true);
+    RemoveBubble(step, {.ghosting = true, .checkAnchor = true});
   else
     node.CheckConnectionToAnchor(step, -1, rack->AnchorProxyRow());
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
@@ -250,13 +250,14 @@ bool RackHexField::NeigbourIsValidMatch(const RackHexField& neighbour, int id) {
 }
 
 bool RackHexField::PropagateMatch(int resolutionStepNumber, int id) {
-  return NeigbourIsValidMatch(*this, id) && RemoveBubble(resolutionStepNumber, true, false, true);
+  return NeigbourIsValidMatch(*this, id) &&
+         RemoveBubble(resolutionStepNumber, {.wasAMatch = true, .checkAnchor = true});
 }
 
-bool RackHexField::RemoveBubble(int step, bool wasAMatch, bool ghosting, bool checkAnchor) {
+bool RackHexField::RemoveBubble(int step, Removing how) {
   if (!currentBubble) return false;
   ClusterInfo& clusters = rack->Clusters();
-  const bool matching = wasAMatch && !ghosting;
+  const bool matching = how.wasAMatch && !how.ghosting;
   int previous = -1;
   if (matching) {
     const Vec3 at = currentBubble->BubbleObject().GetTransform().Position();
@@ -268,7 +269,7 @@ bool RackHexField::RemoveBubble(int step, bool wasAMatch, bool ghosting, bool ch
   } else {
     previous = std::exchange(clusterID, -1);
   }
-  if (!ghosting && currentBubble) RemoveCurrentBubble(false, false);
+  if (!how.ghosting && currentBubble) RemoveCurrentBubble({.despawn = false});
 
   // Former mates regroup before anybody looks for an anchor: else one that still has the old id hands its
   // answer on to a cluster that it no longer belongs to.
@@ -279,10 +280,10 @@ bool RackHexField::RemoveBubble(int step, bool wasAMatch, bool ghosting, bool ch
   for (RackHexField* n : neighbours) {
     if (!n) continue;
     if (matching && NeigbourIsValidMatch(*n, clusterID))
-      n->RemoveBubble(step, true, false, checkAnchor);
+      n->RemoveBubble(step, how);
     else if (!n->currentBubble)
       rack->FieldNeedsCheckupAfterDropping(*n);
-    else if (checkAnchor)
+    else if (how.checkAnchor)
       n->node.CheckConnectionToAnchor(step, clusterID, rack->AnchorProxyRow());
   }
   if (!matching) {
@@ -317,7 +318,7 @@ void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int step, SpawningSt
       if (justMatched && NeigbourIsValidMatch(*this, clusterID)) {
         const BubbleStatus status = arrived->Status();
         rack->ClusterMatched(clusterID, *this);
-        if (RemoveBubble(step, true, false, true)) {
+        if (RemoveBubble(step, {.wasAMatch = true, .checkAnchor = true})) {
           int space = -1;
           for (RackHexField& n : HexCircle::Ring(*this, 2))
             if (!n.currentBubble) {

@@ -19,7 +19,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   static void Describe(Engine::Description<RackHexField>& d);
   using Direction = HexOrientation::Direction;
 
-  EventList<Bubble*, RackHexField*, Engine::Vec2> OnHitByBubble{1};  // by a shot, with its direction
+  EventList<Bubble* /*shot*/, RackHexField*, Engine::Vec2 /*flightDirection*/> OnHitByBubble{1};
   /// An effect has reached the field; the check tells when it has finished.
   EventList<std::function<bool()>> OnHitByEffectBubble{1};
   EventList<RackHexField*, IBubble*> OnBubbleWasRemoved{1};
@@ -58,9 +58,15 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool CurrentBubbleJustSpawned() const { return spawningState != SpawningState::Placed; }
   bool CurrentBubbleJustMatched() const { return justMatched; }
 
-  void AssignBubble(IBubble* bubble, bool checkNeighbours, bool reposition);
+  struct Assigning {
+    bool checkNeighbours = false, reposition = false;
+  };
+  void AssignBubble(IBubble* bubble, Assigning how);
   void RemoveCurrentBubble();
-  void RemoveCurrentBubble(bool despawn, bool checkNeighbours);
+  struct Emptying {
+    bool despawn = false, checkNeighbours = false;
+  };
+  void RemoveCurrentBubble(Emptying how);
   /// Neither destroyed nor despawned: it goes on elsewhere.
   IBubble* TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor);
   IBubble* TakeCurrentBubbleOutAndTreatAsDestruction();
@@ -79,8 +85,12 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Joins fitting neighbours and parts from others. The counter learns the sizes of the clusters around, by
   /// type.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
-  bool RemoveBubble(int resolutionStepNumber, bool wasAMatch, bool turnOnGhostingForBubble,
-                    bool checkNeighbourConnectionToAnchor);
+  struct Removing {
+    bool wasAMatch = false;
+    bool ghosting = false;     // the bubble stays in its field, but holds nothing
+    bool checkAnchor = false;  // the neighbours look for their connection to an anchor
+  };
+  bool RemoveBubble(int resolutionStepNumber, Removing how);
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
   /// Big bubbles hand a match on to their parts.
   bool PropagateMatch(int resolutionStepNumber, int clusterID);

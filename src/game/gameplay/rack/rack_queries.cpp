@@ -3,6 +3,7 @@
 #include "engine/render/camera.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {

@@ -73,7 +73,7 @@ bool RackRandomizer::BuildRow(int row) {
     const auto made =
         entry ? rack.BubblePool().GetBubble(entry, {0, 0, 0}, &field) : BubbleTemplatesPool::Made{};
     if (made.bubble) {
-      field.AssignBubble(made.bubble, false, true);
+      field.AssignBubble(made.bubble, {.reposition = true});
       if (made.isBiggerThan1 || made.isAnchor)
         waiting.push_back({&field,
                            made.isBiggerThan1

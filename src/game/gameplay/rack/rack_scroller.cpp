@@ -6,6 +6,7 @@
 #include "game/core/service_locator.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack.h"
 
@@ -51,7 +52,7 @@ void RackScroller::StartIntro() {
   gameJustStarted = true;
   if (auto* view = Game::Ratio::OrthoCameraRatioAdjuster::Instance())
     view->OnCameraUpdated.RegisterListener(Listen<&RackScroller::FollowView>(this));
-  if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, false, false, true);
+  if (auto* input = Vexo::ServiceLocator::GetInputService()) input->Pause(&rack, {.inputHandler = true});
   // A frame later, so that the tap that has started the level is over.
   Vexo::DelayedEventCaller::CallMeDelayed(Listen<&RackScroller::ListenToTaps>(this), 1);
   rack.CallLater(Listen<&RackScroller::MoveIntro>(this), rack.ScrollSettings().startMovementDelay);

@@ -1,10 +1,11 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_rack.h"
-#include "game/metagame/dialogs/settings_ui.h"
-#include "game/metagame/level_flow/ui_helper.h"
+#include "game/gameplay/contracts/i_score.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Gameplay::UI {
@@ -26,7 +27,7 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
               &G::delayForNonAnimalObjectivesToBeInvisibleBeforeLerping,
               &G::delayForAnimalObjectivesToBeInvisibleBeforeLerping,
               &G::delayForAnimalsToBeVisibleBeforeLerping, &G::topBar, &G::bottomBar>()
-      .Operations<&G::QuitGameplay>();
+      .Operations<&G::QuitGameplay, &G::OpenCheatMenu, &G::OpenProgressCheatMenu>();
 }
 
 // ---- a level begins
@@ -191,15 +192,19 @@ bool GameplayUI::InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3 wor
 void GameplayUI::QuitGameplay() {
   if (gameService->UI()->PopupCount() > 0) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  if (currentGameplayUIState != GameplayUIState::LevelEnded)
-    gameService->UI()->GetUIContainer<SettingsUI>().Show(*gameService, true);
+  if (currentGameplayUIState != GameplayUIState::LevelEnded) OnSettingsWanted.CallListeners();
+}
+
+void GameplayUI::WantCheats(CheatMenu menu) {
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  OnCheatsWanted.CallListeners(menu);
 }
 
 void GameplayUI::BackButtonPressed() {
   const IGameplayService& level = *gameService->Gameplay();
   const ITutorialsInLevel* tutorials = level.Tutorials();
   if ((tutorials && tutorials->IsAnimatedStepInProgress()) || level.RackIsMoving()) return;
-  QIV::UI::UIHelper::QuitGameplay(*gameService);
+  OnQuitWanted.CallListeners();
 }
 
 }  // namespace QIV::Gameplay::UI

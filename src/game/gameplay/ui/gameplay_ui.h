@@ -6,6 +6,8 @@
 #include "game/core/i_game_service.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
+#include "game/gameplay/contracts/level_seed_info.h"
 #include "game/gameplay/powers/charger.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"
@@ -24,7 +26,13 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
     LevelEnded,
     Closed
   };
+  enum class CheatMenu { Level, Progress };
   static void Describe(Engine::Description<GameplayUI>& d);
+
+  // The screens that these ask for stand above a level; its host opens them.
+  EventList<> OnSettingsWanted{1};
+  EventList<> OnQuitWanted{1};
+  EventList<CheatMenu> OnCheatsWanted{1};
 
   using UIContainer::Show;
   void Show(IGameService& game, IRackEvents& rackEvents);
@@ -37,6 +45,11 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void FadeOutTopBar(bool fadeOut);
   /// From the button that leads to the settings, and on to the way out.
   void QuitGameplay();
+  void OpenCheatMenu() { WantCheats(CheatMenu::Level); }
+  void OpenProgressCheatMenu() { WantCheats(CheatMenu::Progress); }
+  /// Kept for the cheat menu.
+  void Inject(const QIV::Gameplay::LevelSeedInfo& info) { levelSeedInfo = info; }
+  const QIV::Gameplay::LevelSeedInfo& LevelSeedInfo() const { return levelSeedInfo; }
   GameplayUIState CurrentGameplayUIState() const { return currentGameplayUIState; }
 
   // ---- IGameplayUI
@@ -72,6 +85,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode);
   void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect, Engine::Tracked* flight);
   void EndFlights();
+  void WantCheats(CheatMenu menu);
 
   // ---- set up by content
   Engine::Ref<QIV::Gameplay::Charger> charger;
@@ -92,6 +106,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   Engine::Ref<IRackEvents> rackEvents;
   Engine::Ref<EventList<Engine::SceneObject*>> objectiveEvent;  // of the goal of this level
   GameplayUIState currentGameplayUIState = GameplayUIState::Uninitialized;
+  QIV::Gameplay::LevelSeedInfo levelSeedInfo;
   EventList<> onSwappingButtonClicked{1};
   Vexo::GCFree::Strings::StringBuilder scoreBuilder{8};
   int currentObjectiveValueToBeDisplayed = 0;  // what has arrived at the counter

@@ -27,16 +27,17 @@ void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
       .Operations<&L::Leave>();
 }
 
-void LevelObjectiveUI::Show(const LevelData& level, IGameService& game, bool isPregameUI) {
+void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form) {
+  const bool isPregameUI = form == Form::LevelStart;
   gameService = &game;
-  const Words& words = terms[static_cast<std::size_t>(level.GameMode())];
+  const Words& words = terms[static_cast<std::size_t>(mode)];
   headline->SetKey(isPregameUI ? words.start : words.end);
   description->SetKey(words.description);
   description->Object().SetActive(isPregameUI);
-  goal->SetSprite(gameModeConfiguration->PictureOf(level.GameMode()));
+  goal->SetSprite(gameModeConfiguration->PictureOf(mode));
   Show();
   timeTillAutoDisappearance.Restart();
-  game.Input()->Pause(this, false, false, true);
+  game.Input()->Pause(this, {.inputHandler = true});
   animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");
 }
 

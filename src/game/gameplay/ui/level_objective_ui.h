@@ -4,7 +4,6 @@
 #include "engine/ui/text.h"
 #include "game/core/i_game_service.h"
 #include "game/core/time/duration.h"
-#include "game/gameplay/level/level_data.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"
 
@@ -14,11 +13,11 @@ namespace QIV::Gameplay::UI {
 /// them (OnObjectiveUIClosed).
 class LevelObjectiveUI : public QIV::UI::UIContainer {
  public:
+  enum class Form { LevelStart, LevelEnd };
   static void Describe(Engine::Description<LevelObjectiveUI>& d);
 
   using UIContainer::Show;
-  /// `isPregameUI`: the level begins; else it is won.
-  void Show(const LevelData& level, IGameService& game, bool isPregameUI);
+  void Show(GameMode mode, IGameService& game, Form form);
   /// For who has read it.
   void Leave();
   void Update() override;

@@ -12,7 +12,7 @@ class SettingsIconView : public Vexo::SceneBehaviour {
 
  private:
   void SpecialBubbleRequired(QIV::Gameplay::Charger*) { Object().SetActive(false); }
-  void PowerUpRequired(ItemType, bool) { Object().SetActive(false); }
+  void PowerUpRequired(PowerUpRequest) { Object().SetActive(false); }
   void Show() { Object().SetActive(true); }
   void PowerUpGone(ItemType) { Show(); }
   void GameplayStarted(GameplayMode) { Show(); }

@@ -6,7 +6,6 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
 #include "game/core/input/i_event_input.h"
-#include "game/metagame/level_flow/ui_helper.h"
 #include "game/player/player_settings.h"
 
 namespace QIV {
@@ -39,7 +38,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   energySaverToggle->SetSilently(PlayerSettings::EnergySaverModeEnabled());
   quitGameplay->SetActive(gameplay);
   version->Set("v" + std::string(com::kvib::gen::buildsystem::BuildInfo::VersionFormatted));
-  if (gameplay) game.Input()->Pause(this, false, false, true);
+  if (gameplay) game.Input()->Pause(this, {.inputHandler = true});
   FillLanguages();
   Show();
 }
@@ -75,7 +74,7 @@ void SettingsUI::ChangeLanguage(int option) {
   OnLanguageChanged().CallListeners();
 }
 
-void SettingsUI::QuitGameplay() { UI::UIHelper::QuitGameplay(*gameService); }
+void SettingsUI::QuitGameplay() { OnQuitWanted.CallListeners(); }
 void SettingsUI::OpenToS() { Engine::Device::Open(links.TermsOfService); }
 void SettingsUI::OpenPrivacyPolicy() { Engine::Device::Open(links.PrivacyPolicy); }
 void SettingsUI::PlayButtonSound() { Audio::PlaySound(AudioActionNames::PlayUISelectionSound); }

@@ -15,6 +15,9 @@ class SettingsUI : public UI::UIContainer {
   /// Told after every change of language. Labels with a key follow it by themselves.
   static EventList<>& OnLanguageChanged();
 
+  /// The player wants to leave the level.
+  EventList<> OnQuitWanted{1};
+
   using UIContainer::Show;
   /// `gameplay`: in a level, which rests meanwhile and can be left.
   void Show(IGameService& game, bool gameplay);

@@ -2,9 +2,12 @@
 
 #include "engine/base/state.h"
 #include "engine/system/settings.h"
-#include "game/app/start_screen_ui.h"
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/ui/gameplay_ui.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/metagame/level_flow/confirm_level_fail_ui.h"
+#include "game/metagame/level_flow/post_game_ui.h"
+#include "game/metagame/level_flow/ui_helper.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {
@@ -29,19 +32,29 @@ bool LevelPlay::HasLevelToBeginWith() { return PlanState().level > 0; }
 
 void LevelPlay::Initialize(IGameService& root) {
   game = &root;
-  root.Gameplay()->OnLevelStarted().RegisterListener(Listen<&LevelPlay::LevelStarted>(this));
+  auto& hud = root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
+  hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
+  hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
 }
 
-Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(Gameplay::GameplayMode) {
+Gameplay::LevelSetup LevelPlay::LevelToPlay(Gameplay::GameplayMode) {
   const auto load = [](int level) {
     return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(level));
   };
-  if (auto data = load(CurrentLevel())) return data;
-  return load(PlanState().level = 1);  // all are won: once more from the beginning
+  if (auto data = load(CurrentLevel())) return {data};
+  return {load(PlanState().level = 1)};  // all are won: once more from the beginning
 }
 
-void LevelPlay::ToNextLevel() {
+void LevelPlay::LevelBegan(const Gameplay::LevelStart&) { cameraOfScreens->SetActive(false); }
+
+/// There is no shop that sells bubbles, so the offer is declined.
+void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
+  offer.answer.OnCanceledDesperateBuy().CallListeners();
+}
+
+void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
+  if (result.mode != Gameplay::GameplayMode::Standard) return;
   const int won = CurrentLevel();
   if (PlanState().level > 0) PlanState().level = won + 1;
   if (won <= Engine::Settings::Int(lastWon)) return;
@@ -49,7 +62,26 @@ void LevelPlay::ToNextLevel() {
   Engine::Settings::Save();
 }
 
-void LevelPlay::LevelStarted() { cameraOfScreens->SetActive(false); }
+Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
+  if (!result.won) {
+    auto& screen = game->UI()->GetUIContainer<Gameplay::UI::ConfirmLevelFailUI>();
+    screen.Show(*game, result.level.LevelId());
+    return &screen;
+  }
+  constexpr float afterBanner = 0.1f;  // seconds
+  auto& screen = game->UI()->GetUIContainer<Gameplay::UI::PostGameUI>();
+  screen.PrepareContent(*game, result.level, result.finalScore);
+  screen.ShowDelayed(afterBanner);
+  return &screen;
+}
+
+void LevelPlay::ShowSettings() {
+  auto& settings = game->UI()->GetUIContainer<SettingsUI>();
+  settings.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
+  settings.Show(*game, /*gameplay=*/true);
+}
+
+void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
 void LevelPlay::MetagameStarted() {
   if (game->LevelFinishedEventNeedsFiring()) {
@@ -59,7 +91,7 @@ void LevelPlay::MetagameStarted() {
   cameraOfScreens->SetActive(true);
   Vexo::UIService::SetCamera(nullptr);
   game->Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
-  game->UI()->GetUIContainer<UI::StartScreenUI>().Show(*game);
+  OnStartScreenWanted.CallListeners();
 }
 
 }  // namespace QIV

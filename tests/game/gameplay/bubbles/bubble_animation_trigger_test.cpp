@@ -63,7 +63,7 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
     EXPECT_TRUE(figure.State("sleep").enabled);
     EXPECT_TRUE(rack.IsReadyForNextMove());
     wheel.GetBubbleComponent<BubbleComponentTeller>()->OnNeedsAnimation.CallListeners(
-        BubbleEvent::OnSpawnerSpawns, false);
+        {BubbleEvent::OnSpawnerSpawns});
     EXPECT_FALSE(rack.IsReadyForNextMove());
     level.world.Play(0.3);
     EXPECT_TRUE(figure.State("spit").enabled);

@@ -1,6 +1,7 @@
 #include "game/gameplay/bubbles/components/contextual_bubble_ftue_trigger.h"
 
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/gameplay/played_level.h"
 
 namespace QIV::Gameplay {
@@ -19,6 +20,7 @@ class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLeve
   ILauncher* Launcher() override { return level->Launcher(); }
   float MinHeightForDroppingBubbles() const override { return level->MinHeightForDroppingBubbles(); }
   void DrainCharger(float percent) override { level->DrainCharger(percent); }
+  IGameplayUI* UI() const override { return nullptr; }
   ITutorialsInLevel* Tutorials() const override { return const_cast<Introductions*>(this); }
 
   bool IsAnimatedStepInProgress() const override { return false; }

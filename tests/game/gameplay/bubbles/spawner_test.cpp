@@ -29,7 +29,7 @@ TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
      3 3 4 4 1 1 2 2 3 3
     . . . . . S . . . . .)");
   struct Puffs : Engine::Tracked {
-    void Blown(BubbleEvent event, bool) { count += event == BubbleEvent::OnSpawnerSpawns; }
+    void Blown(AnimationRequest request) { count += request.event == BubbleEvent::OnSpawnerSpawns; }
     int count = 0;
   } puffs;
   level.Field(5, 2)

@@ -12,6 +12,7 @@
 #include "engine/render/screen.h"
 #include "game/app/robot_game.h"
 #include "game/core/input/touch_input_handler.h"
+#include "game/core/service_locator.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -31,7 +32,7 @@ class LauncherByHand : public testing::Test {
     level = &OpenGameFor(input);
     launcher = &level->LauncherOfLevel();
     launcher->OnLaunchedWithInfo().RegisterListener(Engine::Listen<&Watcher::Launched>(&watcher));
-    level->StartLevel(Engine::Load<LevelData>("Levels/3"), GameplayMode::Standard);
+    level->StartLevel({Engine::Load<LevelData>("Levels/3")});
     WaitForShot();
   }
   void WaitForShot() {

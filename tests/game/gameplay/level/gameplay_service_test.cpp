@@ -4,12 +4,9 @@
 #include "../played_level.h"
 #include "engine/audio/audio.h"
 #include "engine/base/memory.h"
-#include "engine/system/settings.h"
 #include "game/core/app.h"
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/ui/level_objective_ui.h"
-#include "game/metagame/level_flow/confirm_level_fail_ui.h"
-#include "game/metagame/level_flow/post_game_ui.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -59,10 +56,51 @@ TEST(GameplayService, LosesALevelWithoutBubblesWhenAllIsAtRest) {
   EXPECT_EQ(service.State(), States::Lost);
   EXPECT_TRUE(service.Rack().IsReadyForNextMove());
   level.world.Play(1);
-  ASSERT_TRUE(dynamic_cast<UI::ConfirmLevelFailUI*>(Top()));
-  level.world.Play(12);
-  EXPECT_EQ(service.State(), States::Playing) << "the same level once more";
-  EXPECT_TRUE(service.LauncherOfLevel().AllowInput());
+  EXPECT_EQ(level.host.heard, "began offer lost result ");
+}
+
+TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
+  PlayedLevel level("shots 1", small);
+  GameplayService& service = level.Service();
+  level.host.declines = false;
+  level.EachFrame = [&] {
+    if (!level.host.heard.ends_with("offer ")) return;
+    level.host.heard += "bought ";
+    service.DesperateAction(5, {});
+  };
+  level.ShootAt(3, 0);
+  EXPECT_EQ(level.host.heard, "began offer bought ");
+  EXPECT_EQ(service.Hopper().RemainingBubbles(), 5);
+
+  for (ItemType used : {ItemType::PowerUpFireball, ItemType::PowerUpClusterBomb, ItemType::PowerUpFireball})
+    service.OnPowerUpGotRemoved().CallListeners(used);
+  service.OnPowerUpPutBack().CallListeners(ItemType::PowerUpFireball);
+  service.PreGameBoostersUses().push_back(ItemType::AimLineExtension);
+  std::vector<int> reported;
+  level.host.OnReport = [&](const LevelReport& report) {
+    reported = {report.desperateBuys, report.remainingBubbles, int(report.preGameBoostersUsed.size())};
+    for (const PowerUpUse& use : report.powerUpsUsed) reported.push_back(use.count);
+  };
+  service.CheatDesperateBuy();
+  EXPECT_FALSE(service.LauncherOfLevel().AllowInput());
+  service.OnCanceledDesperateBuy().CallListeners();
+  EXPECT_EQ(level.host.heard, "began offer bought cheated lost ");
+  EXPECT_EQ(reported, (std::vector{1, 5, 1, 2, 1}));
+
+  service.RestartLevel();
+  service.OnLevelEnded().CallListeners(false);
+  EXPECT_EQ(reported, (std::vector{0, 1, 0})) << "each try counts for itself";
+}
+
+TEST(GameplayService, SizesTheHopperAsItsHostSays) {
+  PlayedLevel level("shots 30", small);
+  GameplayService& service = level.Service();
+  level.host.tuning = {.tunedHopperSize = 25, .hopperBonus = 2};
+  service.RestartLevel();
+  EXPECT_EQ(service.Hopper().RemainingBubbles(), 27);
+  service.StartLevel(level.host.LevelToPlay(GameplayMode::DailyChallenge), GameplayMode::DailyChallenge);
+  EXPECT_EQ(service.Hopper().RemainingBubbles(), 32) << "event levels are not tuned";
+  EXPECT_EQ(level.host.heard, "began restarted began ");
 }
 
 TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
@@ -83,22 +121,26 @@ TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
   EXPECT_EQ(heard.lost, 0);
 }
 
-TEST(GameplayService, CelebratesAndRemembersAWonLevel) {
-  PlayedLevel level("shots 100", small);
+TEST(GameplayService, CelebratesAWonLevelAndGrantsItOnce) {
+  PlayedLevel level("shots 7", small);
   GameplayService& service = level.Service();
+  constexpr int perBubble = 100;
+  int reportedScore = 0;
+  level.host.OnReport = [&](const LevelReport& report) { reportedScore = report.score; };
   service.OnLevelEnded().CallListeners(true);
   EXPECT_EQ(service.State(), States::Won);
+  EXPECT_EQ(reportedScore, 9 * perBubble) << "the two in the launcher count twice";
   level.world.Play(0.5);
-  EXPECT_EQ(Engine::Settings::Int("last_level_won"), 0) << "it still celebrates";
+  EXPECT_EQ(level.host.heard, "began won ") << "it still celebrates";
   Vexo::App::OnApplicationQuitEvent().CallListeners();
-  EXPECT_EQ(Engine::Settings::Int("last_level_won"), 1) << "but whoever stops now has won all the same";
+  EXPECT_EQ(level.host.heard, "began won granted ") << "but whoever stops now has won all the same";
 
   for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
   ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
   EXPECT_EQ(Rows(level.Rack()), "") << "all have fallen";
   level.world.Play(5);
-  ASSERT_TRUE(dynamic_cast<UI::PostGameUI*>(Top()));
-  EXPECT_EQ(Engine::Settings::Int("last_level_won"), 1) << "counted once";
+  EXPECT_EQ(level.host.heard, "began won granted result ");
+  EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
 }
 
 TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
@@ -134,6 +176,7 @@ TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
     std::uint64_t atStart, inPlay;
   };
   const auto restart = [&]() -> Asked {
+    level.host.heard.clear();
     const std::uint64_t before = Engine::Memory::Allocations();
     service.RestartLevel();
     level.Settle();
@@ -173,12 +216,12 @@ TEST(GameplayService, HidesTheCountOfBubblesWhileAPowerUpIsArmed) {
   const Engine::SceneObject& count = *service.Hopper().Object().Child("Count");
   EXPECT_TRUE(count.ActiveSelf());
   for (auto* gone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {
-    service.OnPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball, true);
+    service.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
     EXPECT_FALSE(count.ActiveSelf());
     gone->CallListeners(ItemType::PowerUpFireball);
     EXPECT_TRUE(count.ActiveSelf());
   }
-  service.OnPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball, true);
+  service.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
   service.RestartLevel();
   EXPECT_TRUE(count.ActiveSelf());
 }

@@ -35,7 +35,7 @@ class ScoredLevel : public LevelForTests {
   ScoredLevel() { score.Inject(*this); }
   ILauncher* Launcher() override { return &launcher; }
   void Resolve(int bounces, int combo) {
-    rack->OnBubblesMatchedAndTurnResolved().CallListeners({}, bounces, combo, false);
+    rack->OnBubblesMatchedAndTurnResolved().CallListeners({.bounces = bounces, .comboChainLength = combo});
   }
   /// The banner that is up, or -1. It is gone afterwards.
   int Banner() {

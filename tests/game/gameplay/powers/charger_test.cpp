@@ -3,6 +3,7 @@
 
 #include "../level_for_tests.h"
 #include "game/core/ids/item_type.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/launcher/launcher.h"
 
 namespace QIV::Gameplay {
@@ -151,7 +152,7 @@ TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
   ChargedLevel level;
   level.Pop(3);
   level.world.Play(0.1);
-  level.OnPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball, true);
+  level.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
   EXPECT_EQ(level.charger->ChargeAmount(), 3);  // credited at once
   EXPECT_EQ(level.rounds, 1);
 

@@ -4,6 +4,7 @@
 #include "game/core/audio/audio_service.h"
 #include "game/core/i_game_service.h"
 #include "game/core/input/touch_input_handler.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/level/game_objective_tracker.h"
 
 namespace QIV::Gameplay {

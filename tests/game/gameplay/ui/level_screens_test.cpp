@@ -31,9 +31,9 @@ TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
   } counter;
   counter.count = &closed;
   game.level->OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Counter::Count>(&counter));
-  const auto level = Engine::Load<LevelData>("Levels/1");
+  using enum LevelObjectiveUI::Form;
   for (int round = 1; round <= 2; ++round) {  // the second time it comes from the cache
-    banner.Show(*level, game, round == 1);
+    banner.Show(GameMode::ClearTopRow, game, round == 1 ? LevelStart : LevelEnd);
     game.level->world.Play(2.4);
     EXPECT_TRUE(game.input.IsPaused());
     EXPECT_EQ(closed, round - 1);
@@ -42,7 +42,7 @@ TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
     EXPECT_FALSE(banner.Active());
     EXPECT_EQ(closed, round);
   }
-  banner.Show(*level, game, true);
+  banner.Show(GameMode::ClearTopRow, game, LevelStart);
   game.level->world.Play(0.5);
   banner.Leave();  // who has read it needn't wait
   game.level->world.Play(0.5);

@@ -39,9 +39,9 @@ void BubbleComponentActiveBlocker::ChangeActiveStatus(bool newActive, bool onIni
   active = newActive;
   bubble->SetStatus(active ? activeBlockerBubbleStatus : BubbleStatus::Default);
   if (coloredBubble->Color() != BubbleColor::Random) ColorSwitched(coloredBubble->Color());
-  OnNeedsAnimation.CallListeners(active ? BubbleEvent::OnDynamicBlockerChangedStateToBlocker
-                                        : BubbleEvent::OnDynamicBlockerChangedStateToColored,
-                                 onInit);
+  OnNeedsAnimation.CallListeners({.event = active ? BubbleEvent::OnDynamicBlockerChangedStateToBlocker
+                                                  : BubbleEvent::OnDynamicBlockerChangedStateToColored,
+                                  .atStart = onInit});
 }
 
 void BubbleComponentActiveBlocker::ColorSwitched(BubbleColor newColor) {

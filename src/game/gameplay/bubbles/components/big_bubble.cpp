@@ -51,17 +51,16 @@ void BubbleComponentBiggerThan1Bubble<T>::SpawnProxyOnNeighbourHexField(RackHexF
   IBubble& proxy = factory.GetProxyBubble(*this->bubble, field.GetTransform().Position());
   fieldsOfTheProxies.push_back(&field);
   proxies.push_back(&proxy);
-  field.AssignBubble(&proxy, false, true);
+  field.AssignBubble(&proxy, {.reposition = true});
 }
 
 template <class T>
-void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(IBubble*, int clusterID, int resolutionStepNumber,
-                                                           float) {
+void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& match) {
   matchedIn = this->bubble->ParentHexField();
   for (RackHexField* field : surroundingHexFields) {
     if (!field) continue;
     field->RevealIfNeeded();
-    field->PropagateMatch(resolutionStepNumber, clusterID);
+    field->PropagateMatch(match.resolutionStepNumber, match.clusterID);
   }
   // The match is still on its way through the fields.
   Vexo::DelayedEventCaller::CallMeDelayed(Listen<&BubbleComponentBiggerThan1Bubble::LeaveTheRack>(this), 0,

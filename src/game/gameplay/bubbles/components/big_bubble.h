@@ -29,7 +29,7 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   std::vector<RackHexField*> surroundingHexFields;
 
  private:
-  void AboutToBeMatched(IBubble* matched, int clusterID, int resolutionStepNumber, float delay);
+  void AboutToBeMatched(const PendingMatch& match);
   void LeaveTheRack();
   void Popped(IBubble*);
   void AboutToBeDestroyed(RackHexField*);

@@ -4,7 +4,7 @@
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/hex_math.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
@@ -49,7 +49,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
     return;
   neighbourWithBubbleThatMatchedBoss = neighbour;
   currentState = States::BossGotMatched;
-  OnNeedsAnimation.CallListeners(BubbleEvent::OnHitByBubble, false);
+  OnNeedsAnimation.CallListeners({BubbleEvent::OnHitByBubble});
 }
 
 void BubbleComponentBoss::ChangeBubbleColor() {
@@ -60,7 +60,7 @@ void BubbleComponentBoss::ChangeBubbleColor() {
   const ILauncher* launcher = gameplayService->Launcher();
   const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
   if (next != BubbleColor::None) colorFaker->ChangeColor(next);
-  OnNeedsAnimation.CallListeners(BubbleEvent::OnHurtBossBee, false);
+  OnNeedsAnimation.CallListeners({BubbleEvent::OnHurtBossBee});
 }
 
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
@@ -68,7 +68,7 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   bubble->OnResolveBubbleComponents().HaltEventPropagation();
   if (currentState == States::BossGotMatched) {
     currentState = States::WaitingForMatch;
-    OnNeedsAnimation.CallListeners(BubbleEvent::OnDestroy, false);
+    OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
     PlaySound(AudioActionNames::BossDefeatedSound);
     delayBeforeDestruction.Restart();
   } else if (currentState == States::WaitingForMatch && delayBeforeDestruction.Ended()) {

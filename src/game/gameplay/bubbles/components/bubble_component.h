@@ -27,8 +27,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   /// Kinds that override it call this one first.
   void Created() override;
 
-  /// A kind tells here what its figure should show; the flag says that the bubble only starts that way.
-  EventList<BubbleEvent, bool> OnNeedsAnimation{1};
+  /// A component tells here which animation its bubble should play.
+  EventList<AnimationRequest> OnNeedsAnimation{1};
 
  protected:
   /// Makes ready for this use of the bubble. A coloured bubble asks twice, before and after it gets its

@@ -2,7 +2,8 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
+#include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {
@@ -60,7 +61,7 @@ bool BubbleComponentChargeDrainer::DrainingFinished() {
 
 void BubbleComponentChargeDrainer::Drain() {
   currentState = States::Initialized;
-  const IGameplayUI* ui = dynamic_cast<const IGameplayService&>(*gameplayService).UI();
+  const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (charger && charger->Charged()) return;
   gameplayService->DrainCharger(drainAmountInPercent);

@@ -1,6 +1,7 @@
 #include "game/gameplay/bubbles/components/contextual_bubble_ftue_trigger.h"
 
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 
 namespace QIV::Gameplay {
 

@@ -49,7 +49,8 @@ void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit)
   bubblePhysics->SetCollidable(!transparent);
   if (coloredBubble->Color() != BubbleColor::Random) ExecuteVisualChange(transparent);
   OnNeedsAnimation.CallListeners(
-      transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes, onInit);
+      {.event = transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes,
+       .atStart = onInit});
 }
 
 void BubbleComponentEthereal::ExecuteVisualChange(bool seeThrough) {

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/fake_color.h"
 
 #include "game/gameplay/contracts/bubble_color_type_converter.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {

@@ -65,12 +65,12 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   if (currentHealth > 0) {
     currentState = States::SuicidePrevented;
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
-    OnNeedsAnimation.CallListeners(BubbleEvent::OnWoodbubbleGetsDamaged, false);
+    OnNeedsAnimation.CallListeners({BubbleEvent::OnWoodbubbleGetsDamaged});
   } else {
     currentState = States::CommitingSuicide;
     destructionDelay.Restart();
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleBreaksSound);
-    OnNeedsAnimation.CallListeners(BubbleEvent::OnDestroy, false);
+    OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
   }
 }
 

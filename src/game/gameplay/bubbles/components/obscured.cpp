@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/obscured.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {
@@ -105,11 +105,11 @@ void BubbleComponentObscured::NeighbourSettled(RackHexField* own, RackHexField* 
     ScheduleReveal(ClearingReasons::NewNeighbour, clearingDelayOnNewNeighbour);
 }
 
-void BubbleComponentObscured::AboutToBeMatched(IBubble*, int, int, float delay) {
+void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
   const bool waitsForNeighbour =
       currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
   if (currentState != States::Initialized && !waitsForNeighbour) return;
-  const float length = clearingDelayFactorOnMatch * delay;
+  const float length = clearingDelayFactorOnMatch * match.delay;
   clearingDelayOnMatch.SetDurationLength(length);
   auto& longest = LongestClearingDelayForMatchingThisTurn();
   if (!longest.Running() || length > longest.TimeRemaining()) {
@@ -119,10 +119,10 @@ void BubbleComponentObscured::AboutToBeMatched(IBubble*, int, int, float delay) 
   ScheduleReveal(ClearingReasons::BubbleMatched, clearingDelayOnMatch);
 }
 
-void BubbleComponentObscured::NeighbourAboutToBeMatched(IBubble*, int, int, float delay) {
+void BubbleComponentObscured::NeighbourAboutToBeMatched(const PendingMatch& match) {
   if (currentState != States::Initialized) return;
   gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(false);
-  clearingDelayOnMatchOnNeighbour.SetDurationLength(clearingDelayFactorOnMatchOnNeighbour * delay);
+  clearingDelayOnMatchOnNeighbour.SetDurationLength(clearingDelayFactorOnMatchOnNeighbour * match.delay);
   ScheduleReveal(ClearingReasons::NeighbourMatched, clearingDelayOnMatchOnNeighbour);
 }
 

@@ -37,9 +37,9 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
   void LeftItsField(RackHexField* own, IBubble*);
 
   void NeighbourSettled(RackHexField* own, RackHexField* newcomers);
-  void AboutToBeMatched(IBubble*, int clusterID, int step, float delay);
-  void NeighbourAboutToBeMatched(IBubble*, int clusterID, int step, float delay);
-  void NeedsToBeRevealed() { NeighbourAboutToBeMatched(nullptr, -1, -1, 0); }
+  void AboutToBeMatched(const PendingMatch& match);
+  void NeighbourAboutToBeMatched(const PendingMatch& match);
+  void NeedsToBeRevealed() { NeighbourAboutToBeMatched({}); }
 
   void ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay);
   bool WaitForReveal();

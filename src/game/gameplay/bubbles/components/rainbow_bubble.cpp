@@ -2,7 +2,9 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/launcher/aim/shot_previsualizer.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_rack.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 
@@ -15,7 +17,7 @@ void BubbleComponentRainbowBubble::Created() {
 }
 
 void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
-  for (const auto& place : ShotPrevisualizer::HexfieldsForLinearImpactWhichCouldBeHighlighted())
+  for (const auto& place : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
     rack->DestroyBubbleAtPositionIfPossible(place.x, place.y);
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
     beam->Object().GetTransform().SetRotation(

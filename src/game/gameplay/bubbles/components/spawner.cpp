@@ -4,7 +4,7 @@
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_color_type_converter.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
@@ -91,7 +91,7 @@ void BubbleComponentSpawner::AdvanceStage() {
 Engine::Routine BubbleComponentSpawner::Spawn() {
   if (!spawnBubblesSound.empty()) Vexo::Audio::PlaySound(std::string_view(spawnBubblesSound));
   const bool boss = BubbleTypeExtension::IsBossBubble(bubble->Type());
-  OnNeedsAnimation.CallListeners(boss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns, false);
+  OnNeedsAnimation.CallListeners({boss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns});
   co_await Engine::Seconds(timeBetweenAnimationAndSpawn);
   RackHexField* field = bubble->ParentHexField();
   if (currentState != State::Uninitialized && field) SpawnAround(*field);

@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/components/wheel.h"
 
 #include "game/core/audio/audio_action_names.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
@@ -105,7 +105,7 @@ void BubbleComponentWheel::Update() {
   if (animationDuration.JustEnded()) {
     if (wind) wind->SetActive(false);
     onRotate.CallListeners();
-    OnNeedsAnimation.CallListeners(BubbleEvent::OnRotatorRotates, false);
+    OnNeedsAnimation.CallListeners({BubbleEvent::OnRotatorRotates});
     WheelRotationFinished();
     rotationRounds = (rotationRounds + 1) % maxAmountOfNeighbours;
     return TurnVisuals(way * static_cast<float>(rotationRounds));

@@ -39,7 +39,8 @@ void BubbleAnimationTrigger::SetupEvents() {
   Happened(BubbleEvent::OnSpawn);  // the spawn that woke this up has passed
 }
 
-void BubbleAnimationTrigger::Show(BubbleEvent event, bool atStart) {
+void BubbleAnimationTrigger::Show(AnimationRequest request) {
+  const auto [event, atStart] = request;
   for (List list = 0; list < pairs.size(); ++list) {
     if (pairs[list].initialEvent != event) continue;
     StopPlaying();

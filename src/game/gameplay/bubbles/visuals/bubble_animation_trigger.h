@@ -42,8 +42,8 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*) {
     SetupEvents();
   }
-  void Show(BubbleEvent event, bool atStart);
-  void Happened(BubbleEvent event) { Show(event, false); }
+  void Show(AnimationRequest request);
+  void Happened(BubbleEvent event) { Show({event}); }
   void PlayList(List list, bool skipWaitingTime, std::function<void()> onDone = nullptr);
   Engine::Routine ProcessAnimationQueue(List list, bool skipNonloopables, std::function<void()> onDone);
   Engine::Routine ScheduleWeightbasedAnimations(List list, bool skipWaitingTime);

@@ -14,11 +14,11 @@ void BubbleImpactAnimator::Created() {
       Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));
 }
 
-void BubbleImpactAnimator::PlayHitAnimation(float wait, RackHexField*, Engine::Vec2 direction) {
+void BubbleImpactAnimator::PlayHitAnimation(const ImpactPush& push) {
   if (isAnimating) return;
   isAnimating = true;
-  targetOffset = direction;
-  delay = wait;
+  targetOffset = push.direction;
+  delay = push.delay;
   bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
   bubble->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::ResetAnimation>(this));

@@ -20,7 +20,7 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
   void Disabled() override;
 
  private:
-  void PlayHitAnimation(float delay, RackHexField*, Engine::Vec2 direction);
+  void PlayHitAnimation(const ImpactPush& push);
   /// The bubble falls: it does so from where it is.
   void AbortImpact() { isAnimating = false; }
   void ResetAnimation();

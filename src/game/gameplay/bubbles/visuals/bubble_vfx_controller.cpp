@@ -1,7 +1,7 @@
 #include "game/gameplay/bubbles/visuals/bubble_vfx_controller.h"
 
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 
 namespace QIV::Gameplay {
 

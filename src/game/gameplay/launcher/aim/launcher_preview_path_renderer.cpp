@@ -48,12 +48,13 @@ LauncherPreviewPathRenderer::Ending LauncherPreviewPathRenderer::EndOf(const Eng
   const bool extended = aimLineConfiguration->HasExtendedAimLine(launcher->ActiveBubble()->Type());
   if (!extended && currentPreviewPoints.size() == 1 && centre.y >= heightBorder && direction.y > 1e-3f) {
     const float part = (heightBorder - from.y) / direction.y;
-    return {Vec3(from + direction * part, 0), true, false, true, true};
+    return {.point = Vec3(from + direction * part, 0), .radial = true, .hitTop = true};
   }
   const int layer = hit ? hit.collider->Object().Layer() : -1;
-  if (!hit || layer == bubbleBarrierLayer.number) return {Vec3(before, 0), false, false, true, true};
-  if (layer == borderLayer.number) return {Vec3(centre, 0), true, true, false, false};
-  return {Vec3(before, 0), true, false, true, layer != bubbleOnRackLayer.number};
+  if (!hit || layer == bubbleBarrierLayer.number)
+    return {.point = Vec3(before, 0), .validTarget = false, .radial = true, .hitTop = true};
+  if (layer == borderLayer.number) return {.point = Vec3(centre, 0), .bounces = true};
+  return {.point = Vec3(before, 0), .radial = true, .hitTop = layer != bubbleOnRackLayer.number};
 }
 
 bool LauncherPreviewPathRenderer::GoesOnBehindWall(const ILaunchableBubble& bubble) const {
@@ -90,14 +91,14 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
     const bool arrives = hit && hit.collider->Object().Get<TopRowCollider>();
     const Vec2 touch =
         arrives ? BubblePhysicsController::ArrivalAtTopRow(*hit.collider, from, direction) : centre;
-    onRadialLineReachesImpactPoint.CallListeners(&bubble, target, direction, Vec3(touch, 0), end.hitTop,
-                                                 end.validTarget);
+    onRadialLineReachesImpactPoint.CallListeners(
+        {&bubble, target, direction, Vec3(touch, 0), end.hitTop, end.validTarget});
   }
   if (bubble.GetImpactType() == ImpactType::LinearImpact)
-    onLinearLineReachesImpactPoint.CallListeners(Vec3(from, 0), direction, bubble.GetImpactExtent(),
-                                                 end.validTarget);
+    onLinearLineReachesImpactPoint.CallListeners(
+        {Vec3(from, 0), direction, bubble.GetImpactExtent(), end.validTarget});
   ToggleInputNotAllowedBillboard(Vec3(Vec2(end.point) - direction, 0),
-                                 ShotPrevisualizer::CurrentHighlightedHexfieldCount() <= 0 &&
+                                 launcher->Visualizer()->CurrentHighlightedHexfieldCount() <= 0 &&
                                      launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);
 }
 

@@ -24,12 +24,21 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   static constexpr int PreviewPointAmount = 6;
   static void Describe(Engine::Description<LauncherPreviewPathRenderer>& d);
 
-  /// Bubble, place of what it hits, direction, place of the bubble then, whether that is the top, and whether
-  /// it hits anything.
-  EventList<ILaunchableBubble*, Engine::Vec3, Engine::Vec2, Engine::Vec3, bool, bool>
-      onRadialLineReachesImpactPoint{2};
-  /// Start of the last piece, direction, extent, whether it hits anything.
-  EventList<Engine::Vec3, Engine::Vec2, int, bool> onLinearLineReachesImpactPoint{2};
+  struct RadialImpactPoint {
+    ILaunchableBubble* bubble;
+    Engine::Vec3 targetPosition;  // of what it hits
+    Engine::Vec2 direction;
+    Engine::Vec3 hitPoint;  // of the bubble at that moment
+    bool hitTop, validTarget;
+  };
+  struct LinearImpactPoint {
+    Engine::Vec3 start;  // of the last segment
+    Engine::Vec2 direction;
+    int extent;
+    bool validTarget;
+  };
+  EventList<const RadialImpactPoint&> onRadialLineReachesImpactPoint{2};
+  EventList<const LinearImpactPoint&> onLinearLineReachesImpactPoint{2};
 
   void Initialize(Launcher& launcher, const Engine::Camera* camera);
   void PreviewShot(Engine::Vec3 direction, Engine::Colour color, BubbleType type);

@@ -51,7 +51,7 @@ bool ShotPrevisualizer::IsBarrier(const RackHexField& field) const {
 
 /// A field that stands in for a larger bubble gives way to the one that holds it.
 void ShotPrevisualizer::Mark(RackHexField& field) {
-  ++SharedState().count;
+  ++highlightedCount;
   const IBubble& bubble = *field.CurrentBubble();
   RackHexField* holder = bubble.IsProxy() && bubble.ParentHexField() ? bubble.ParentHexField() : &field;
   toBeHighlighted.push_back({holder, bubble.HighlightType(), true});
@@ -78,7 +78,7 @@ void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius,
 
 void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
   toBeHighlighted.clear();
-  SharedState().count = 0;
+  highlightedCount = 0;
   for (RackHexField& field : HexCircle::Filled(center, radius))
     if (field.CurrentBubble() && !IsBarrier(field))
       Mark(field);
@@ -108,7 +108,6 @@ void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
 }
 
 void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
-  std::vector<IntVector2>& line = SharedState().line;
   for (IntVector2 position :
        HexMath::OffsetLineDrawByPixelPosition(IntVector2(from), IntVector2(to), pixelSize))
     if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
@@ -116,10 +115,9 @@ void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
 
 /// The line is two fields wide.
 void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
-  std::vector<IntVector2>& line = SharedState().line;
   line.clear();
   toBeHighlighted.clear();
-  SharedState().count = 0;
+  highlightedCount = 0;
   const float size = rack->Item(0, 0)->SizeInPixels();
   const Vec2 start = ScreenToRack(from), end = ScreenToRack(to), beside(size, 0);
   AddLine(start, end, size);

@@ -1,6 +1,5 @@
 // Marks the fields that a shot with an effect on an area will reach.
 #pragma once
-#include "engine/base/state.h"
 #include "game/core/pools/pool.h"
 #include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
@@ -41,11 +40,9 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   ShotPrevisualizer();
 
   /// The marked fields with a bubble.
-  static int CurrentHighlightedHexfieldCount() { return SharedState().count; }
+  int CurrentHighlightedHexfieldCount() const { return highlightedCount; }
   /// What a shot along a line destroys: exactly what was marked last.
-  static const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() {
-    return SharedState().line;
-  }
+  const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const { return line; }
 
   /// Around the field where the shot will settle.
   void RenderRadialImpact(Engine::Vec3 hitHexfieldPosition, int radius, Engine::Vec2 directionOfBubble,
@@ -57,12 +54,6 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
-  struct Shared {
-    int count = 0;
-    std::vector<IntVector2> line;
-  };
-  static Shared& SharedState() { return Engine::State::Part<Shared>(); }
-
   void FindRadialPositions(RackHexField& center, int radius);
   void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);
   void AddLine(Engine::Vec2 from, Engine::Vec2 to, float pixelSize);
@@ -78,6 +69,8 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   Engine::Layer bubbleBarrierLayer;
   std::vector<HighlightPosition> toBeHighlighted;
   std::vector<const RackHexField*> usedHexfieldPositions;
+  std::vector<IntVector2> line;
+  int highlightedCount = 0;
 };
 
 }  // namespace QIV::Gameplay

@@ -1,0 +1,28 @@
+// How far the player is from the objective of the level.
+#pragma once
+#include <string_view>
+
+#include "game/gameplay/contracts/game_mode.h"
+#include "game/util/fresh.h"
+
+namespace QIV::Gameplay {
+
+class IGameObjectiveTrackerReadOnly {
+ public:
+  virtual ~IGameObjectiveTrackerReadOnly() = default;
+  virtual std::string_view Progress() = 0;  // "2 / 3"
+  /// At most `shownValue`: the HUD shows less while progress still flies to its counter.
+  virtual std::string_view Progress(int shownValue) = 0;
+  virtual Vexo::ReadOnlyFresh<QIV::Gameplay::GameMode>& GameMode() const = 0;
+  virtual Vexo::ReadOnlyFresh<int>& TargetValue() const = 0;
+  virtual Vexo::ReadOnlyFresh<int>& CurrentValue() const = 0;
+  virtual bool ObjectiveComplete() const = 0;
+};
+
+/// For the rack, which counts the top row itself.
+class IGameObjectiveTracker : public IGameObjectiveTrackerReadOnly {
+ public:
+  virtual void TopRowClearedValueChanged(int count) = 0;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,21 @@
+// The HUD, as far as a turn and the launcher need it.
+#pragma once
+#include "game/gameplay/contracts/i_charger.h"
+
+namespace QIV::Gameplay {
+
+class IGameplayUIForLauncher {
+ public:
+  virtual ~IGameplayUIForLauncher() = default;
+  virtual bool InputPositionMatchesSwappingButton(Engine::Vec2 screenPoint) const = 0;
+  virtual bool InputInWorldSpacePositionMatchesSwappingButton(Engine::Vec3 worldPoint) const = 0;
+  virtual EventList<>& OnSwappingButtonClicked() = 0;
+};
+
+class IGameplayUI : public virtual IGameplayUIForLauncher {
+ public:
+  virtual ICharger* Charger() const = 0;
+  virtual bool IsLerpingTheObjective() const = 0;  // progress still flies to the objective's counter
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,20 @@
+// Tells hopper, launcher and aim line of the boosts that the player has picked for a level.
+#pragma once
+#include <cstdint>
+
+#include "game/core/listeners/event_list.h"
+
+namespace QIV {
+enum class ItemType : std::int32_t;
+}
+
+namespace QIV::Gameplay {
+
+class ITriggerPreGameBoostAction {
+ public:
+  virtual ~ITriggerPreGameBoostAction() = default;
+  virtual EventList<ItemType /*boost*/, int /*grantedInGamePlus*/>& OnPurchasedPreGameBoost() = 0;
+  virtual int GrantedInGamePlus(ItemType boost) const = 0;  // what it adds; 0 when it is not on offer
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,18 @@
+// The tutorials as a level sees them.
+#pragma once
+
+namespace QIV::Gameplay {
+
+class ITutorialsInLevel {
+ public:
+  virtual ~ITutorialsInLevel() = default;
+  virtual bool IsAnimatedStepInProgress() const = 0;  // no touch counts meanwhile
+  virtual bool ContextualStepsAreQueued() const = 0;
+  virtual bool ChargeBarIsKnown() const = 0;    // before that, levels have no charge bar
+  virtual void ExplainFullChargeBar() = 0;      // once: later calls do nothing
+  virtual bool SwappingIsHeldBack() const = 0;  // while the full charge bar is explained
+  /// By its number; a step that has started before stays as it is.
+  virtual void TriggerStep(int step) = 0;
+};
+
+}  // namespace QIV::Gameplay

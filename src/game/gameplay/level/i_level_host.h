@@ -1,0 +1,95 @@
+// All that a level needs of the game around it. A level knows no account: lives, tuning, analytics,
+// purchases, rewards and the screens after a level are its host's business.
+#pragma once
+#include <span>
+
+#include "game/gameplay/contracts/i_desperate_buy_callback.h"
+#include "game/gameplay/level/level_data.h"
+
+namespace Vexo {
+class UIContainer;
+}
+
+namespace QIV::Gameplay {
+
+class ITutorialsInLevel;
+
+/// A level, and what is special about it for this player.
+struct LevelSetup {
+  Engine::Asset<LevelData> level{};  // none when there is none to play
+  int tunedHopperSize = 0;           // in place of the level's own, in Standard mode; 0: not tuned
+  int hopperBonus = 0;               // of the hopper experiment; on top, in every mode
+  bool hard = false;                 // it gets one of the hard environments
+  int dailyChallengeLevelIndex = 0;
+};
+
+struct LevelStart {
+  Engine::Asset<LevelData> level;
+  GameplayMode mode;
+  bool restart;
+};
+
+struct ContinueOffer {
+  const LevelData& level;
+  GameplayMode mode;
+  int objectiveValue, objectiveTarget;  // how near the player has come
+  bool cheated;                         // opened by CheatDesperateBuy: a purchase is not reported
+  /// DesperateAction when it is bought, OnCanceledDesperateBuy when it is declined; at once or later.
+  IDesperateBuyCallback& answer;
+};
+
+struct PowerUpUse {
+  ItemType type;
+  int count;
+};
+
+/// For analytics and the level server. Its lists last as long as the call.
+struct LevelReport {
+  const LevelData& level;  // its LevelSeedInfo has the seed that was played
+  GameplayMode mode;
+  int dailyChallengeLevelIndex;
+  bool won;
+  int score;             // with points for the remaining bubbles; those in the launcher count twice
+  int remainingBubbles;  // in hopper and launcher
+  std::int64_t seconds;  // of server time
+  int desperateBuys;
+  std::span<const PowerUpUse> powerUpsUsed;
+  std::span<const ItemType> preGameBoostersUsed;
+};
+
+struct LevelResult {
+  const LevelData& level;
+  GameplayMode mode;
+  bool won;
+  int finalScore;  // with points for the bubbles left in the hopper
+};
+
+/// Asked in this order. A level that the player leaves has neither report nor result.
+class ILevelHost {
+ public:
+  virtual ~ILevelHost() = default;
+
+  /// At every start and restart.
+  virtual LevelSetup LevelToPlay(GameplayMode mode) = 0;
+  /// Its rack is built: the moment to take a life and to report the start.
+  virtual void LevelBegan(const LevelStart& start) = 0;
+
+  /// None: nothing is explained, and nothing held back.
+  virtual ITutorialsInLevel* Tutorials() const = 0;
+  /// What this pre-game boost adds to a level; 0 when it is not on offer.
+  virtual int GrantedInGamePlus(ItemType boost) const = 0;
+  /// The bubbles have run out. The launcher takes no input until the offer is answered.
+  virtual void OfferContinue(const ContinueOffer& offer) = 0;
+
+  /// At the moment of winning or losing.
+  virtual void LevelEnded(const LevelReport& report) = 0;
+  /// Rewards, next level, life back, save. Once for each win, in every mode: after the celebration, or during
+  /// it when the game is put away or quit. In that case ShowResult may come with another score.
+  virtual void GrantWin(const LevelResult& result) = 0;
+  /// At once after a loss; after a win when the objective banner has closed. Answers with the screen that
+  /// opens, now or soon, or with none. After a win, input stays paused until that screen has opened, and the
+  /// HUD hidden until it has closed.
+  virtual Vexo::UIContainer* ShowResult(const LevelResult& result) = 0;
+};
+
+}  // namespace QIV::Gameplay
