@@ -142,8 +142,8 @@ class PlayedLevel : public Engine::Tracked {
   bool Over() const { return service.State() != GameplayService::States::Playing; }
   GameplayService& Service() const { return service; }
 
+  HostForTests host;  // outlasts the world, whose end grants a won level
   Engine::TestWorld world;
-  HostForTests host;
   std::function<void()> EachFrame;  // to watch a turn
   double frame = 1 / 60.;           // seconds
 
