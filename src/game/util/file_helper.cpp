@@ -63,8 +63,10 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
   try {
     const auto content = Files::Read(path);
     if (!content) throw std::runtime_error("it can't be read");
-    if (!content->empty()) return decode(*content);
-    LogHelper::Log(emptyLine, path);
+    if (content->empty())
+      LogHelper::Log(emptyLine, path);
+    else if (auto text = decode(*content))  // none: the salt at its start is damaged, or another kind's
+      return text;
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
     Platform::ReportCrash(operation, Reason(fault.what(), path), Engine::StackOfThrow());
@@ -128,6 +130,40 @@ bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWri
   if (Files::Write(filenameWithPath, dataToWrite)) return true;
   Platform::ReportCrash("WriteToFile", Reason("it can't be written", filenameWithPath, "filenameWithPath"));
   return false;
+}
+
+// An object file is the name of its type, a line end, and the object as JSON.
+bool Detail::WriteObject(std::string_view type, const std::function<std::string()>& json,
+                         const std::string& path) {
+  LogHelper::Log("<b><color=lime>Serializing object of type: <color=white>" + std::string(type) +
+                     "</color> to file: </color><color=white>" + path + "</color></b>",
+                 "");
+  try {
+    if (Files::Write(path, std::string(type) + '\n' + json())) return true;
+    throw std::runtime_error("it can't be written");
+  } catch (const std::exception& fault) {
+    Engine::Log::Exception(nullptr);
+    Platform::ReportCrash("SerializeToFile", Reason(fault.what(), path, "filenameWithPath"));
+    return false;
+  }
+}
+
+bool Detail::ReadObject(std::string_view type, const std::function<void(std::string_view)>& take,
+                        const std::string& path, bool deleteIfReadSuccess) {
+  if (!Files::Exists(path)) return false;
+  try {
+    const auto content = Files::Read(path);
+    if (!content) throw std::runtime_error("it can't be read");
+    if (!content->starts_with(std::string(type) + '\n'))
+      throw std::runtime_error("it holds no " + std::string(type));
+    take(std::string_view(*content).substr(type.size() + 1));
+  } catch (const std::exception& fault) {
+    Engine::Log::Exception(nullptr);
+    Platform::ReportCrash("DeserializeFromFile", Reason(fault.what(), path, "filenameWithPath"));
+    return false;
+  }
+  if (deleteIfReadSuccess) Files::Delete(path);
+  return true;
 }
 
 }  // namespace com::kvib::lib::util::FileHelper

@@ -38,7 +38,6 @@ class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolS
   /// So long nothing may arrive; 0 waits for ever. At first it is 10.
   void SetSecondsUntilRequestTimeout(float seconds) { secondsUntilRequestTimeout = seconds; }
 
-  void InitializeOnAddedToPool() override;
   void Spawned() override {}
   void Despawned() override { Clear(); }
 

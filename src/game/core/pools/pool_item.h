@@ -26,6 +26,9 @@ class IPoolable {
   virtual void Despawned() = 0;
 };
 
+/// An item that is an IPoolable gets its Spawned and Despawned called from here on.
+void RegisterPoolable(IPoolItem& item);
+
 /// A pooled scene object. A class that overrides Created calls this one.
 class ScenePoolItem : public SceneBehaviour, public IPoolItem {
  public:

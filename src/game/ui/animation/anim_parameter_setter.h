@@ -17,6 +17,9 @@ class AnimParameterSetter : public SceneBehaviour {
   /// The switch is set once more, whatever it is now.
   void ClearValue() { written = false; }
 
+  /// Puts a stretched object "Content" between this one and its only child, for clips to move.
+  void CreateHolderForAnimation();
+
   /// For clips: tells whoever content has bound.
   void AnimationEnded();
   void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
@@ -32,7 +35,8 @@ class AnimParameterSetter : public SceneBehaviour {
   Engine::Ref<Engine::Animator> animator;
   std::string parameterName;  // a switch, or a trigger that SetTrigger fires
   bool value = false;
-  bool hasRestartFeature = true;  // without, the animation has ended as soon as the object becomes active
+  bool hasRestartFeature = true;     // without, the animation has ended as soon as the object becomes active
+  bool CreateHolderForAnim = false;  // once, before the first update or trigger
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 

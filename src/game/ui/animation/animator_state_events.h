@@ -17,6 +17,8 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
 
   /// Plays of the state so far, and how much of the present one.
   float NormalizedTime() const { return normalizedTime; }
+  /// Holds until the state's next Enter, Update or Exit.
+  void SetNormalizedTime(float value) { normalizedTime = value; }
 
   void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;
   void Update(Engine::Animator& animator, const Engine::AnimatorState& state) override;

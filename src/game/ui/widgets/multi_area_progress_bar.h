@@ -33,6 +33,8 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// Goes there, or jumps. Gives back the points that it goes to.
   int UpdateBar(int value, bool showAnimation, bool add);
   float CurrentDisplayedPointValue() const { return currentPointValue; }
+  float CurrentSliderValue() const { return slider->Value(); }
+  void SetCurrentSliderValue(float value) { slider->Set(value); }
 
   void Created() override;
   void Started() override;
