@@ -80,6 +80,9 @@ class Input {
   /// By name: "Jump" is the space bar.
   static bool ButtonWentUp(std::string_view button);
 
+  /// What was typed since the last frame, in UTF-8, with '\b' for each press of the backspace key.
+  static std::string_view Typed();
+
   static bool MouseHeld(int button);
   static bool MouseWentDown(int button);
   static bool MouseWentUp(int button);
@@ -89,6 +92,7 @@ class Input {
   /// Comes to effect at the next Step. What goes down and up before it takes two of them, so that nobody
   /// misses it.
   static void Take(const InputEvent& event);
+  static void TakeTyped(std::string_view text);
   /// Step 1 of the frame.
   static void Step();
   /// The window is gone, or another one is in front: every finger is canceled, every key released.

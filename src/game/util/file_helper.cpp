@@ -1,6 +1,5 @@
 #include "game/util/file_helper.h"
 
-#include <filesystem>
 #include <functional>
 
 #include "engine/system/files.h"
@@ -13,37 +12,21 @@ namespace com::kvib::lib::util::FileHelper {
 namespace Files = Engine::Files;
 
 namespace {
-std::string OlderCopy(const std::string& path) { return path + ".before"; }
-
 std::string Reason(std::string_view fault, const std::string& path, const char* pathName = "saveFilePath") {
   return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
 }
 
 bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
-  namespace fs = std::filesystem;
-  const std::string older = OlderCopy(path), kept = older + ".new";
-  std::error_code error;
-  fs::remove(kept, error);
-  fs::create_hard_link(path, kept, error);
-  if (error && Files::Exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
-  if (!Files::Write(path, content)) {
-    fs::remove(kept, error);
-    Platform::ReportCrash(operation, Reason("it can't be written", path));
-    return false;
-  }
-  // Only now, when the new save is safe. Without a last one, an older copy is of a state that was deleted.
-  if (Files::Exists(kept))
-    fs::rename(kept, older, error);
-  else
-    fs::remove(older, error);
-  return true;
+  if (Files::WriteKeepingOlderCopy(path, content)) return true;
+  Platform::ReportCrash(operation, Reason("it can't be written", path));
+  return false;
 }
 
 using Decode = std::function<std::optional<std::string>(std::string_view content)>;
 
 /// What the copy before the damaged one holds, if that is sound.
 std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& decode) {
-  const auto content = Files::Read(OlderCopy(path));
+  const auto content = Files::Read(Files::OlderCopy(path));
   if (!content || content->empty()) return {};
   try {
     auto text = decode(*content);

@@ -57,7 +57,7 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   bool NeedsLoading(const vo::AssetBundleVersionVO& entry) const;
   void OnEntryLoaded(Engine::Bundle* bundle);
   void OnEntryFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
-  void ShowError(webrequest::WebRequestErrorEnum error);
+  void ShowError(webrequest::WebRequestErrorEnum error, const std::string& file, const std::string& reason);
   void EndPass();
 
   Waiting TakeWaiting(int number);
