@@ -35,7 +35,8 @@ class BackendService;
 }
 namespace Metagame {
 class MetagameService;
-}
+class PetGraphicsPools;
+}  // namespace Metagame
 }  // namespace QIV
 namespace Engine {
 class Camera;
@@ -118,6 +119,8 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static void SetGameService(auto* service) { Set<IGameService>(service); }
   static Metagame::MetagameService* GetMetagameService() { return Get<Metagame::MetagameService>(); }
   static void SetMetaGameService(auto* service) { Set<Metagame::MetagameService>(service); }
+  static Metagame::PetGraphicsPools* GetPetGraphicsPools() { return Get<Metagame::PetGraphicsPools>(); }
+  static void SetPetGraphicsPools(auto* pools) { Set<Metagame::PetGraphicsPools>(pools); }
 
   /// The one that shows what is played now; without a camera service the scene's own.
   static Engine::Camera* GetMainCamera();
