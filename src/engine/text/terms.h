@@ -1,4 +1,4 @@
-// All that the game says, in the player's language.
+// The table of terms: all texts, in the player's language.
 #pragma once
 #include <cstdint>
 #include <string>

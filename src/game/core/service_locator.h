@@ -1,5 +1,5 @@
-// Where everybody finds the services of the process. Holds references, owns nothing; an empty answer means
-// that the service has not started yet.
+// The services of the process. Holds references, owns nothing; none means that the service has not started
+// yet.
 #pragma once
 #include "engine/base/state.h"
 #include "engine/base/tracked.h"

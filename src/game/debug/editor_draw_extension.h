@@ -1,4 +1,4 @@
-// Words and arrows in the world, for whoever looks for a fault.
+// Debug texts and arrows in the world.
 #pragma once
 #include <string_view>
 

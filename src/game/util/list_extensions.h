@@ -1,4 +1,4 @@
-// What lists lack. Sources may be any range but the target itself.
+// Extensions of lists, arrays and maps. Sources may be any range but the target itself.
 #pragma once
 #include <algorithm>
 #include <typeinfo>

@@ -1,5 +1,5 @@
-// What the game says, by name: Misc::Ok() is the term "Misc/Ok" in the player's language. The build makes
-// these functions from content/game/Localization/terms.csv, where a new row is all that a new text needs.
+// The terms, by name: Misc::Ok() is the term "Misc/Ok" in the player's language. The build makes these
+// functions from content/game/Localization/terms.csv, where a new row is all that a new text needs.
 #pragma once
 #include "engine/text/right_to_left.h"
 #include "engine/text/terms.h"

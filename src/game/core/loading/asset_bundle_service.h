@@ -25,8 +25,8 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
   void Update() override;
 
-  /// Completes inside the call when the bundle is open already, or none has this name: then with none. Who
-  /// gives no `error` hears of a failure as a completion with none, too.
+  /// Completes inside the call when the bundle is open already, or none has this name: then with none.
+  /// Without an `error` callback a failure also completes with none.
   void LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
                        const Failure& error = {});
   /// What is still in use stays until it is not.

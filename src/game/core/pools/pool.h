@@ -7,9 +7,9 @@
 
 namespace Vexo::PoolSystem {
 
-/// What both kinds of pool share: who is out, who is free, and how they grow. Each growth adds as many items
-/// as there are, at most 64. The last freed is the first reused. An item that was destroyed, with its parent
-/// for one, no longer counts.
+/// What both kinds of pool share: the active and the inactive items, and growth. Each growth adds as many
+/// items as there are, at most 64. The last freed is the first reused. An item that was destroyed, with its
+/// parent for one, no longer counts.
 template <class T>
 class PoolCore : public Engine::Tracked {
  public:
@@ -37,7 +37,7 @@ class PoolCore : public Engine::Tracked {
     inactive.pop_back();
     return *item;
   }
-  /// An item that is free already stays so once.
+  /// An item that is inactive already is not listed twice.
   void TakeBack(T& item) {
     const auto out = std::find(active.begin(), active.end(), Engine::Ref<T>(&item));
     if (out == active.end()) return;

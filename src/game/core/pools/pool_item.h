@@ -18,7 +18,7 @@ class IPoolItem {
   virtual void InitializeOnAddedToPool() = 0;
 };
 
-/// An item that wants to hear of its own coming and going.
+/// A pool item whose Spawned and Despawned are called.
 class IPoolable {
  public:
   virtual ~IPoolable() = default;

@@ -1,16 +1,16 @@
-// Tells code what a state machine is doing.
+// Raises events when a state of a machine is entered, updated and left.
 #pragma once
 #include "engine/animate/animator.h"
 
-/// Stands at a state; whoever wants to know finds it with Animator::Behaviours<AnimatorStateEvents>().
+/// A state behaviour; listeners find it with Animator::Behaviours<AnimatorStateEvents>().
 class AnimatorStateEvents : public Engine::StateBehaviour {
  public:
   using StateEvent = Engine::Signal<Engine::Animator&, const Engine::AnimatorState&>;
   static void Describe(Engine::Description<AnimatorStateEvents>& d) { d.Base<StateBehaviour>(); }
 
   StateEvent OnEnterState, OnUpdateState, OnExitState;
-  /// Once for each time the state is entered, when it has played through. Who starts to listen later is told
-  /// in the next frame.
+  /// Once for each time the state is entered, when its clip has played through. A listener that comes later
+  /// is called in the next frame.
   StateEvent OnStateAnimationComplete;
   /// After OnEnterState.
   Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;
