@@ -134,7 +134,7 @@ const Shader* Shader::Find(std::string_view name) {
   return nullptr;
 }
 
-static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
   if (!Graphics::Drawing()) return true;
