@@ -1,0 +1,22 @@
+// A flat picture of a model, for screens.
+#pragma once
+#include "engine/render/sprite.h"
+#include "engine/scene/behaviour.h"
+
+namespace QIV::UI {
+
+/// Stands beside a MeshRenderer with a model of the packer.
+class ModelIcon : public Engine::Behaviour {
+ public:
+  static constexpr int pixels = 320;
+  static void Describe(Engine::Description<ModelIcon>& d) { d.Base<Behaviour>(); }
+
+  /// The model from its front and a little above, on a clear ground. It is drawn when first asked for, also
+  /// while the object is off, but not in the middle of a picture. None without a model.
+  const Engine::Asset<Engine::Sprite>& Sprite();
+
+ private:
+  Engine::Asset<Engine::Sprite> sprite;
+};
+
+}  // namespace QIV::UI
