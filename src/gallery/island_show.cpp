@@ -28,7 +28,8 @@ void KeepLooksAlone(Engine::SceneObject& root) {
   root.GetAllBelow(all, true);
   for (Engine::Behaviour* behaviour : all)
     if (!IsOneOf<Engine::Drawable, Engine::Animator, Engine::Motion, Engine::Dimmer, Engine::Highlight,
-                 Engine::Volume, QIV::Metagame::IslandLife, QIV::UI::ModelIcon>(behaviour))
+                 Engine::Volume, QIV::Metagame::IslandLife, QIV::Metagame::StartsWithMajor,
+                 QIV::UI::ModelIcon>(behaviour))
       Engine::Destroy(behaviour);
 }
 

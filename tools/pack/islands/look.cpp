@@ -33,6 +33,8 @@ std::string MotionWords(const Piece::Extra& part) {
   add("swell", Vec3(1));
   for (const char* curve : {"curve", "grow"})
     if (line.Has(curve)) words += std::string(" ") + curve + "=[" + line.Text(curve) + ']';
+  if (line.Has("from"))
+    words += " strength=0 +StartsWithMajor major=" + std::to_string(int(line.Number("from", 0)));
   return words;
 }
 

@@ -76,7 +76,7 @@ void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
 }
 
 void Builder::BuildMoving(const Line& line, const Mat4& place, Piece& piece) {
-  line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow"});
+  line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
   const int carrier = bone;
   const std::vector<Mat4> copies = Places(line, place);
   for (std::size_t i = 0; i < copies.size(); ++i) {

@@ -1,10 +1,11 @@
 #include "game/metagame/islands/island_life.h"
 
+#include "engine/animate/motion.h"
 #include "engine/scene/frame.h"
 
 namespace QIV::Metagame {
 
-ENGINE_REGISTER(IslandLife);
+ENGINE_REGISTER(IslandLife, StartsWithMajor);
 
 namespace {
 
@@ -51,6 +52,11 @@ void IslandLife::ColourSky() {
   sky->middle = colour(1);
   sky->horizon = colour(2);
   sky->dusk = Lerp(Lerp(coldDusk, warmDusk, warmth), dawnLight, morning);
+}
+
+void StartsWithMajor::Update() {
+  if (const auto* island = Object().GetAbove<IslandLife>())
+    Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
 }
 
 }  // namespace QIV::Metagame

@@ -13,6 +13,9 @@ class IslandLife : public Engine::Behaviour {
     d.Base<Behaviour>().Fields<&L::sky, &L::majors, &L::life, &L::lifeFrom, &L::evening, &L::dawn>();
   }
 
+  /// How many majors count so far; between two whole numbers while a new one eases in.
+  float Majors() const { return shown; }
+
   void LateUpdate() override;
 
  private:
@@ -31,6 +34,18 @@ class IslandLife : public Engine::Behaviour {
 
   float shown = -1;  // majors, on the way to their count
   bool easing = false;
+};
+
+/// Lets the Motion beside it begin when so many majors are built: a landmark moves with its last piece.
+class StartsWithMajor : public Engine::Behaviour {
+ public:
+  static void Describe(Engine::Description<StartsWithMajor>& d) {
+    d.Base<Behaviour>().Fields<&StartsWithMajor::major>();
+  }
+  void Update() override;
+
+ private:
+  int major = 1;
 };
 
 }  // namespace QIV::Metagame
