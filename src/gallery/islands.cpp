@@ -23,8 +23,7 @@ class IslandViewer : public Engine::Behaviour {
   void Destroyed() override { show.reset(); }
 
   void Update() override {
-    if (const float wheel = Engine::Input::Wheel().y; wheel != 0)
-      zoom->SetValue(zoom->Value() + wheel * zoomStep);
+    if (const float wheel = Engine::Input::Wheel().y; wheel != 0) zoom->Set(zoom->Value() + wheel * zoomStep);
     watching -= Engine::Frame::Delta();
     IslandShow::Orbit wanted = own;
     wanted.distance *= Engine::Lerp(farthest, nearest, zoom->Value());
@@ -48,7 +47,7 @@ class IslandViewer : public Engine::Behaviour {
     title->Set(Engine::Terms::Get("Island/Id" + std::to_string(show->Data().Id())));
     const auto upgrades = static_cast<float>(show->Upgrades().size());
     stage->SetRange(0, upgrades);
-    stage->SetValue(upgrades);
+    stage->Set(upgrades);
     SetStage(upgrades);
   }
 
@@ -64,7 +63,7 @@ class IslandViewer : public Engine::Behaviour {
     if (show->Built() == static_cast<int>(show->Upgrades().size())) show->SetBuilt(0);
     const std::string& id = show->Upgrades()[static_cast<std::size_t>(show->Built())]->Name();
     show->BuildNext();
-    stage->SetValue(static_cast<float>(show->Built()));
+    stage->Set(static_cast<float>(show->Built()));
     caption->Set(
         Engine::Terms::Get("OrderBoard/Description_" + std::to_string(show->Data().Id()) + '_' + id));
     watching = secondsOfBuilding;

@@ -40,7 +40,7 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
     file.Fail("an island lies at the top of a bundle of its own");
   if (file.lines.empty() || file.lines[0].head != "island") file.Fail("it begins with \"island id=…\"");
   for (const Line& line : file.lines) Read(line);
-  std::ranges::stable_partition(upgrades, &Upgrade::major);
+  std::stable_partition(upgrades.begin(), upgrades.end(), [](const Upgrade& one) { return one.major; });
   const auto majors = std::ranges::count(upgrades, true, &Upgrade::major);
   for (std::ptrdiff_t i = 0; i < std::ssize(upgrades); ++i) {
     Upgrade& upgrade = upgrades[std::size_t(i)];
