@@ -5,7 +5,6 @@
 #include "engine/assets/bundle.h"
 #include "engine/render/highlight.h"
 #include "engine/render/lamp.h"
-#include "engine/render/mesh_renderer.h"
 #include "engine/scene/template.h"
 #include "engine/system/files.h"
 #include "engine/ui/volume.h"
@@ -103,11 +102,11 @@ IslandShow::Orbit IslandShow::Resting() const {
 }
 
 IslandShow::Orbit IslandShow::Before(Engine::SceneObject& upgrade) const {
-  const auto& mesh = upgrade.Find("Add/Look")->Get<Engine::MeshRenderer>()->Mesh();
-  const float size = mesh ? glm::distance(mesh->Packed().least, mesh->Packed().greatest) : 0;
-  return {.around = upgrade.Child("Target")->GetTransform().Position(),
-          .turn = upgrade.GetTransform().Angles().y,
-          .pitch = 32,
+  const float size = glm::length(upgrade.GetBelow<QIV::UI::ModelIcon>(true)->sides);
+  const Engine::Transform& target = upgrade.Child("Target")->GetTransform();
+  return {.around = target.Position(),
+          .turn = target.Angles().y,
+          .pitch = 40,
           .distance = std::clamp(size * 2.6f, 15.f, 30.f)};
 }
 

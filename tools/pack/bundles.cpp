@@ -4,8 +4,8 @@
 #include <stdexcept>
 
 #include "pack/fonts.h"
-#include "pack/pets/pets.h"
 #include "pack/islands/scene.h"
+#include "pack/pets/pets.h"
 #include "pack/pictures.h"
 #include "pack/sounds.h"
 #include "pack/sprite_pages.h"

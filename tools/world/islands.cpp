@@ -137,6 +137,7 @@ void DrawBuilding(Engine::TestWorld&, const Order& order) {
     if (!order.Wants(data->SceneName())) continue;
     IslandShow show(data);
     show.SetBuilt(1);
+    Wait(0.05);
     show.BuildNext();
     std::vector<Bitmap> strip;
     for (int i = 0; i < 12; ++i, Wait(0.19))

@@ -51,7 +51,7 @@ vec4 Shade() {
     float along = turn / 0.1570796 + Hash(row) * 7.0, chance = Hash(row * 3.0 + mod(floor(along), 40.0));
     float reach = 0.012 + 0.04 * chance + 0.008 * sin(time * 0.8 + chance * 40.0);
     float dash = length(vec2(max(abs(fract(along) - 0.5) * 0.1570796 - reach, 0.0), down - line)) / thick;
-    dash = Below(0.8, 1.1, dash) * Below(-0.1, 0.0, 0.35 + aside * 0.9 - fract(chance * 17.0));
+    dash = Below(0.8, 1.1, dash) * step(0.5, fract(chance * 17.0));
     c = mix(c, glow + 0.08, max(dash * 0.5 * Below(0.0, 0.5, down), Below(0.0, 0.004, down)));
   }
   return vec4(c, 1);

@@ -80,7 +80,7 @@ void Island::Read(const Line& line) {
 
 void Island::ReadUpgrade(const Line& line) {
   Line{line.head, {line.pairs.begin() + !line.Word().empty(), line.pairs.end()}, {}, line.file, line.number}
-      .Allow({"at turn drop room view rarity paint"});  // after its name
+      .Allow({"at turn drop room view focus rarity paint"});  // after its name
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.major = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),

@@ -33,6 +33,21 @@ std::string List(const std::string& prefix, int count) {
   return '[' + list + ']';
 }
 
+/// What the camera, the icon and the finger aim at: the look without what drifts away from it, unless the
+/// upgrade says focus=x,y,z,radius.
+Bounds Focus(const Line& upgrade, const Piece& look) {
+  if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
+    if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
+    const Vec3 middle(focus[0], focus[1], focus[2]);
+    return {middle - focus[3], middle + focus[3]};
+  }
+  Bounds box;
+  for (const Model::Vertex& vertex : look.shape.vertices)
+    if (!vertex.bones[0] || !look.moving[std::size_t(vertex.bones[0] - 1)].line.Has("drift"))
+      box.Add(vertex.at);
+  return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
+}
+
 /// All that the jobs of one island share.
 class Maker {
  public:
@@ -230,10 +245,10 @@ std::string Maker::Places(const std::vector<Line>& lines, const Mat4& space, con
 void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 frame = Frame(upgrade.line);
   const Piece built = Look(upgrade, frame, true), neglected = Look(upgrade, frame, false);
-  Bounds box = built.shape.Box();
-  if (box.Empty()) box = {{-1, 0, -1}, {1, 2, 1}};
+  const Bounds box = Focus(upgrade.line, built);
   const Vec3 size = box.Size(), middle = box.Centre() * Vec3(1, 1, -1);
   const float distance = std::clamp(glm::length(size) / 2 * distancePerRadius, nearestCamera, farthestCamera);
+  const float turn = upgrade.line.Number("turn", 0);
   const std::string path = Path(upgrade.id);
 
   std::string text =
@@ -246,10 +261,11 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   if (upgrade.paint >= 0)
     text +=
         "  Add +Volume centre=" + Figures(middle) + " sides=" + Figures(glm::max(size * 0.85f, 1.2f)) + '\n';
-  text += AddLook(built, kit, {"Add/Look", path + "/new"}, product);
+  const std::string icon = " +ModelIcon centre=" + Figures(middle) + " sides=" + Figures(size);
+  text += AddLook(built, kit, {"Add/Look" + icon, path + "/new"}, product);
   text += AddLook(neglected, kit, {"Remove/Look", path + "/old"}, product);
-  text += "  Target pos=" + Figures(middle) +
-          CameraWords("Upgrade", upgrade.line, " distanceOverride=" + Figure(distance)) + '\n';
+  text += "  Target pos=" + Figures(middle) + " turn=0," + Figure(turn - upgrade.line.Number("view", turn)) +
+          ",0" + CameraWords("Upgrade", upgrade.line, " distanceOverride=" + Figure(distance)) + '\n';
   text += "  Dust pos=" + Figures({middle.x, std::max(box.least.y, 0.f), middle.z}) +
           " scale=" + Figure(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
   text += "  Places\n" + Places(upgrade.line.lines, glm::inverse(frame), "    ");

@@ -43,6 +43,10 @@ void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
     }
   } else if (line.head == "cover") {
     BuildCover(line, place, piece);
+  } else if (line.head == "clear") {
+    line.Allow({placingWords, "r"});
+    for (const Mat4& copy : Places(line, place))
+      taken.push_back({{copy[3].x, copy[3].z}, line.Number("r", 1)});
   } else if (line.head == "move") {
     BuildMoving(line, place, piece);
   } else if (IsOneOf(line.head, "light shadow object")) {

@@ -17,8 +17,9 @@ constexpr float iconDistance = 4;              // in diagonals of the model's bo
 constexpr float iconBorder = 1.08f;
 constexpr int iconSamples = 4;
 
-/// Fits all corners of the model into the picture.
-Engine::View ViewOf(const Engine::PackedMesh& model, const Engine::Transform& transform) {
+/// Fits the corners of the model that lie in the icon's box into the picture.
+Engine::View ViewOf(const Engine::PackedMesh& model, const ModelIcon& icon) {
+  const Engine::Transform& transform = icon.GetTransform();
   const Engine::Quat rotation = transform.Rotation() * Engine::FromEuler(iconAngles);
   const float distance = glm::distance(model.least, model.greatest) * iconDistance;
   Engine::View view;
@@ -30,6 +31,7 @@ Engine::View ViewOf(const Engine::PackedMesh& model, const Engine::Transform& tr
   const Engine::Mat4 fromModel = toView * transform.ToWorld();
   Engine::Vec2 least(1e9f), greatest(-1e9f);
   for (const Engine::ModelVertex& vertex : model.vertices) {
+    if (glm::any(glm::greaterThan(glm::abs(vertex.at - icon.centre), icon.sides * 0.501f))) continue;
     const Engine::Vec4 at = fromModel * Engine::Vec4(vertex.at, 1);
     least = glm::min(least, Engine::Vec2(at) / at.z), greatest = glm::max(greatest, Engine::Vec2(at) / at.z);
   }
@@ -50,7 +52,7 @@ const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
   Engine::RenderTarget picture(pixels, pixels, 0);
   if (Engine::Graphics::Drawing()) {
     Engine::DrawList list;
-    list.Begin(ViewOf(renderer->Mesh()->Packed(), GetTransform()), nullptr);
+    list.Begin(ViewOf(renderer->Mesh()->Packed(), *this), nullptr);
     renderer->Draw(list);
     list.Finish();
     const auto sampled = Engine::RenderTarget::Lend(pixels, pixels, 24, iconSamples);
