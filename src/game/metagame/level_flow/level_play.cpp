@@ -65,7 +65,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
 Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
     auto& screen = game->UI()->GetUIContainer<Gameplay::UI::ConfirmLevelFailUI>();
-    screen.Show(*game, result.level.LevelId());
+    screen.Show(*game);
     return &screen;
   }
   constexpr float afterBanner = 0.1f;  // seconds
