@@ -199,6 +199,7 @@ void Session::Play() {
       Stage::DrawFrame();
     } else {
       if (program.beforeFrame) program.beforeFrame();
+      if (App::AskedToQuit() && program.beforeFrame) break;
       StepFrame(length);
       ++frames;
     }

@@ -44,6 +44,9 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   void UnPause(const Engine::Tracked* requestingObject) override;
   void PauseUI() override;
   void UnPauseUI() override;
+  const std::vector<Engine::Ref<const Engine::Tracked>>& PauseRequesters() const {
+    return pauseRequesterList;
+  }
 
   void Created() override;
   void Update() override;

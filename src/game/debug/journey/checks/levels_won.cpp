@@ -1,0 +1,71 @@
+// No level that was shown as won comes again, and none is left out.
+#include "game/debug/journey/checks/levels_won.h"
+
+#include "engine/system/simulation.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/rule.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/level_flow/post_game_ui.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+constexpr int mostTriesAtALevel = 100;
+
+struct LevelInView {
+  int start = 0, id = 0, turn = 0;
+  Gameplay::GameplayService::States state{};
+};
+
+void LevelBegins(Robot& robot, int id) {
+  auto& won = robot.Memory<LevelsWon>();
+  const std::string level = "level " + std::to_string(id);
+  robot.Note("begins " + level);
+  robot.NoteDelicateMoment();
+  if (id <= won.shown)
+    robot.Fail(level + " comes again, though " + std::to_string(won.shown) + " was shown as won");
+  if (id > won.reached + 1)
+    robot.Fail(level + " comes, though the last one won is " + std::to_string(won.reached));
+  if (++won.tries > mostTriesAtALevel)
+    robot.Fail(level + " was not won in " + std::to_string(mostTriesAtALevel) + " tries");
+}
+
+void LookAtLevel(Robot& robot) {
+  using States = Gameplay::GameplayService::States;
+  Gameplay::GameplayService* level = Sight::Level();
+  auto& last = robot.Memory<LevelInView>();
+  if (!level) {
+    last = {};
+    return;
+  }
+  const LevelInView now{robot.Starts(), level->Level()->LevelId(), level->CurrentTurn().Value(),
+                        level->State()};
+  const LevelInView before = std::exchange(last, now);
+  const bool changed = now.start != before.start || now.id != before.id || now.state != before.state;
+  if (changed || now.turn != before.turn) robot.NoteProgress();
+  if (level->GameplayMode() != Gameplay::GameplayMode::Standard) return;
+
+  auto& won = robot.Memory<LevelsWon>();
+  if (changed && now.state == States::Playing) LevelBegins(robot, now.id);
+  if (now.state != States::Won) return;
+  if (changed) {
+    robot.Note("wins level " + std::to_string(now.id));
+    robot.NoteDelicateMoment();
+    won.reached = std::max(won.reached, now.id);
+  }
+  const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
+  if (won.shown < now.id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top) &&
+      !Engine::Simulation::Killed()) {
+    robot.NoteDelicateMoment();
+    won.shown = now.id;
+    won.tries = 0;
+  }
+}
+
+const Check levelsWonCheck("levels won", LookAtLevel);
+const Goal levelGoal("level", /*takesNumber=*/true,
+                     [](Robot& robot, int number) { return robot.Memory<LevelsWon>().shown >= number; });
+}  // namespace
+
+}  // namespace QIV::Debug

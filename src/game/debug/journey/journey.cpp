@@ -1,0 +1,197 @@
+#include "game/debug/journey/journey.h"
+
+#include <filesystem>
+
+#include "engine/app/app.h"
+#include "engine/app/content.h"
+#include "engine/app/run.h"
+#include "engine/app/script_commands.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/test_world.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/frame.h"
+#include "engine/scene/scenes.h"
+#include "engine/system/clock.h"
+#include "engine/system/temporary_folder.h"
+#include "game/debug/journey/checks/levels_won.h"
+#include "game/debug/journey/mishaps.h"
+#include "game/debug/journey/rule.h"
+#include "platform/service_settings.h"
+
+namespace QIV::Debug {
+
+using Engine::Simulation;
+
+namespace {
+constexpr const char* firstScene = "PreBoot";
+constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // of the seed's phone
+constexpr float chanceOfGuestsTurn = 0.15f;
+constexpr double longestGuestsTurn = 90;  // seconds
+
+class Journey : public Engine::Tracked {
+ public:
+  explicit Journey(const JourneyOptions& options);
+  JourneyReport Make();
+
+ private:
+  enum class Purpose { Play, Settle };
+  void RunGame(Robot& whose, Purpose purpose);
+  void RunUnseen();
+  void RunInWindow();
+  void GameStarts();
+  /// False when this start is over.
+  bool BeforeFrame();
+  bool IsDone();
+  void GameEnds();
+  void Logged(const Engine::LogLine& line);
+
+  const JourneyOptions& options;
+  const std::function<bool(Robot&)> goal;
+  const double frame;
+  const Engine::TemporaryFolder home;
+  Robot player, guest;
+  Mishaps mishaps;
+  JourneyReport report;
+  bool goalReached = false;
+
+  // Of the start that runs.
+  Robot* robot = nullptr;
+  Purpose purpose = Purpose::Play;
+  bool ended = false;
+};
+
+Journey::Journey(const JourneyOptions& options)
+    : options(options),
+      goal(Goal::Parse(options.goal)),
+      frame(frameLengths[static_cast<std::uint32_t>(options.seed) % std::size(frameLengths)]),
+      player("player", options.seed),
+      guest("guest", ~options.seed),
+      mishaps(options.seed ^ 0x5bd1e995) {
+  if (!options.shots.empty()) std::filesystem::create_directories(options.shots);
+  player.Echo(options.log);
+  guest.Echo(options.log);
+}
+
+JourneyReport Journey::Make() {
+  while (!goalReached && report.fault.empty()) {
+    const bool guestsTurn = report.starts > 0 && options.mishaps && mishaps.Chance(chanceOfGuestsTurn);
+    RunGame(guestsTurn ? guest : player, Purpose::Play);
+  }
+  for (Robot* each : {&player, &guest}) {
+    if (each->Starts() > 0 && report.fault.empty()) RunGame(*each, Purpose::Settle);
+    report.levels += each->Memory<LevelsWon>().shown;
+  }
+  return report;
+}
+
+void Journey::RunGame(Robot& whose, Purpose why) {
+  robot = &whose;
+  purpose = why;
+  ended = false;
+  if (options.watch)
+    RunInWindow();
+  else
+    RunUnseen();
+  // Also for what was logged while the game quit.
+  if (report.fault.empty() && !robot->Fault().empty()) report.fault = robot->Fault() + '\n';
+  if (!report.fault.empty())
+    report.fault = "seed " + std::to_string(options.seed) + ", profile " + robot->Profile() + ", start " +
+                   std::to_string(robot->Starts()) + ": " + report.fault + robot->LastNotes();
+}
+
+void Journey::RunUnseen() {
+  const Engine::TestWorld world({.home = home.Path(),
+                                 .profile = robot->Profile(),
+                                 .simulation = {.seed = options.seed + report.starts}});
+  std::optional<Engine::OffscreenGraphics> graphics;
+  if (!options.shots.empty()) graphics.emplace();
+  Engine::OpenContent();
+  GameStarts();
+  Engine::LoadScene(firstScene);
+  while (BeforeFrame()) Engine::StepFrame(frame, /*draw=*/false);
+}
+
+void Journey::RunInWindow() {
+  const std::string seed = std::to_string(options.seed + report.starts);
+  char length[32];
+  std::snprintf(length, sizeof length, "%.17g", frame);
+  const char* words[] = {
+      "journey", "--data", home.Path().c_str(), "--profile", robot->Profile().c_str(), "--seed", seed.c_str(),
+      "--dt",    length};
+  const auto beforeFrame = [this] {
+    Engine::App::SetFrameRate(static_cast<int>(std::lround(1 / frame)));
+    if (!BeforeFrame()) Engine::App::Quit();
+  };
+  Engine::Run({.name = "Pufflewick",
+               .firstScene = firstScene,
+               .beforeFirstScene = [this] { GameStarts(); },
+               .beforeFrame = beforeFrame},
+              std::size(words), words);
+  if (!ended) robot->Fail("the window was closed, or could not be opened");
+}
+
+void Journey::GameStarts() {
+  Engine::Log::Quiet(!options.log);
+  Engine::Log::OnLine().Add(Engine::Listen<&Journey::Logged>(this));
+  if (!options.backend.empty()) 
+    for (const char* name : {"backend_address", "level_server_address", "tuning_address"}) Platform::ServiceSettings::Set(name, options.backend);
+  if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway() : 1);
+  robot->GameStarts();
+  if (options.mishaps && purpose == Purpose::Play)
+    mishaps.GameStarts();
+  else
+    Mishaps::Calm();
+}
+
+bool Journey::BeforeFrame() {
+  robot->Look(double(Engine::Frame::UnscaledDelta()));
+  if (const auto view = robot->TakeNewView(); view && robot == &player && !options.shots.empty())
+    if (!Simulation::Killed()) Engine::WriteShot(options.shots + '/' + *view + ".png");
+  if (Engine::App::AskedToQuit()) robot->Fail("the game has ended by itself");
+  if (options.mishaps && purpose == Purpose::Play && !Simulation::Killed()) {
+    mishaps.Step(*robot, frame);
+    robot->Look(0);  // at what a pause has brought about
+  }
+  if (Simulation::Killed() || !robot->Fault().empty() || IsDone()) {
+    GameEnds();
+    return false;
+  }
+  if (options.beforeFrame) options.beforeFrame(*robot);
+  robot->Act(/*errands=*/purpose == Purpose::Play);
+  return true;
+}
+
+bool Journey::IsDone() {
+  if (purpose == Purpose::Settle) return robot->ChecksAreSettled();
+  if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > longestGuestsTurn;
+  goalReached = goal(player);
+  return goalReached || (options.mishaps && mishaps.WantsQuit());
+}
+
+void Journey::GameEnds() {
+  ended = true;
+  if (!robot->Fault().empty()) {
+    report.fault = robot->Fault() + '\n' + Sight::Describe();
+    Simulation::Kill();  // the notes end with the fault
+  } else if (!Simulation::Killed()) {
+    robot->Note("closes the game");
+    Engine::App::SetPaused(true);
+    robot->Look(0);
+  }
+  if (Simulation::Killed() && report.fault.empty()) {
+    robot->Note("mishap: killed");
+    ++report.kills;
+  }
+  report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / (24 * 3600e3);
+}
+
+void Journey::Logged(const Engine::LogLine& line) {
+  if (line.kind == Engine::LogKind::Log || Simulation::Killed()) return;
+  if (line.kind == Engine::LogKind::Warning) return robot->Note("warning: " + line.text.substr(0, 200));
+  robot->Fail(Prefix(line.kind) + line.text + '\n' + line.stack.Text());
+}
+}  // namespace
+
+JourneyReport MakeJourney(const JourneyOptions& options) { return Journey(options).Make(); }
+
+}  // namespace QIV::Debug

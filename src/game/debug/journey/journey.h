@@ -1,0 +1,31 @@
+// The whole game, played by a robot from the first start to a goal, over as many starts as its luck brings.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "game/debug/journey/robot.h"
+
+namespace QIV::Debug {
+
+struct JourneyOptions {
+  std::int32_t seed = 1;
+  std::string goal = "level:3";  // see Goal
+  bool mishaps = false;          // then a second profile takes turns on the same services, too
+  std::string backend = {};      // the address of ./dev backend; empty: the embedded one
+  std::string shots = {};        // a folder for a picture of each screen
+  bool watch = false;            // in a window, at the speed of life
+  bool log = false;              // the game's log and the robot's notes go to stderr
+  /// For tests: before each frame.
+  std::function<void(Robot&)> beforeFrame = {};
+};
+
+struct JourneyReport {
+  int levels = 0, starts = 0, kills = 0;
+  double days = 0;    // of the game's clock
+  std::string fault;  // with all that helps to find it; empty when the goal was reached
+};
+
+/// The same options give the same journey. Throws when there is no such goal, or no content.
+JourneyReport MakeJourney(const JourneyOptions& options);
+
+}  // namespace QIV::Debug

@@ -1,0 +1,58 @@
+#include "game/debug/journey/rule.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace QIV::Debug {
+
+namespace {
+template <class T>
+std::vector<const T*>& Registered() {
+  static std::vector<const T*> all;
+  return all;
+}
+
+/// Sorted, since the order in which files start differs from build to build.
+template <class T, class Key>
+void RegisterSorted(const T* entry, Key key) {
+  auto& all = Registered<T>();
+  all.insert(std::ranges::upper_bound(all, key(entry), {}, key), entry);
+}
+}  // namespace
+
+Rule::Rule(Rank rank, std::string name, Follow follow)
+    : rank(rank), name(std::move(name)), follow(std::move(follow)) {
+  RegisterSorted(this, [](const Rule* rule) { return std::pair(rule->rank, rule->name); });
+}
+const std::vector<const Rule*>& Rule::All() { return Registered<Rule>(); }
+
+Check::Check(std::string name, Look look, Settled settled)
+    : name(std::move(name)), look(std::move(look)), settled(std::move(settled)) {
+  RegisterSorted(this, [](const Check* check) { return check->name; });
+}
+const std::vector<const Check*>& Check::All() { return Registered<Check>(); }
+
+Goal::Goal(std::string name, bool takesNumber, Reached reached)
+    : name(std::move(name)), takesNumber(takesNumber), reached(std::move(reached)) {
+  RegisterSorted(this, [](const Goal* goal) { return goal->name; });
+}
+
+std::function<bool(Robot&)> Goal::Parse(const std::string& text) {
+  std::string known;
+  for (const Goal* goal : Registered<Goal>()) {
+    known += ' ' + goal->name + (goal->takesNumber ? ":N" : "");
+    int number = 0;
+    if (goal->takesNumber) {
+      if (!text.starts_with(goal->name + ':')) continue;
+      const char* end = text.data() + text.size();
+      if (std::from_chars(text.data() + goal->name.size() + 1, end, number).ptr != end || number < 1)
+        continue;
+    } else if (text != goal->name) {
+      continue;
+    }
+    return [goal, number](Robot& robot) { return goal->reached(robot, number); };
+  }
+  throw std::invalid_argument("There is no goal \"" + text + "\". These are there:" + known);
+}
+
+}  // namespace QIV::Debug

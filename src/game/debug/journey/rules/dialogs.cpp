@@ -1,0 +1,11 @@
+// Notices and questions: the robot agrees.
+#include "game/debug/journey/rule.h"
+#include "game/ui/confirm_ui.h"
+
+namespace QIV::Debug {
+
+static const ScreenRule<ConfirmUI> confirmRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
+static const ScreenRule<ConfirmUI2Buttons> twoButtonsRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
+static const ScreenRule<OfflineNoticeUI> offlineNoticeRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
+
+}  // namespace QIV::Debug

@@ -1,0 +1,38 @@
+// Playing a level: a shot where RobotPlayer says, and now and then a look at the settings.
+#include "engine/render/camera.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/rule.h"
+#include "game/debug/robot_player.h"
+
+namespace QIV::Debug {
+
+namespace {
+constexpr float fingerDistance = 4;        // units from the launcher: on the screen at every angle
+constexpr float tremblingDegrees = 0.75f;  // so that a lost level goes another way next time
+constexpr float chanceOfSettings = 0.01f;
+
+bool Shoot(Robot& robot) {
+  Gameplay::GameplayService* level = Sight::Level();
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
+      ServiceLocator::GetInputService()->IsPaused())
+    return false;
+  RobotHand idle;  // the player only chooses
+  const RobotPlayer player(*level, idle);
+  if (!player.Ready()) return false;
+  if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;
+
+  const float degrees = player.Choose().degrees + robot.Random().Float(-tremblingDegrees, tremblingDegrees);
+  const Engine::Vec3 direction(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
+  const Engine::Vec3 finger =
+      level->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition() + direction * fingerDistance;
+  robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)),
+              double(robot.Random().Float(0.05f, 0.5f)),
+              "shoots at " + std::to_string(std::lround(degrees)) + " degrees");
+  return true;
+}
+
+const Rule shotRule(Rule::Rank::Shot, "shot", Shoot);
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,14 @@
+// From the icon into the game: the terms of service, a loading bar that has failed, the start screen.
+#include "game/debug/journey/rule.h"
+
+namespace QIV::Debug {
+
+static const Rule loadingRule(Rule::Rank::Popup, "loading", [](Robot& robot) {
+  return !Sight::GameIsLoaded() && (robot.Tap("Terms/Accept") || robot.Tap("Loading/Retry"));
+});
+
+static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& robot) {
+  return Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
+});
+
+}  // namespace QIV::Debug

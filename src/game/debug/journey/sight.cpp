@@ -1,0 +1,61 @@
+#include "game/debug/journey/sight.h"
+
+#include "engine/app/tap_targets.h"
+#include "engine/scene/world.h"
+#include "game/core/input/touch_input_handler.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/loading_screen_progress.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Debug::Sight {
+
+namespace {
+std::string ClassName(const Vexo::UIContainer& screen) { return std::string(screen.Class().name); }
+}  // namespace
+
+bool GameIsLoaded() { return ServiceLocator::GetGameService() && !Vexo::LoadingScreenProgress::IsActive(); }
+
+Vexo::UIContainer* StandingScreen() {
+  if (!GameIsLoaded() || Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive()) return nullptr;
+  Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
+  return top && top->CurrentState() == Vexo::UIContainer::State::Open ? top : nullptr;
+}
+
+Gameplay::GameplayService* Level() {
+  const IGameService* game = ServiceLocator::GetGameService();
+  auto* level = game ? dynamic_cast<Gameplay::GameplayService*>(game->Gameplay()) : nullptr;
+  return level && level->Level() ? level : nullptr;
+}
+
+std::string NameOfView() {
+  if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();
+  if (const Vexo::UIContainer* screen = StandingScreen()) return ClassName(*screen);
+  return GameIsLoaded() ? "" : Engine::World::Current().ActiveScene().Name();
+}
+
+std::string Describe() {
+  std::string text = "  open screens:";
+  Engine::World::Current().Visit(false, [&text](const Engine::SceneObject& object) {
+    if (const auto* screen = object.Get<Vexo::UIContainer>(); screen && screen->Open())
+      text += ' ' + ClassName(*screen);
+    return true;
+  });
+  if (Vexo::LoadingScreenProgress::IsActive()) text += " (loading bar)";
+  if (Vexo::LoadingScreen::IsActive()) text += " (curtain)";
+  if (Vexo::LoadingScreen::IsSpinnerActive()) text += " (spinner)";
+  if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) text += " (" + window->Name() + ')';
+
+  text += "\n  input is paused by:";
+  if (const auto* input = dynamic_cast<Input::TouchInputHandler*>(ServiceLocator::GetInputService()))
+    for (const auto& requester : input->PauseRequesters())
+      if (requester) text += ' ' + requester->Where();
+
+  text += "\n  a finger reaches:";
+  for (const Engine::TapTarget& target : Engine::TapTargets::All())
+    if (Engine::Rect::Of(*target.object)) text += "\n    " + target.path;
+  return text + '\n';
+}
+
+}  // namespace QIV::Debug::Sight

@@ -1,0 +1,25 @@
+// What the journey robot sees of the game. Nothing here changes it.
+#pragma once
+#include <string>
+
+#include "game/ui/ui_container.h"
+
+namespace QIV::Gameplay {
+class GameplayService;
+}
+
+namespace QIV::Debug::Sight {
+
+/// The game root is there and the loading bar has gone.
+bool GameIsLoaded();
+/// The top screen, when it is open and neither curtain nor spinner covers it.
+Vexo::UIContainer* StandingScreen();
+/// None between levels.
+Gameplay::GameplayService* Level();
+
+/// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
+std::string NameOfView();
+/// For the report of a fault: open screens, who pauses the input, what a finger reaches.
+std::string Describe();
+
+}  // namespace QIV::Debug::Sight

@@ -1,0 +1,46 @@
+// A robot plays the whole game from its first start: --until level:10 --mishaps --runs N --seed S --watch
+#include <cstdio>
+
+#include "engine/app/command_line.h"
+#include "engine/base/stack.h"
+#include "game/debug/journey/journey.h"
+
+int main(int count, char** words) {
+  using Engine::Takes;
+  QIV::Debug::JourneyOptions options;
+  int runs = 1;
+  if (!Engine::ReadCommandLine(
+          {Takes("--seed", "S", "of the first run; the next ones count on", options.seed),
+           Takes("--runs", "N", "so many journeys, each on a new device", runs),
+           Takes("--until", "GOAL", "where each ends; at first level:3", options.goal),
+           Takes("--mishaps", "offline spells, failed calls, lost answers, pause, quit, kill, days away",
+                 options.mishaps),
+           Takes("--backend", "ADDRESS", "of ./dev backend, in place of the embedded one", options.backend),
+           Takes("--shots", "FOLDER", "a picture of each screen when it first stands", options.shots),
+           Takes("--watch", "in a window", options.watch),
+           Takes("--log", "prints the game's log and all that the robot does", options.log)},
+          count, words))
+    return 2;
+
+  Engine::ReportCrashes();
+  QIV::Debug::JourneyReport all;
+  int faults = 0;
+  try {
+    if (runs < 1 || options.seed < 0) throw std::invalid_argument("--runs begins at 1, and --seed at 0.");
+    for (int run = 0; run < runs; ++run, ++options.seed) {
+      const QIV::Debug::JourneyReport report = QIV::Debug::MakeJourney(options);
+      all.levels += report.levels;
+      all.days += report.days;
+      all.kills += report.kills;
+      faults += !report.fault.empty();
+      std::fputs(report.fault.c_str(), stdout);
+      std::fflush(stdout);
+    }
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 2;
+  }
+  std::printf("%d runs, %d levels, %.1f game days, %d kills, %d faults\n", runs, all.levels, all.days,
+              all.kills, faults);
+  return faults ? 1 : 0;
+}
