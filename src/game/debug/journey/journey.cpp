@@ -133,8 +133,9 @@ void Journey::RunInWindow() {
 void Journey::GameStarts() {
   Engine::Log::Quiet(!options.log);
   Engine::Log::OnLine().Add(Engine::Listen<&Journey::Logged>(this));
-  if (!options.backend.empty()) 
-    for (const char* name : {"backend_address", "level_server_address", "tuning_address"}) Platform::ServiceSettings::Set(name, options.backend);
+  if (!options.backend.empty())
+    for (const char* name : {"backend_address", "level_server_address", "tuning_address"})
+      Platform::ServiceSettings::Set(name, options.backend);
   if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway() : 1);
   robot->GameStarts();
   if (options.mishaps && purpose == Purpose::Play)

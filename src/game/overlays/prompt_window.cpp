@@ -1,0 +1,177 @@
+#include "game/overlays/prompt_window.h"
+
+#include "engine/audio/audio.h"
+#include "engine/input/input.h"
+#include "engine/scene/frame.h"
+#include "engine/ui/ui_events.h"
+#include "game/core/audio/audio_action_names.h"
+
+namespace QIV::Overlays {
+
+using Engine::Listen;
+using Platform::Prompt, Platform::Prompts;
+
+ENGINE_REGISTER(PromptWindow);
+
+namespace {
+constexpr float widestButton = 480, gapBetweenButtons = 28;
+
+void ShowUnlessEmpty(Engine::Text* label, const std::string& value) {
+  if (!label) return;
+  label->Set(value);
+  label->Object().SetActive(!value.empty());
+}
+
+template <class T>
+void DestroyAll(std::vector<Engine::Ref<T>>& views) {
+  for (const auto& view : views) Engine::Destroy(&view->Object());
+  views.clear();
+}
+}  // namespace
+
+void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
+  using Self = PromptWindow;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::animator, &Self::headline, &Self::title, &Self::text, &Self::detail, &Self::picture,
+              &Self::list, &Self::items, &Self::item, &Self::ownItem, &Self::whenNoItems, &Self::showsListEnd,
+              &Self::field, &Self::buttons, &Self::firstButton, &Self::otherButton, &Self::closeButton,
+              &Self::timeBar, &Self::musicVolume>()
+      .Operations<&Self::Back, &Self::OnClosed>();
+}
+
+void PromptWindow::Open(const Prompts::Shown& shown) {
+  id = shown.id;
+  Engine::Input::LetGo();  // a finger that aims must not stay down behind the window
+  Engine::UIEvents::SetModal(&Object());
+  if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, musicVolume);
+  Audio::PlaySound(Audio::AudioActionNames::PlayGenericPopupSound);
+  Show(shown);
+}
+
+void PromptWindow::Destroyed() {
+  if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, 1);
+}
+
+const Prompts::Shown* PromptWindow::Shown() const {
+  const Prompts::Shown* shown = Prompts::Current();
+  return shown && shown->id == id ? shown : nullptr;
+}
+
+void PromptWindow::Show(const Prompts::Shown& shown) {
+  revision = shown.revision;
+  const Prompt& prompt = shown.prompt;
+  ShowUnlessEmpty(title.Get(), prompt.title);
+  if (!title && headline && !prompt.title.empty()) {
+    headline->SetKey({});
+    headline->Set(prompt.title);
+  }
+  ShowUnlessEmpty(text.Get(), prompt.text);
+  ShowUnlessEmpty(detail.Get(), prompt.detail);
+  if (const auto sprite = LoadPromptPicture(prompt.picture); picture && sprite) {
+    picture->SetSprite(sprite);
+    picture->Object().SetActive(true);
+  }
+  if (field) field->Object().SetActive(prompt.hasField);
+  if (closeButton) closeButton->SetActive(!prompt.backChoice.empty());
+  if (list) ShowItems(prompt);
+  ShowButtons(prompt);
+}
+
+void PromptWindow::ShowItems(const Prompt& prompt) {
+  DestroyAll(itemViews);
+  for (const Prompt::Item& each : prompt.items) {
+    const int index = static_cast<int>(itemViews.size());
+    PromptItemView& view = (each.own && ownItem ? ownItem : item).Instantiate({.parent = &items->Object()});
+    view.Object().SetName("Item" + std::to_string(index));
+    view.Show(each);
+    if (auto* button = view.Get<Engine::Button>())
+      button->OnClick.Add(Listen<&PromptWindow::OnItem>(this, index));
+    itemViews.emplace_back(&view);
+  }
+  if (whenNoItems) whenNoItems->SetActive(prompt.items.empty());
+  if (showsListEnd) {
+    list->SetVerticalPosition(0);
+    return;
+  }
+  // A short list takes no more room than it needs.
+  Engine::Rect& frame = *Engine::Rect::Of(list->Object());
+  frame.SetSize({frame.Width(), std::min(frame.Height(), items->Height())});
+}
+
+void PromptWindow::ShowButtons(const Prompt& prompt) {
+  DestroyAll(buttonViews);
+  const float count = static_cast<float>(prompt.choices.size());
+  const float width =
+      std::min(widestButton, (buttons->Width() + gapBetweenButtons) / count - gapBetweenButtons);
+  for (const Prompt::Choice& choice : prompt.choices) {
+    const int index = static_cast<int>(buttonViews.size());
+    Engine::Button& button =
+        (index == 0 ? firstButton : otherButton).Instantiate({.parent = &buttons->Object()});
+    button.Object().SetName(choice.name);
+    button.Object().SetIndex(0);  // the first one stands at the right
+    Engine::Rect::Of(button.Object())->SetSize({width, buttons->Height()});
+    auto& label = *button.Object().GetBelow<Engine::Text>();
+    label.SetWraps(false);
+    label.SetKey("Prompt/" + choice.name);
+    button.OnClick.Add(Listen<&PromptWindow::OnButton>(this, index));
+    buttonViews.emplace_back(&button);
+  }
+}
+
+void PromptWindow::Update() {
+  const Prompts::Shown* shown = Shown();
+  if (!shown) return animator->Set("Open", false);
+  if (shown->revision != revision) Show(*shown);
+  if (!buttonViews.empty()) buttonViews[0]->SetInteractable(IsComplete(shown->prompt));
+  if (Engine::Input::WentDown(Engine::Key::Escape))
+    Back();
+  else if (Engine::Input::WentDown(Engine::Key::Enter) && shown->prompt.hasField && !buttonViews.empty())
+    buttonViews[0]->Click();
+  else if (shown->prompt.seconds > 0)
+    CountSeconds(shown->prompt);
+}
+
+/// The first choice needs something to send.
+bool PromptWindow::IsComplete(const Prompt& prompt) const {
+  if (prompt.hasField && field && field->IsBlank()) return false;
+  return prompt.pick == Prompt::Pick::None ||
+         std::ranges::any_of(itemViews, [](const auto& view) { return view->Picked(); });
+}
+
+void PromptWindow::CountSeconds(const Prompt& prompt) {
+  seconds += double(Engine::Frame::UnscaledDelta());
+  if (timeBar) timeBar->Set(static_cast<float>(seconds / prompt.seconds));
+  if (seconds >= prompt.seconds) Answer(prompt.defaultChoice);
+}
+
+void PromptWindow::OnItem(int index) {
+  const Prompts::Shown* shown = Shown();
+  if (!shown || shown->prompt.pick == Prompt::Pick::None) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  PromptItemView& tapped = *itemViews[static_cast<std::size_t>(index)];
+  if (shown->prompt.pick == Prompt::Pick::Many) return tapped.SetPicked(!tapped.Picked());
+  for (const auto& view : itemViews) view->SetPicked(view.Get() == &tapped);
+}
+
+void PromptWindow::OnButton(int index) {
+  if (!Shown()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  Answer(buttonViews[static_cast<std::size_t>(index)]->Object().Name());
+  if (field && index == 0) field->Clear();
+}
+
+void PromptWindow::Back() {
+  const Prompts::Shown* shown = Shown();
+  if (!shown || shown->prompt.backChoice.empty()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  Answer(shown->prompt.backChoice);
+}
+
+void PromptWindow::Answer(std::string choice) {
+  Prompt::Answer answer{.choice = std::move(choice), .text = field ? field->Value() : ""};
+  for (const auto& view : itemViews)
+    if (view->Picked()) answer.picked.push_back(view->Id());
+  Prompts::Answer(std::move(answer));
+}
+
+}  // namespace QIV::Overlays

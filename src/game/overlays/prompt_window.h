@@ -1,0 +1,62 @@
+// The window of one Platform::Prompt.
+#pragma once
+#include "engine/animate/animator.h"
+#include "engine/scene/template.h"
+#include "engine/ui/control.h"
+#include "engine/ui/scroll_view.h"
+#include "game/overlays/prompt_item_view.h"
+#include "game/overlays/text_field.h"
+
+namespace QIV::Overlays {
+
+/// Takes all input while it is there, follows its prompt, and goes when that is closed. Its template has
+/// those parts that its kind shows. Buttons are named like their choices, rows "Item0", "Item1" and so on.
+class PromptWindow : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PromptWindow>& d);
+  void Open(const Platform::Prompts::Shown& shown);
+
+  /// From the close button.
+  void Back();
+  /// From the clip that closes it.
+  void OnClosed() { Engine::Destroy(&Object()); }
+
+  void Update() override;
+  void Destroyed() override;
+
+ private:
+  /// None once it is closed.
+  const Platform::Prompts::Shown* Shown() const;
+  void Show(const Platform::Prompts::Shown& shown);
+  void ShowItems(const Platform::Prompt& prompt);
+  void ShowButtons(const Platform::Prompt& prompt);
+  void CountSeconds(const Platform::Prompt& prompt);
+  bool IsComplete(const Platform::Prompt& prompt) const;
+  void OnItem(int index);
+  void OnButton(int index);
+  void Answer(std::string choice);
+
+  Engine::Ref<Engine::Animator> animator;
+  Engine::Ref<Engine::Text> headline;  // says the title in place of its own text, if there is no `title`
+  Engine::Ref<Engine::Text> title, text, detail;
+  Engine::Ref<Engine::Image> picture;
+  Engine::Ref<Engine::ScrollView> list;
+  Engine::Ref<Engine::Rect> items;
+  Engine::Template<PromptItemView> item, ownItem;
+  Engine::Ref<Engine::SceneObject> whenNoItems;
+  bool showsListEnd = false;
+  Engine::Ref<TextField> field;
+  Engine::Ref<Engine::Rect> buttons;
+  Engine::Template<Engine::Button> firstButton, otherButton;
+  Engine::Ref<Engine::SceneObject> closeButton;
+  Engine::Ref<Engine::Slider> timeBar;
+  float musicVolume = 1;
+
+  Platform::Prompts::Id id = 0;
+  int revision = 0;
+  double seconds = 0;
+  std::vector<Engine::Ref<PromptItemView>> itemViews;
+  std::vector<Engine::Ref<Engine::Button>> buttonViews;
+};
+
+}  // namespace QIV::Overlays

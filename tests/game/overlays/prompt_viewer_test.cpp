@@ -1,0 +1,163 @@
+// With OVERLAY_SHOTS=FOLDER the first test leaves a picture of each window.
+#include <gtest/gtest.h>
+
+#include "engine/app/script_commands.h"
+#include "engine/input/input.h"
+#include "engine/render/graphics.h"
+#include "engine/system/files.h"
+#include "engine/text/terms.h"
+#include "engine/ui/text.h"
+#include "game/core/input/i_event_input.h"
+#include "game/ui/ui_service.h"
+#include "game/whole_game.h"
+#include "platform/prompt.h"
+
+namespace QIV::Overlays {
+namespace {
+
+using Platform::Prompt, Platform::Prompts;
+
+class PromptWindows : public testing::Test {
+ protected:
+  Prompts::Id Post(Prompt prompt) {
+    return Prompts::Post(&asker, std::move(prompt), [this](const Prompt::Answer& answer) {
+      heard += answer.choice;
+      for (const auto& id : answer.picked) heard += '+' + id;
+      heard += answer.text + ' ';
+    });
+  }
+  void Press(Engine::Key key) {
+    Engine::Input::Take({Engine::InputEvent::Kind::KeyDown, static_cast<int>(key)});
+    Engine::Input::Take({Engine::InputEvent::Kind::KeyUp, static_cast<int>(key)});
+    game.Play(0.1);
+  }
+  bool Closes() {
+    return game.Until([] { return !Engine::UIEvents::Modal(); }, 6);
+  }
+
+  WholeGame game;
+  Engine::Tracked asker;
+  std::string heard;
+};
+
+TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
+  const std::vector<Prompt::Item> people = {
+      {.id = "a", .title = "Mabel", .picture = "pets/sheep", .picked = true},
+      {.id = "b", .title = "Bruno", .picture = "pets/bear"},
+      {.id = "c", .title = "<b>player"}};
+  const std::string text = "A life comes back every half hour, also while the game is closed.";
+  const struct {
+    const char* name;
+    Prompt prompt;
+    std::vector<const char*> taps;
+    const char* heard;
+  } cases[] = {
+      {"Purchase",
+       {.title = "A pouch of gems",
+        .detail = "$1.99",
+        .choices = {{"buy"}, {"cancel"}},
+        .backChoice = "cancel"},
+       {"buy"},
+       "buy "},
+      {"Ad", {.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = 5}, {}, "finish "},
+      {"Login",
+       {.kind = Prompt::Kind::Login,
+        .items = people,
+        .pick = Prompt::Pick::One,
+        .choices = {{"accept"}, {"cancel"}}},
+       {"Item1", "accept"},
+       "accept+b "},
+      {"Request",
+       {.kind = Prompt::Kind::Request,
+        .text = text,
+        .items = people,
+        .pick = Prompt::Pick::Many,
+        .choices = {{"send"}, {"cancel"}}},
+       {"Item0", "Item1", "Item2", "send"},
+       "send+b+c "},
+      {"Help",
+       {.kind = Prompt::Kind::Help,
+        .items = {9, {.title = "When do I get lives?", .text = text}},
+        .choices = {{"contact"}},
+        .backChoice = "close"},
+       {"Close"},
+       "close "},
+      {"Chat",
+       {.kind = Prompt::Kind::Chat,
+        .detail = "Level: 12",
+        .items = {{.text = "No lives!", .own = true}, {.text = text}},
+        .hasField = true,
+        .choices = {{"send"}, {"resolve"}}},
+       {"resolve"},
+       "resolve "},
+      {"Share",
+       {.kind = Prompt::Kind::Share, .text = text, .choices = {{"folder"}, {"copy"}}},
+       {"copy"},
+       "copy "},
+      {"Notice",
+       {.kind = Prompt::Kind::Notice, .title = "Good to know", .text = text, .choices = {{"ok"}}},
+       {"ok"},
+       "ok "},
+  };
+  game.Launch();
+  const char* shots = std::getenv("OVERLAY_SHOTS");
+  std::optional<Engine::OffscreenGraphics> graphics;
+  if (shots) graphics.emplace();
+  ASSERT_TRUE(game.Load());
+  ServiceLocator::GetInputService()->Pause(&asker, {.ui = true, .inputHandler = true});
+  for (const char* language : {"English", "German"})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(c.name) + " in " + language);
+      Engine::Terms::SetLanguage(language, "");
+      Post(c.prompt);
+      game.Play(2.5, 0.1);
+      ASSERT_TRUE(Engine::UIEvents::Modal());
+      EXPECT_EQ(Engine::UIEvents::Modal()->Name(), c.name);
+      std::vector<Engine::Text*> labels;
+      Engine::UIEvents::Modal()->GetAllBelow(labels);
+      for (const Engine::Text* label : labels) EXPECT_NE(label->Value(), "") << label->Where();
+      if (shots) Engine::WriteShot(std::string(shots) + '/' + c.name + '-' + language + ".png");
+      EXPECT_EQ(heard, "");
+      for (const char* name : c.taps) ASSERT_TRUE(game.Tap(std::string("Prompts/") + name));
+      ASSERT_TRUE(Closes());
+      EXPECT_EQ(std::exchange(heard, ""), c.heard);
+    }
+  EXPECT_FALSE(Engine::UIEvents::Enabled()) << "the game's own pause holds";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
+  ASSERT_TRUE(game.Start());
+  game.Play(1);
+  Prompt chat{.kind = Prompt::Kind::Chat,
+              .hasField = true,
+              .choices = {{.name = "send", .closes = false}},
+              .backChoice = "close"};
+  const auto id = Post(chat);
+  game.Play(0.5);
+  Press(Engine::Key::Enter);
+  EXPECT_EQ(heard, "") << "there is nothing to send";
+  Engine::Input::TakeTyped(": Grüß\b\bün");
+  game.Step();
+  chat.items.assign(30, {.text = "a reply"});
+  Prompts::Update(id, chat);  // what is being written stays
+  Press(Engine::Key::Enter);
+  EXPECT_TRUE(Engine::World::Current().FindByName("Item29"));
+  Press(Engine::Key::Escape);
+  ASSERT_TRUE(Closes());
+  EXPECT_EQ(heard, "send: Grün close ");
+  EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0) << "the game has not heard the back key";
+}
+
+TEST_F(PromptWindows, TellOnceThatNothingCanBeSaved) {
+  game.Launch();
+  Engine::Log::Quiet(true);
+  for (int time = 0; time < 2; ++time) {
+    Engine::Files::Write(game.Folder() + "/no such folder/save", "");
+    EXPECT_EQ(bool(game.Tap("Notice/ok", 2)), time == 0);
+    ASSERT_TRUE(Closes());
+  }
+}
+
+}  // namespace
+}  // namespace QIV::Overlays
