@@ -107,7 +107,7 @@ IslandShow::Orbit IslandShow::Before(Engine::SceneObject& upgrade) const {
   return {.around = target.Position(),
           .turn = target.Angles().y,
           .pitch = 40,
-          .distance = std::clamp(size * 2.6f, 15.f, 30.f)};
+          .distance = std::clamp(size * 2.6f, 20.f, 32.f)};
 }
 
 void IslandShow::LookFrom(const Orbit& orbit) {

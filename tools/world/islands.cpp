@@ -106,7 +106,7 @@ void DrawUpgrades(Engine::TestWorld& world, const Order& order) {
         show.SetBuilt(built);
         Wait(0.05);
         pairs.push_back(Cropped(show, show.Before(*show.Upgrades()[static_cast<std::size_t>(i)]), closeSize,
-                                closeSize, 0.45f));
+                                closeSize, 0.36f));
       }
     order.Save(data->SceneName() + "-upgrades", Tiled(pairs, 6));
   }

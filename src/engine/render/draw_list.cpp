@@ -149,9 +149,18 @@ float DrawList::NearestSolid(std::size_t since) const {
   float nearest = std::numeric_limits<float>::infinity();
   for (std::size_t i = since; i < items.size(); ++i) {
     const Call& call = items[i].call;
-    if (call.mesh && call.look.material && call.look.material->Solid())
+    if (!call.mesh || !call.look.material || !call.look.material->Solid()) continue;
+    if (!call.mesh->IsModel())
       for (int corner = 0; corner < 8; ++corner)
         nearest = std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->Corner(corner), 1))));
+    // The box of a model may reach all round the camera: some of its vertices in the picture say more.
+    constexpr std::size_t stride = 64;
+    const auto corners = call.mesh->Packed().vertices;
+    for (std::size_t k = 0; k < corners.size(); k += stride) {
+      const Vec4 at = call.toWorld * Vec4(corners[k].at, 1), seen = view.matrix * at;
+      if (std::abs(seen.x) < seen.w && std::abs(seen.y) < seen.w)
+        nearest = std::min(nearest, view.Distance(Vec3(at)));
+    }
   }
   return nearest;
 }

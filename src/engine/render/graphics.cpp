@@ -75,9 +75,8 @@ struct OffscreenGraphics::Window {
   }
 };
 
-OffscreenGraphics::OffscreenGraphics(int width, int height)
-    : window(std::make_unique<Window>(width, height)),
-      graphics(std::make_unique<Graphics>(Graphics::Shown::Offscreen)) {
+OffscreenGraphics::OffscreenGraphics(int width, int height, Graphics::Shown shown)
+    : window(std::make_unique<Window>(width, height)), graphics(std::make_unique<Graphics>(shown)) {
   Screen::SetSize(width, height);
 }
 OffscreenGraphics::~OffscreenGraphics() = default;

@@ -38,6 +38,7 @@ class Graphics {
   /// Since it was last set to 0: how often the card was told to draw, and how many triangles.
   struct Work {
     int calls = 0, triangles = 0;
+    int outlineTriangles = 0;  // among those
   };
   static Work& Done();
 
@@ -60,7 +61,8 @@ class OnCard {
 /// Real pictures without a window, for tests and shots.
 class OffscreenGraphics {
  public:
-  OffscreenGraphics(int width = 1080, int height = 1920);
+  /// As if InWindow, it saves what a window would when the processor draws.
+  OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Shown shown = Graphics::Shown::Offscreen);
   ~OffscreenGraphics();
 
  private:

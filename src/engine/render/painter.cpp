@@ -165,7 +165,9 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   auto& work = Graphics::Done();
   ++work.calls;
   if (call.mesh) {
-    work.triangles += call.mesh->Draw(call.part);
+    const int triangles = call.mesh->Draw(call.part);
+    work.triangles += triangles;
+    if (material.Seen() == Material::Sides::Back) work.outlineTriangles += triangles;
     return;
   }
   work.triangles += static_cast<int>(call.count / 3);

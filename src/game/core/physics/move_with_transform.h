@@ -1,0 +1,38 @@
+// Keep their distance from the local position of another object, as it was when they were created.
+#pragma once
+#include "engine/ui/volume.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Vexo {
+
+/// Moves the centre of a volume.
+class MoveColliderOffsetWithTransform : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<MoveColliderOffsetWithTransform>& d) {
+    using M = MoveColliderOffsetWithTransform;
+    d.Base<SceneBehaviour>().Fields<&M::colliderToMove, &M::transformToFollow>();
+  }
+  void Created() override;
+  void LateUpdate() override;
+
+ private:
+  Engine::Ref<Engine::Volume> colliderToMove;
+  Engine::Ref<Engine::SceneObject> transformToFollow;
+  Engine::Vec3 offset{0};
+};
+
+/// Moves its own object in the world.
+class MoveBodyWithTransform : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<MoveBodyWithTransform>& d) {
+    d.Base<SceneBehaviour>().Fields<&MoveBodyWithTransform::transformToFollow>();
+  }
+  void Created() override;
+  void LateUpdate() override;
+
+ private:
+  Engine::Ref<Engine::SceneObject> transformToFollow;
+  Engine::Vec3 offset{0};
+};
+
+}  // namespace Vexo

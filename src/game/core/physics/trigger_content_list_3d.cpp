@@ -1,0 +1,55 @@
+#include "game/core/physics/trigger_content_list_3d.h"
+
+#include "engine/base/log.h"
+
+namespace Vexo::Physics {
+
+ENGINE_REGISTER(TriggerContentList);
+
+void TriggerContentList::Created() {
+  OnDespawned();
+  collider = Get<Engine::Volume>();
+  if (!collider)
+    Engine::Log::Error("No Collider attached to " + Where());
+  else if (!collider->trigger)
+    Engine::Log::Error("Collider attached to " + Where() + " is not set as Trigger");
+}
+
+void TriggerContentList::OnSpawned() {
+  if (ActiveAndEnabled()) Created();
+}
+
+void TriggerContentList::OnDespawned() {
+  contents.clear();
+  inside.clear();
+}
+
+bool TriggerContentList::Holds(const Engine::Volume& other) const {
+  const bool tagged = tagsToCheck.empty() || std::ranges::count(tagsToCheck, other.Object().Tag()) > 0;
+  const bool meets = Engine::Layers::Meets(Object().Layer()) >> other.Object().Layer() & 1;
+  return &other.Object() != &Object() && tagged && meets && collider->Overlaps(other);
+}
+
+void TriggerContentList::PhysicsStep() {
+  std::swap(inside, before);
+  inside.clear();
+  if (collider && collider->ActiveAndEnabled())
+    for (Engine::Volume* other : Engine::Volume::All())
+      if (Holds(*other)) inside.emplace_back(other);
+
+  // Listeners may destroy volumes or despawn this list.
+  std::erase_if(contents, [](const auto& volume) { return !volume; });
+  for (const auto& volume : before)
+    if (volume && std::ranges::count(inside, volume) == 0) ManuallyRemoveFromContentList(*volume);
+  for (std::size_t i = 0; i < inside.size(); ++i) {
+    if (!inside[i] || std::ranges::count(before, inside[i]) > 0) continue;
+    contents.push_back(inside[i]);
+    ColliderEntered.CallListeners(inside[i].Get());
+  }
+}
+
+void TriggerContentList::ManuallyRemoveFromContentList(Engine::Volume& other) {
+  if (std::erase(contents, Engine::Ref<Engine::Volume>(&other))) ColliderLeft.CallListeners(&other);
+}
+
+}  // namespace Vexo::Physics

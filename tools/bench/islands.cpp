@@ -1,0 +1,174 @@
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/template.h"
+#include "engine/system/files.h"
+#include "gallery/island_show.h"
+
+namespace IslandFigures {
+
+namespace {
+
+namespace fs = std::filesystem;
+using Engine::Graphics, Gallery::IslandShow;
+
+constexpr int petsOnAnIsland = 16;
+
+struct Window {
+  int width = 1080, height = 1920;
+  Graphics::Shown shown = Graphics::Shown::Offscreen;
+};
+
+/// The most that any island takes, with all built and with its pets.
+template <class F>
+double OnEveryIsland(Window window, F&& measure) {
+  Engine::TestWorld world;
+  const Engine::OffscreenGraphics graphics(window.width, window.height, window.shown);
+  Engine::OpenContent();
+  double most = 0;
+  for (const auto& data : IslandShow::All()) {
+    IslandShow show(data);
+    show.SetBuilt(static_cast<int>(show.Upgrades().size()));
+    const auto places = show.Places();
+    for (std::size_t i = 0; i < petsOnAnIsland; ++i)
+      Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/Pet" + std::to_string(i + 1))->Root(),
+                          {.parent = places[i % places.size()]});
+    for (int i = 0; i < 4; ++i) world.Step();
+    most = std::max(most, double(measure(world)));
+  }
+  return most;
+}
+
+double FrameMilliseconds(Engine::TestWorld& world) {
+  return Bench::Microseconds(1,
+                             [&] {
+                               world.Step();
+                               Graphics::Wait();
+                             }) /
+         1000;
+}
+
+double ResidentMegabytes() {
+  double pages = 0;
+  std::ifstream("/proc/self/statm") >> pages >> pages;
+  return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+/// Over what an empty picture of the same size takes.
+double IslandMemory() {
+  Engine::TestWorld world;
+  const Engine::OffscreenGraphics graphics(1080, 1920);
+  Engine::OpenContent();
+  world.Place("Camera +Camera");
+  world.Place("Picture +SpriteRenderer sprite=start/island");
+  world.Play(0.1);
+  Graphics::Wait();
+  Engine::Memory::Trim();
+  const double before = ResidentMegabytes();
+  IslandShow show(IslandShow::All()[0]);
+  show.SetBuilt(static_cast<int>(show.Upgrades().size()));
+  world.Play(0.05);
+  Graphics::Wait();
+  Engine::Memory::Trim();
+  return ResidentMegabytes() - before;
+}
+
+double LargestBundle() {
+  double most = 0;
+  for (const auto& file : fs::directory_iterator(Engine::Files::Package() + "/android"))
+    if (file.path().filename().string().starts_with("island_"))
+      most = std::max(most, double(file.file_size()) / 1e6);
+  return most;
+}
+
+struct Packing {
+  double coldSeconds, megabytes, againSeconds;
+};
+
+/// Packs a copy of the content without its sounds, fonts and other pictures than the postcards.
+Packing PackModels() {
+  const fs::path folder = fs::temp_directory_path() / ("pufflewick-models-" + std::to_string(getpid()));
+  for (const auto& entry : fs::recursive_directory_iterator("content")) {
+    const std::string name = entry.path().generic_string();
+    const bool other = name.ends_with(".svg") || name.ends_with(".music") || name.ends_with(".sounds") ||
+                       name.ends_with("/fonts.tree") || name.ends_with("/pictures.tree");
+    if (!entry.is_regular_file() || (other && name.find("/postcards/") == name.npos)) continue;
+    fs::create_directories((folder / name).parent_path());
+    fs::copy_file(name, folder / name);
+  }
+  const auto pack = [&] {
+    const auto packer = fs::read_symlink("/proc/self/exe").replace_filename("pack");
+    if (std::system(("cd '" + folder.string() + "' && '" + packer.string() + "' > /dev/null").c_str()) != 0)
+      throw std::runtime_error("the models can't be packed in " + folder.string());
+  };
+  const auto childSeconds = [] {
+    rusage use{};
+    getrusage(RUSAGE_CHILDREN, &use);
+    return double(use.ru_utime.tv_sec + use.ru_stime.tv_sec) +
+           double(use.ru_utime.tv_usec + use.ru_stime.tv_usec) / 1e6;
+  };
+  Packing packing{-childSeconds(), 0, 0};
+  pack();
+  packing.coldSeconds += childSeconds();
+  for (const auto& file : fs::directory_iterator(folder / "assets/android"))
+    if (const auto bundle = Engine::BundleFile::Open(file.path().string()))
+      for (const Engine::BundleEntry& entry : bundle->Entries())
+        if (entry.kind == Engine::AssetKind::Mesh) packing.megabytes += double(entry.data.size()) / 1e6;
+  packing.againSeconds =
+      Bench::Microseconds(1,
+                          [&] {
+                            // One more part for the last upgrade.
+                            std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app)
+                                << "  Stone\n";
+                            pack();
+                          }) /
+      1e6;
+  fs::remove_all(folder);
+  return packing;
+}
+
+const Packing& Packed() {
+  static const Packing packing = PackModels();
+  return packing;
+}
+
+const Bench::Figure figures[] = {
+    {"models: all, packed cold", "CPU s", Bench::AtMost(120), [] { return Packed().coldSeconds; }},
+    {"models: all, in their bundles", "MB", Bench::AtMost(120), [] { return Packed().megabytes; }},
+    {"models: packing after one upgrade has changed", "s", Bench::AtMost(3),
+     [] { return Packed().againSeconds; }},
+    {"an island: its bundle", "MB", Bench::AtMost(8), LargestBundle},
+    {"an island: memory", "MB", Bench::AtMost(140), IslandMemory},
+    {"an island with 16 pets: triangles before outlines", "", Bench::AtMost(200'000),
+     [] {
+       return OnEveryIsland(
+           {}, [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
+     }},
+    {"an island with 16 pets: what the card is told", "calls", Bench::AtMost(160),
+     [] {
+       return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
+     }},
+    {"an island with 16 pets: a frame asks the heap", "times", Bench::AtMost(0),
+     [] {
+       return OnEveryIsland({108, 192},
+                            [](auto& world) { return Bench::Allocations(3, [&] { world.Step(); }); });
+     }},
+    {"an island with 16 pets: a frame in software", "ms", Bench::AtMost(150),
+     [] { return OnEveryIsland({}, FrameMilliseconds); }},
+    {"an island with 16 pets: so in the default window", "ms", Bench::AtMost(50),
+     [] {
+       return OnEveryIsland({540, 960, Graphics::Shown::InWindow}, FrameMilliseconds);
+     }},
+};
+
+}  // namespace
+
+}  // namespace IslandFigures
