@@ -39,7 +39,7 @@ double OnEveryIsland(Window window, F&& measure) {
     show.SetBuilt(static_cast<int>(show.Upgrades().size()));
     const auto places = show.Places();
     for (std::size_t i = 0; i < petsOnAnIsland; ++i)
-      Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/Pet" + std::to_string(i + 1))->Root(),
+      Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/models/Pet" + std::to_string(i + 1))->Root(),
                           {.parent = places[i % places.size()]});
     for (int i = 0; i < 4; ++i) world.Step();
     most = std::max(most, double(measure(world)));

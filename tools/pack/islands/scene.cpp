@@ -210,8 +210,8 @@ Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   Piece piece;
   builder.Build(things, frame, piece);
   if (island.draft && piece.shape.indices.empty()) return piece;
-  if (piece.shape.indices.empty())
-    upgrade.line.Fail(built ? "it has no built look" : "it has no neglected look: no spot stays empty");
+  if (piece.shape.indices.empty() || (!built && !builder.metOld))
+    upgrade.line.Fail(built ? "it has no built look" : "it has no neglected look: an old block is missing");
   const auto tinted = [&](const Model::Vertex& vertex) {
     return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
   };
@@ -222,7 +222,7 @@ Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
   const Shape around = Ground().shape.Part([&](const Model::Vertex& corner, auto&, auto&) {
     return glm::distance(glm::clamp(corner.at, box.least, box.greatest), corner.at) < neighbourhood;
   });
-  Model::BakeSky(piece.shape, {.smoothing = 2, .around = &around});
+  Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &around});
   Move(piece, glm::inverse(frame));
   return piece;
 }

@@ -104,6 +104,7 @@ void BakeSky(Shape& shape, const BakeOptions& options) {
   for (Vertex& vertex : shape.vertices)  // a wall can see half of what a floor sees
     vertex.sky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
   SpreadSky(shape, options.smoothing);
+  for (Vertex& vertex : shape.vertices) vertex.sky = glm::mix(options.least, 1.f, vertex.sky);
 }
 
 }  // namespace Pack::Model

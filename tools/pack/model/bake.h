@@ -8,6 +8,7 @@ struct BakeOptions {
   int directions = 32;
   int pixels = 192;               // of a side of the map that each direction is looked at with
   int smoothing = 3;              // so many times the light is spread over the neighbours
+  float least = 0;                // what even a buried vertex sees: long sticks have only those at their ends
   const Shape* around = nullptr;  // hides the sky too
 };
 

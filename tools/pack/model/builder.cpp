@@ -18,29 +18,36 @@ bool IsOneOf(std::string_view word, std::string_view list) {
   return found;
 }
 
+bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
+
+/// The lines below a surface are a part of it.
+bool AsksForValue(const Line& line) {
+  return std::ranges::any_of(line.pairs,
+                             [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
+         (IsSurface(line) && std::ranges::any_of(line.lines, AsksForValue));
+}
+
 Line Alone(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
 
 }  // namespace
 
 void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
+  if (AsksForValue(line)) return Build(Filled(line), place, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " is made of itself");
   callers.push_back(&line);
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
 
   if (line.head == "old" || line.head == "new") {
-    if (built == (line.head == "new"))
-      for (const Mat4& copy : Places(line, place)) BuildAll(line, copy, piece);
+    line.Allow({line.head == "old" ? "worn at turn tilt lean size top missing shake" : ""});
+    metOld = metOld || (!built && line.head == "old");
+    if (built == (line.head == "new")) BuildAll(line, place, piece);
+  } else if (line.head == "alive") {
+    if (!wear) BuildAll(line, place, piece);
   } else if (line.head == "group") {
     for (const Mat4& copy : Places(line, place)) BuildAll(line, copy, piece);
-  } else if (IsOneOf(line.head, "lathe tube slab box sphere clay")) {
-    Shape shape = Generate(line);
-    const std::vector<Mat4> copies = Places(line, place);
-    for (std::size_t i = 0; i < copies.size(); ++i) {
-      if (line.Has("bone") && line.Has("mirror") && line.head != "clay" && i == copies.size() / 2)
-        for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = BoneOf(line, true);
-      piece.shape.Add(shape, copies[i]);
-    }
+  } else if (IsSurface(line)) {
+    BuildSurface(line, place, piece);
   } else if (line.head == "cover") {
     BuildCover(line, place, piece);
   } else if (line.head == "clear") {
@@ -59,7 +66,56 @@ void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
 }
 
 void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
-  for (const Line& line : owner.lines) Build(line, place, piece);
+  for (const Line& line : owner.lines) {
+    if (!built && line.head == "old" && line.Has("worn")) BuildWorn(line, owner, place, piece);
+    Build(line, place, piece);
+  }
+}
+
+/// The `new` blocks beside an `old worn` one, dull, dark, still and partly gone.
+void Builder::BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece) {
+  built = true;
+  wear = Wear{.top = (place * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
+              .missing = old.Number("missing", 0.25f),
+              .shake = old.Number("shake", 4)};
+  for (const Line& line : owner.lines)
+    if (line.head == "new") Build(line, place * Placement(old), piece);
+  wear.reset();
+  built = false;
+}
+
+void Builder::BuildSurface(const Line& line, const Mat4& place, Piece& piece) {
+  Shape shape = Generate(line);
+  const Bounds box = shape.Box();
+  const std::vector<Mat4> copies = Places(line, place);
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    if (line.Has("bone") && line.Has("mirror") && line.head != "clay" && i == copies.size() / 2)
+      for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = BoneOf(line, true);
+    if (!wear) {
+      piece.shape.Add(shape, copies[i]);
+      continue;
+    }
+    const auto chance = [&] { return std::fmod(float(++wear->count) * 0.618034f, 1.f); };
+    const float askew = (2 * chance() - 1) * wear->shake / std::max(glm::length(box.Size()) / 2, 1.f);
+    Shape worn;
+    worn.Add(shape, copies[i] * Moved(box.Centre()) * Turned(askew, {0.4f, 0, 1}) * Moved(-box.Centre()));
+    const bool lost = copies.size() > 2 && chance() < wear->missing;
+    if (!lost && worn.Box().least.y < wear->top) piece.shape.Add(worn);
+  }
+}
+
+Line Builder::Filled(const Line& line) const {
+  Line filled = line;
+  for (Line::Pair& pair : filled.pairs) {
+    if (!pair.value.starts_with('$')) continue;
+    const std::string name = pair.value.substr(1);
+    for (const auto* lines : {&definitions, &callers})  // the innermost caller has the last word
+      for (const Line* giver : *lines) pair.value = giver->Text(name, pair.value);
+    if (pair.value.starts_with('$')) (callers.empty() ? line : *callers.back()).Fail(name + "=… is missing");
+  }
+  if (IsSurface(line))
+    for (Line& below : filled.lines) below = Filled(below);
+  return filled;
 }
 
 /// What stands below the line is added to the thing, in its space.
@@ -81,6 +137,12 @@ void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
 
 void Builder::BuildMoving(const Line& line, const Mat4& place, Piece& piece) {
   line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
+  if (wear) {
+    if (!line.Has("drift") && !line.Has("grow"))
+      for (const Mat4& copy : Places(line, place))
+        if (copy[3].y < wear->top) BuildAll(line, copy, piece);
+    return;
+  }
   const int carrier = bone;
   const std::vector<Mat4> copies = Places(line, place);
   for (std::size_t i = 0; i < copies.size(); ++i) {
@@ -99,6 +161,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
               line.head == "light"    ? "c reach halo flicker"
               : line.head == "shadow" ? "r"
                                       : "from"});
+  if (wear && line.head != "shadow") return;
   const Vec3 colour =
       line.head == "light" ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
   for (const Mat4& copy : Places(line, place))
@@ -164,8 +227,9 @@ std::string Builder::Role(std::string name, const std::function<bool(std::string
   ask(callers);
   if (name != role && exists(name)) return name;
   const std::string given = name;
-  ask(definitions);
-  if (name != given) ask(callers);  // what a thing takes by itself may be a role again
+  for (const Line* thing : definitions)
+    name = thing->Text(name, name);  // a thing knows better than its parts
+  if (name != given) ask(callers);   // what a thing takes by itself may be a role again
   return name;
 }
 
@@ -175,7 +239,7 @@ int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
   if (name.empty()) line.Fail("its colour is missing: c=…");
   const int tone = kit.FindTone(name);
   if (tone < 0) line.Fail("there is no colour \"" + name + '"');
-  return tone;
+  return wear ? Kit::Worn(tone) : tone;
 }
 
 int Builder::BoneOf(const Line& line, bool mirrored) const {

@@ -34,6 +34,7 @@ class Builder {
   std::map<std::string, int> bones;  // for bone=; the mirrored half of "arm" hangs on "armR"
   const Shape* ground = nullptr;     // what `drop` falls on and `cover` lies on
   std::vector<Room> taken;
+  bool metOld = false;  // some `old` block was built
 
   /// A generator, a group or a thing, with all below it. A line gives roles to all that it leads to: after
   /// roof=coral the colour, shape or thing "roof" is "coral".
@@ -43,6 +44,8 @@ class Builder {
 
  private:
   void BuildAll(const Line& owner, const Mat4& place, Piece& piece);
+  void BuildWorn(const Line& old, const Line& owner, const Mat4& place, Piece& piece);
+  void BuildSurface(const Line& line, const Mat4& place, Piece& piece);
   void BuildThing(const Line& line, const Mat4& place, Piece& piece);
   void BuildMoving(const Line& line, const Mat4& place, Piece& piece);
   void BuildExtra(const Line& line, const Mat4& place, Piece& piece);
@@ -58,6 +61,8 @@ class Builder {
   void Paint(const Line& line, int tone, float detail, Shape& shape) const;
   void Lay(const Line& line, const Shape& shape, Shape& laid) const;
 
+  /// With the values of the callers in place of each $name.
+  Line Filled(const Line& line) const;
   std::string Role(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;
@@ -66,6 +71,14 @@ class Builder {
   std::vector<const Line*> callers;      // who may give roles, the outermost first
   std::vector<const Line*> definitions;  // of the things being built: their roles count when nobody gave one
   int bone = 0;                          // that carries what is built now
+  /// While `new` blocks are built as the neglected look.
+  struct Wear {
+    float top;      // what begins above this height is gone
+    float missing;  // part of the copies that are gone
+    float shake;    // degrees by which the others stand askew
+    unsigned count = 0;
+  };
+  std::optional<Wear> wear;
 };
 
 }  // namespace Pack::Model

@@ -28,6 +28,22 @@ Tone ReadTone(const Line& line) {
   return tone;
 }
 
+Tone WornTone(const Tone& tone) {
+  constexpr Vec3 dust(0.68f, 0.63f, 0.7f), unlit(0.3f, 0.25f, 0.43f);
+  if (tone.glow > 0.85f) return {unlit * 1.25f, unlit, unlit * 0.75f, unlit * 0.4f, 0, 0, tone.line};
+  const auto dull = [&](Vec3 colour, float brightness) {
+    return glm::mix(glm::mix(colour, Vec3(glm::dot(colour, Vec3(0.3f, 0.5f, 0.2f))), 0.35f),
+                    dust * brightness, 0.42f);
+  };
+  return {dull(tone.light, 1.2f),
+          dull(tone.body, 1),
+          dull(tone.deep, 0.75f),
+          dull(tone.ink, 0.35f),
+          0,
+          0,
+          tone.line};
+}
+
 bool HoldsSeveral(const Line& line) { return line.head == "colours" || line.head == "shapes"; }
 
 template <class Map>
@@ -65,7 +81,8 @@ void Kit::Add(const Line& file) {
       for (const Line& colour : line.lines) {
         colours[colour.head] = colour;
         tones[colour.head] = int(palette.size());
-        palette.push_back(ReadTone(colour));
+        const Tone tone = ReadTone(colour);
+        palette.insert(palette.end(), {tone, WornTone(tone)});
       }
     } else if (line.head == "shapes") {
       for (const Line& shape : line.lines) shapes[shape.head] = shape;

@@ -31,6 +31,8 @@ class Kit {
   const std::vector<Tone>& Palette() const { return palette; }
   /// -1 when there is none.
   int FindTone(std::string_view name) const;
+  /// The same stuff after years outside: dull, and without its light.
+  static int Worn(int tone) { return tone + 1; }
   const Line* FindShape(std::string_view name) const;
   const Line* FindThing(std::string_view name) const;
 

@@ -20,7 +20,7 @@ std::array<Plane, 8> CalculatePlanes(Vec3 startPosition, float additionalHeight,
   std::array<Plane, 8> planes;
   for (std::size_t i = 0; i < planes.size(); ++i) {
     const Vec3 a = corner(triangles[i][0]), b = corner(triangles[i][1]), c = corner(triangles[i][2]);
-    const Vec3 across = glm::cross(c - a, b - a);
+    const Vec3 across = glm::cross(b - a, c - a);
     const Vec3 normal = across == Vec3(0) ? across : glm::normalize(across);
     planes[i] = {normal, -glm::dot(normal, a)};
     if (useDebugDraw) Engine::DebugLine(a, b), Engine::DebugLine(b, c), Engine::DebugLine(c, a);
@@ -39,7 +39,7 @@ std::vector<Engine::SceneObject*> BoxOverlap(Vec3 startPosition, Vec3 endPositio
       const Engine::Volume& first = *any->Get<Engine::Volume>();
       const Vec3 middle = first.Middle(), half = first.HalfBounds();
       const auto reaches = [&](const Plane& plane) {
-        return glm::dot(plane.normal, middle) + glm::dot(glm::abs(plane.normal), half) + plane.distance >= 0;
+        return glm::dot(plane.normal, middle) - glm::dot(glm::abs(plane.normal), half) + plane.distance <= 0;
       };
       if (std::ranges::all_of(planes, reaches) && std::ranges::count(found, &any->Object()) == 0)
         found.push_back(&any->Object());

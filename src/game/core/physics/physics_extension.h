@@ -13,7 +13,7 @@ struct Plane {
   float distance;
 };
 
-/// Two for each side of an upright square column round the start, facing inward; it is open above and below.
+/// Two for each side of an upright square column round the start, facing outward; it is open above and below.
 std::array<Plane, 8> CalculatePlanes(Engine::Vec3 startPosition, float additionalHeight, float cubeSize,
                                      bool useDebugDraw = false);
 
