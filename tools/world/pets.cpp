@@ -19,7 +19,7 @@ const std::map<int, std::string> familyNames{{8, "KettleCove"}, {2, "Mistwood"},
                                              {7, "Hushpeak"},   {9, "CloverSteps"},     {10, "Nightmarket"},
                                              {11, "Snorewell"}, {12, "WhistlingSands"}, {13, "Emberfield"},
                                              {14, "Moonmill"},  {15, "LastLantern"}};
-constexpr int petsInARow = 6, stripPictures = 10;
+constexpr int petsInARow = 6, stripPictures = 8;
 
 /// Pools, and a camera that looks at the origin.
 class PetStudio {
@@ -59,12 +59,14 @@ void DrawFamilies(Engine::TestWorld& world, const Order& order) {
       if (config.islandId != island) continue;
       PetGraphicsTemplate& pet = studio.Spawn(id);
       world.Step();
-      studio.Aim({7, 12, 0}, 2.75f);
-      lit.push_back(Photograph(studio.camera, 330, 420));
       for (const float side : {20.f, 140.f}) {
         studio.Aim({33, side, 0}, 2.75f);
         small.push_back(Photograph(studio.camera, 165, 200));
       }
+      pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, 0, 0);
+      world.Step();
+      studio.Aim({7, 12, 0}, 2.6f);
+      lit.push_back(Photograph(studio.camera, 330, 420));
       pet.Inject({});
       pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, 0, 0, {},
                               QIV::PetShadowing::LockedShadowing);
@@ -95,7 +97,7 @@ void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip
   Parameters::TriggerAnimation(strip.parameter, animator);
   for (int i = 0; i < stripPictures; ++i) {
     world.Play(strip.seconds / stripPictures);
-    to.push_back(Photograph(studio.camera, 200, 250));
+    to.push_back(Photograph(studio.camera, 240, 310));
   }
   pet.Despawn();
 }
@@ -127,7 +129,7 @@ void DrawMotions(Engine::TestWorld& world, const Order& order) {
                                                                  {welcomeBack_instant, 1.1f},
                                                                  {ufo_abduct, 2.4f}}}};
   PetStudio studio(world);
-  studio.Aim({12, 10, 0}, 3.1f);
+  studio.Aim({16, 10, 0}, 2.8f);
   std::map<QIV::PetAnimalType, PetId> ofKind;
   std::vector<PetId> cast;
   for (const auto& [id, config] : studio.pools.Configuration().Config())

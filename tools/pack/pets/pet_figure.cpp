@@ -9,7 +9,8 @@ using Model::Vec3;
 
 namespace {
 // Heights on the pet that parts are modelled on.
-constexpr float bellyBottom = 0.1f, hips = 0.2f, chin = 0.72f, faceMiddle = 1.11f, crown = 1.55f;
+constexpr float bellyBottom = 0.1f, hips = 0.2f, waist = 0.45f, chin = 0.72f, faceMiddle = 1.11f,
+                crown = 1.55f;
 
 void ReadWidths(const Model::Line& part, float (&values)[4]) {
   const std::vector<float> wide = part.Numbers("wide");
@@ -84,7 +85,10 @@ Vec3 Figure::Bent(Vec3 point, int bone) const {
     case Bending::Body: return BentBody(point);
     case Bending::Head: return BentHead(point);
     case Bending::Hat: return BentHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
-    case Bending::Limb: return BentBody(anchor) + (point - anchor) * limbs;
+    case Bending::Limb: {  // moves out as far as the belly below it does
+      const Vec3 belly = BentBody({anchor.x, std::min(anchor.y, waist), anchor.z});
+      return Vec3(belly.x, BentBody(anchor).y, belly.z) + (point - anchor) * limbs;
+    }
     case Bending::Leg: return {BentBody(anchor).x + (point.x - anchor.x) * limbs, point.y, point.z * limbs};
     case Bending::Floating: return point + BentBody(neck) - neck;
     default: return point;

@@ -20,7 +20,7 @@ using Model::Line, Model::Shape, Model::Vec3;
 constexpr std::string_view tablePath = "Configurations/PetConfiguration";
 const std::string modelFolder = "pets/models/";
 constexpr float motionMargin = 1.2f;  // the highest jump
-constexpr float leastSky = 0.5f;      // the dark under a chin stays soft: limbs move out of it
+constexpr float leastSky = 0.6f;      // the dark under a chin stays soft: limbs move out of it
 constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
 
 /// How finely the lines of a model are followed.
@@ -45,7 +45,7 @@ constexpr Fineness fineModel{.mostTriangles = 8000,
 constexpr Fineness coarseModel{.mostTriangles = 2500,
                                .cells = 1.5f,
                                .error = 0.009f,
-                               .paintDetail = 0.15f,
+                               .paintDetail = 0.08f,
                                .sides = 0.6f,
                                .mostSoft = 2,
                                .lift = 1.8f,
@@ -70,12 +70,15 @@ void Refine(Line& line, const Fineness& fineness) {
     SetNumber(line, "cell", cell * fineness.cells);
     SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));  // things are modelled large
   }
-  if (head == "paint")
-    SetNumber(line, "detail", std::max(line.Number("detail", 0) * fineness.cells, fineness.paintDetail));
+  if (head == "paint") {
+    const bool level = !line.Has("r") && !line.Has("stripes");  // a level border is exact on any triangles
+    SetNumber(line, "detail", level ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cells);
+  }
   if (head == "lathe" || head == "sphere" || head == "dab")
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sides));
   if (head == "lathe" || head == "tube" || head == "slab" || mark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
+  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // its rims resist simplifying
   if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.lift);
   for (Line& below : line.lines) Refine(below, fineness);
 }
@@ -95,6 +98,13 @@ struct PetWorkshop {
   Model::Kit fineKit, coarseKit;
 };
 
+void RoundNormals(Shape& shape, Vec3 middle) {
+  constexpr float share = 0.65f;
+  for (Model::Vertex& vertex : shape.vertices)
+    vertex.normal =
+        Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
+}
+
 /// Built, bent and lit. Each piece is built alone, since a `pair` comes again mirrored.
 Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
                const Fineness& fineness) {
@@ -105,9 +115,13 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   Shape whole;
   for (Line& line : refined.lines) {
     const bool pair = TakeWord(line, "pair");
+    const std::optional<Vec3> litFrom =
+        line.Has("litFrom") ? std::optional(line.Vector("litFrom", {})) : std::nullopt;
+    std::erase_if(line.pairs, [](const Line::Pair& word) { return word.key == "litFrom"; });
     one.lines = {std::move(line)};
     Model::Piece piece;
     builder.Build(one, Model::Mat4(1), piece);
+    if (litFrom) RoundNormals(piece.shape, *litFrom);
     whole.Add(piece.shape);
     if (pair) whole.Add(figure.Mirrored(piece.shape));
   }
@@ -120,7 +134,7 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
     whole = built;
     Model::Simplify(whole, error);
   }
-  Model::BakeSky(whole, {.directions = 24, .pixels = 96, .smoothing = 2});
+  Model::BakeSky(whole, {.directions = 24, .pixels = 96, .smoothing = 3});
   for (Model::Vertex& vertex : whole.vertices) vertex.sky = glm::mix(leastSky, 1.f, vertex.sky);
   return whole;
 }

@@ -3,6 +3,7 @@
 #include "engine/scene/content_check.h"
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/metagame/pets/pet_animation.h"
+#include "game/metagame/pets/pet_liveliness.h"
 
 namespace QIV {
 
@@ -95,6 +96,7 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   particles.SetSorting(environment, sortingLayerId, sortingOrder);
   SetMaterialsForPetList(inPetList ? cutoffs : Cutoffs{});
   const bool onIsland = environment == DisplayEnvironment::Island;
+  if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
   // Lamps and dusk belong to the island. The same pet may stand there and in a screen, so it is no value of
   // the shared materials.

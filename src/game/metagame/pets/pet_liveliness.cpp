@@ -12,10 +12,12 @@ using Engine::Vec3;
 ENGINE_REGISTER(PetLiveliness);
 
 namespace {
-constexpr std::string_view livelyBones[] = {"Root", "Body", "Head", "ArmR", "Ear",  "EarR", "Tail",
-                                            "Tip",  "Eyes", "Shut", "Hat",  "Held", "Aura"};
+constexpr std::string_view livelyBones[] = {"Root",  "Body", "Head", "ArmR", "Ear",   "EarR",
+                                            "Tail",  "Tip",  "Eyes", "Shut", "Happy", "Mouth",
+                                            "Smile", "Gasp", "Hat",  "Held", "Aura"};
 constexpr float stiffness = 170, damping = 11, longestSpringStep = 1 / 30.f;
 constexpr float blinkSeconds = 0.16f, leastBetweenBlinks = 1.8f, mostBetweenBlinks = 4.5f;
+constexpr float chinUpDegrees = 10;
 constexpr float earDegreesPerUnit = 110;  // of falling or rising
 constexpr float auraDegreesPerSecond = 28, hoverBob = 0.05f, hoverPace = 1.9f;
 }  // namespace
@@ -71,7 +73,10 @@ void PetLiveliness::LateUpdate() {
     Turn(Held, -posed[ArmR].angles);
   } else {
     FollowThrough(seconds);
-    Blink(seconds);
+    ChooseOne(Mouth);
+    if (ChooseOne(Eyes) == Eyes) Blink(seconds);
+    if (chinUp)
+      Turn(Head, {chinUpDegrees * std::max(std::cos(glm::radians(posed[Root].angles.x)), 0.f), 0, 0});
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
   }
   if (hover > 0) Raise(Root, hover + hoverBob * std::sin(time * hoverPace));
@@ -97,10 +102,17 @@ void PetLiveliness::FollowThrough(float seconds) {
                                           Engine::FromEuler(posed[Held].angles + Vec3(0, 0, -rolled * 0.7f)));
 }
 
+PetLiveliness::Bone PetLiveliness::ChooseOne(Bone first) {
+  const auto three = std::span(posed).subspan(first, 3);
+  const auto largest = std::ranges::max_element(three, {}, [](const Posed& bone) { return bone.scale.y; });
+  for (const Posed& bone : three) bone.transform->SetLocalScale(&bone == &*largest ? 1.f : 0.f);
+  return static_cast<Bone>(first + (largest - three.begin()));
+}
+
 void PetLiveliness::Blink(float seconds) {
   untilBlink -= seconds;
   if (untilBlink <= 0) untilBlink = Engine::Random::Looks().Float(leastBetweenBlinks, mostBetweenBlinks);
-  if (untilBlink > blinkSeconds || posed[Eyes].scale.y < 0.9f) return;
+  if (untilBlink > blinkSeconds) return;
   const float open = std::abs(untilBlink / blinkSeconds * 2 - 1);
   const bool shut = open < 0.55f;
   posed[Eyes].transform->SetLocalScale(shut ? Vec3(0) : Vec3(1, open, 1));

@@ -12,6 +12,9 @@ class PetLiveliness : public Engine::Behaviour {
  public:
   static void Describe(Engine::Description<PetLiveliness>& d);
 
+  /// On an island the camera looks from above.
+  void SetChinUp(bool value) { chinUp = value; }
+
   void Created() override;
   void Enabled() override;
   /// Gives the bones back as the clip left them: the machine mixes from there.
@@ -19,7 +22,26 @@ class PetLiveliness : public Engine::Behaviour {
   void LateUpdate() override;
 
  private:
-  enum Bone { Root, Body, Head, ArmR, Ear, EarR, Tail, Tip, Eyes, Shut, Hat, Held, Aura, boneCount };
+  enum Bone {
+    Root,
+    Body,
+    Head,
+    ArmR,
+    Ear,
+    EarR,
+    Tail,
+    Tip,
+    Eyes,
+    Shut,
+    Happy,
+    Mouth,
+    Smile,
+    Gasp,
+    Hat,
+    Held,
+    Aura,
+    boneCount
+  };
   struct Posed {
     Engine::Transform* transform = nullptr;
     Engine::Vec3 position{0}, angles{0}, scale{1};  // as the clip has them
@@ -32,6 +54,8 @@ class PetLiveliness : public Engine::Behaviour {
   };
 
   void FollowThrough(float seconds);
+  /// Of the three bones from this one on, the largest shows whole: half of each would lie inside the head.
+  Bone ChooseOne(Bone first);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {
     posed[bone].transform->SetLocalAngles(posed[bone].angles + degrees);
@@ -48,7 +72,7 @@ class PetLiveliness : public Engine::Behaviour {
   float hover = 0;          // above the ground
 
   std::array<Posed, boneCount> posed;
-  bool changed = false;
+  bool changed = false, chinUp = false;
   Follower height, roll, yaw, wag;
   float time = 0, untilBlink = 0;
 };
