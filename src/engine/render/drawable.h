@@ -9,6 +9,8 @@ namespace Engine {
 /// these too.
 class Drawable : public Behaviour {
  public:
+  /// What hangs below an object with this tag stands before a screen on purpose.
+  static constexpr const char* onScreenTag = "OnScreen";
   static void Describe(Description<Drawable>& d) { d.Base<Behaviour>(); }
   void Enabled() override;
   void Disabled() override;

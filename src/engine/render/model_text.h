@@ -30,7 +30,7 @@ uniform mat4 bones[24];
 uniform int boneCount;
 out vec3 at, normal;
 #ifdef OUTLINE
-uniform float pixel;  // its size at distance 1
+uniform vec2 pixel;  // its size at the eye, which is 0 in perspective, and what each unit of distance adds
 flat out vec3 ink;
 #else
 uniform vec4 lamps[24];  // place, and 1 / reach
@@ -69,7 +69,7 @@ void main() {
   ink = mix(line.rgb, paint * vec3(0.26, 0.14, 0.24) + vec3(0.06, 0.03, 0.1), tinted);
   ink = mix(ink, vec3(1.0, 0.82, 0.3), _Highlight);
   // From 1.6 to 5 pixels of a picture 1920 high, and in a small one not much less than one.
-  float dot_ = pixel * distance(eye, at), unit = dot_ * max(screen.y / 1920.0, 0.55);
+  float dot_ = pixel.x + pixel.y * distance(eye, at), unit = dot_ * max(screen.y / 1920.0, 0.55);
   float width = clamp(0.035 * size, 1.6 * unit, 5.0 * unit) * line.a * _Line * (1.0 + 2.2 * _Highlight);
   width *= smoothstep(0.0, 0.05, size);  // what is hidden has no size
   at += normal * width;

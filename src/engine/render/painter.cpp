@@ -118,7 +118,9 @@ void SetModel(const DrawList::Call& call, const DrawList& list, const Shader::Pr
   const Lighting& lighting = list.Lighting();
   glActiveTexture(GL_TEXTURE0 + freeUnit);
   glUniform1i(spots.palette, static_cast<GLint>(freeUnit));
-  glUniform1f(spots.pixel, view.PixelAt(view.eye + view.forward));
+  const float pixelAtOne = view.PixelAt(view.eye + view.forward);
+  const float pixelGrowth = view.PixelAt(view.eye + view.forward * 2.f) - pixelAtOne;
+  glUniform2f(spots.pixel, pixelAtOne - pixelGrowth, pixelGrowth);
   glUniform3fv(spots.dusk, 1, &lighting.dusk.x);
   glUniform3fv(spots.haze, 1, &lighting.haze.x);
   const auto bones = static_cast<GLsizei>(std::min(call.look.bones.size(), PackedMesh::mostBones));

@@ -32,8 +32,10 @@ void Stage::Remove(Drawable& drawable) {
 }
 
 static bool BelongsToScreen(const SceneObject& object) {
-  for (const SceneObject* above = object.Parent(); above; above = above->Parent())
-    if (const auto* drawable = above->Get<Drawable>(); drawable && drawable->IsScreen()) return true;
+  for (const SceneObject* above = object.Parent(); above; above = above->Parent()) {
+    const auto* drawable = above->Get<Drawable>();
+    if ((drawable && drawable->IsScreen()) || above->Tag() == Drawable::onScreenTag) return true;
+  }
   return false;
 }
 

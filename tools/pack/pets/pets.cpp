@@ -79,6 +79,7 @@ void Refine(Line& line, const Fineness& fineness) {
   if (head == "lathe" || head == "tube" || head == "slab" || mark)
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);  // its rims resist simplifying
+  if (mark && !fineness.fine) SetNumber(line, "rings", 1);
   if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.lift);
   for (Line& below : line.lines) Refine(below, fineness);
 }
@@ -105,6 +106,33 @@ void RoundNormals(Shape& shape, Vec3 middle) {
         Model::Unit(glm::mix(vertex.normal, glm::normalize(vertex.at - middle), share), vertex.normal);
 }
 
+/// A triangle that simplifying has folded over would show the outline in the middle of a face.
+void Unfold(Shape& shape) {
+  for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
+    const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
+                        &c = shape.vertices[shape.indices[i + 2]];
+    if (glm::dot(glm::cross(b.at - a.at, c.at - a.at), a.hull + b.hull + c.hull) < 0)
+      std::swap(shape.indices[i + 1], shape.indices[i + 2]);
+  }
+}
+
+/// Simplifies more and more until it fits. Eyes and other marks, which have no outline, keep their form.
+void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
+  const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
+  Shape marks = shape.Part([&](auto& a, auto&, auto&) { return isMark(a); });
+  const Shape solid = shape.Part([&](auto& a, auto&, auto&) { return !isMark(a); });
+  Model::Simplify(marks, fineness.error / 4);
+  for (float error = fineness.error / 4; error <= fineness.error * 4; error *= 1.4f) {
+    shape = solid;
+    Model::Simplify(shape, error);
+    Unfold(shape);
+    shape.Add(marks);
+    if (shape.Triangles() <= fineness.mostTriangles) return;
+  }
+  blamed.Fail("this pet has too many parts for " + std::to_string(fineness.mostTriangles) +
+              " triangles: mark small ones as fine");
+}
+
 /// Built, bent and lit. Each piece is built alone, since a `pair` comes again mirrored.
 Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
                const Fineness& fineness) {
@@ -126,14 +154,7 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
     if (pair) whole.Add(figure.Mirrored(piece.shape));
   }
   figure.Bend(whole);
-  const Shape built = whole;
-  for (float error = fineness.error / 4;
-       error == fineness.error / 4 || whole.Triangles() > fineness.mostTriangles; error *= 1.4f) {
-    if (error > fineness.error * 4)
-      model.Fail("this pet has too many parts for " + std::to_string(fineness.mostTriangles) + " triangles");
-    whole = built;
-    Model::Simplify(whole, error);
-  }
+  FitIntoBudget(whole, kit, fineness, model);
   Model::BakeSky(whole, {.directions = 24, .pixels = 96, .smoothing = 3});
   for (Model::Vertex& vertex : whole.vertices) vertex.sky = glm::mix(leastSky, 1.f, vertex.sky);
   return whole;

@@ -12,9 +12,9 @@ using Engine::Vec3;
 ENGINE_REGISTER(PetLiveliness);
 
 namespace {
-constexpr std::string_view livelyBones[] = {"Root",  "Body", "Head", "ArmR", "Ear",   "EarR",
-                                            "Tail",  "Tip",  "Eyes", "Shut", "Happy", "Mouth",
-                                            "Smile", "Gasp", "Hat",  "Held", "Aura"};
+constexpr std::string_view livelyBones[] = {"Root", "Body", "Head", "Arm",  "ArmR",  "Ear",   "EarR",
+                                            "Tail", "Tip",  "Eyes", "Shut", "Happy", "Mouth", "Smile",
+                                            "Gasp", "Hat",  "Held", "Paw",  "Aura"};
 constexpr float stiffness = 170, damping = 11, longestSpringStep = 1 / 30.f;
 constexpr float blinkSeconds = 0.16f, leastBetweenBlinks = 1.8f, mostBetweenBlinks = 4.5f;
 constexpr float chinUpDegrees = 10;
@@ -70,7 +70,8 @@ void PetLiveliness::LateUpdate() {
   time += seconds;
   if (animator->State().tag == "still") {
     height = {posed[Root].position.y, 0};
-    Turn(Held, -posed[ArmR].angles);
+    KeepUpright(Held, ArmR, 0);
+    KeepUpright(Paw, Arm, 0);
   } else {
     FollowThrough(seconds);
     ChooseOne(Mouth);
@@ -98,8 +99,15 @@ void PetLiveliness::FollowThrough(float seconds) {
   Turn(Tip, {0, 0, wagged * 1.4f + rolled});
   Turn(Hat, {0, 0, rolled * 0.6f});
   Raise(Hat, std::max(dropped, 0.f) * 0.6f);
-  posed[Held].transform->SetLocalRotation(glm::inverse(posed[ArmR].transform->LocalRotation()) *
-                                          Engine::FromEuler(posed[Held].angles + Vec3(0, 0, -rolled * 0.7f)));
+  KeepUpright(Held, ArmR, -rolled * 0.7f);
+  KeepUpright(Paw, Arm, rolled * 0.7f);
+}
+
+void PetLiveliness::KeepUpright(Bone held, Bone arm, float swing) {
+  Engine::Transform& thing = *posed[held].transform;
+  thing.SetLocalRotation(glm::inverse(posed[arm].transform->LocalRotation()) *
+                         Engine::FromEuler({0, 0, swing}));
+  thing.SetLocalScale(1 / posed[arm].scale.y);
 }
 
 PetLiveliness::Bone PetLiveliness::ChooseOne(Bone first) {

@@ -26,6 +26,7 @@ class PetLiveliness : public Engine::Behaviour {
     Root,
     Body,
     Head,
+    Arm,
     ArmR,
     Ear,
     EarR,
@@ -39,6 +40,7 @@ class PetLiveliness : public Engine::Behaviour {
     Gasp,
     Hat,
     Held,
+    Paw,
     Aura,
     boneCount
   };
@@ -56,6 +58,8 @@ class PetLiveliness : public Engine::Behaviour {
   void FollowThrough(float seconds);
   /// Of the three bones from this one on, the largest shows whole: half of each would lie inside the head.
   Bone ChooseOne(Bone first);
+  /// What a paw holds neither turns nor grows with the arm.
+  void KeepUpright(Bone held, Bone arm, float swing);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {
     posed[bone].transform->SetLocalAngles(posed[bone].angles + degrees);

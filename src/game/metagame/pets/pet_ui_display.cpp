@@ -8,7 +8,8 @@ namespace QIV::UI {
 ENGINE_REGISTER(PetUIDisplay);
 
 namespace {
-constexpr float modelHeight = 2;  // units, with a small hat
+constexpr float modelHeight = 2;    // units, with a small hat
+constexpr float modelDepth = 0.9f;  // behind its middle, when it leans back
 constexpr std::string_view sleepingParameter = "sleeping";
 }  // namespace
 
@@ -144,7 +145,10 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   if (!camera) return;
   const Engine::Transform& base = petBasePosition->GetTransform();
   const Engine::Vec3 onScreen = camera->WorldToScreen(base.Position());
-  const float depth = onScreen.z - zDistanceToCanvas;
+  const float size = sizeFactor * petTemplateInstance->UIScalingFactor();
+  const float onCanvas = height * base.Scale().y / modelHeight;
+  // A large pet steps further out, so that its own screen doesn't cut off its back.
+  const float depth = onScreen.z - std::max(zDistanceToCanvas, size * onCanvas * modelDepth);
   Engine::Transform& holder = petTemplateHolder->GetTransform();
   holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
   const float tilt = camera->WorldToViewport(base.Position()).y * rotationFixDegrees;
@@ -153,12 +157,8 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   model.SetRotation(base.Rotation());
   holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
 
-  float scale = growth * sizeFactor * petTemplateInstance->UIScalingFactor();
-  if (height > 0) {
-    const float nearer = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
-    scale *= height * base.Scale().y * nearer / modelHeight;
-  }
-  model.SetLocalScale(scale);
+  const float nearer = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
+  model.SetLocalScale(growth * size * (height > 0 ? onCanvas * nearer : 1));
   SetupForEnvironmentForPetTemplate(*camera);
 }
 

@@ -1,7 +1,8 @@
 // A living pet inside a screen. The screen needs a PhysicalThickness of 2 or so, to leave it room.
 //
-//   Pet size=400,400 +PetUIDisplay petHolder=. petBasePosition=Feet height=360
-//     Feet at=bottom
+//   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
+//
+// The gallery's page "Pets" shows it. For smooth edges the camera needs samples=4.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/time/duration.h"

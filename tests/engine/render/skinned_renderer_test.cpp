@@ -1,0 +1,68 @@
+#include "engine/render/skinned_renderer.h"
+
+#include <gtest/gtest.h>
+
+#include <glm/gtc/matrix_transform.hpp>
+
+#include "engine/animate/animator.h"
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+
+namespace Engine {
+namespace {
+
+/// An arm along x, with its shoulder at 1 and its elbow at 2.
+class Skinning : public testing::Test {
+ protected:
+  Skinning() {
+    const Mat4 rests[] = {glm::translate(Mat4(1), {-1, 0, 0}), glm::translate(Mat4(1), {-2, 0, 0})};
+    const ModelVertex vertices[3] = {};
+    const PackedTone palette[1] = {};
+    const std::uint16_t indices[] = {0, 1, 2};
+    const auto mesh = PackedMesh::Write({.bones = rests,
+                                         .palette = palette,
+                                         .vertices = vertices,
+                                         .indices = std::as_bytes(std::span(indices))});
+    BundleWriter writer;
+    writer.Add("arm", "", AssetKind::Mesh, mesh);
+    Assets::Add("models", BundleFile::Open(writer.Pack()));
+  }
+  static Vec3 Hand(SceneObject& arm, const char* elbow) {
+    return arm.Get<SkinnedRenderer>()->Carried(*arm.Find(elbow), {3, 0, 0});
+  }
+
+  TestWorld world;
+};
+
+TEST_F(Skinning, BonesThatStandInPlaceAndBonesThatHoldOffsetsBendAlike) {
+  SceneObject& inPlace = world.Place(
+      "Arm pos=5,6,7 turn=0,40,0 scale=2 +SkinnedRenderer mesh=arm bones=[Shoulder Shoulder/Elbow]\n"
+      "  Shoulder pos=1,0,0 turn=0,0,90\n"
+      "    Elbow pos=1,0,0 turn=0,0,90 scale=2\n");
+  SceneObject& offsets = world.Place(
+      "Arm pos=5,6,7 scale=0 +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
+      "  Shoulder turn=0,0,90\n"
+      "  Elbow turn=0,0,90 scale=2\n");
+  EXPECT_LT(glm::distance(Hand(inPlace, "Shoulder/Elbow"), Vec3(-1, 1, 0)), 1e-4f);
+  EXPECT_LT(glm::distance(Hand(offsets, "Elbow"), Vec3(-1, 1, 0)), 1e-4f);
+}
+
+TEST_F(Skinning, AClipFromAnotherBringsBackTheBonesThatItLeavesOut) {
+  Assets::AddText({{"Moves.tree",
+                    "+Machine\n  trigger Go\n"
+                    "  state Raised clip=Raised\n    to Bent when=Go\n  state Bent clip=Bent\n"
+                    "  clip Rest\n    Shoulder turn 0=0,0,0\n    Elbow turn 0=0,0,0\n"
+                    "  clip Raised from=Rest\n    Shoulder turn 0=0,0,90\n"
+                    "  clip Bent from=Rest\n    Elbow turn 0=0,0,90\n"}});
+  SceneObject& arm = world.Place(
+      "Arm +Animator machine=Moves +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
+      "  Shoulder\n  Elbow\n");
+  world.Step();
+  EXPECT_LT(glm::distance(Hand(arm, "Elbow"), Vec3(1, 2, 0)), 1e-4f);
+  arm.Get<Animator>()->Fire("Go");
+  world.Step();
+  EXPECT_LT(glm::distance(Hand(arm, "Elbow"), Vec3(2, 1, 0)), 1e-4f);
+}
+
+}  // namespace
+}  // namespace Engine

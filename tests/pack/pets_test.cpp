@@ -1,0 +1,58 @@
+// The pet generator, with the game's own parts and two pets.
+#include "pack/pets/pets.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "pack/read_file.h"
+
+namespace Pack {
+namespace {
+
+const std::string twoCats =
+    "+PetConfiguration\n  table island=8\n    Pet1 kind=Cat rarity=Common\n    Pet2 kind=Cat rarity=Rare\n";
+const std::string firstCat = "Pet1 head=ball body=plush eyes=round ears=pointed fur=grey\n";
+const std::string secondCat = "Pet2 head=egg body=pear eyes=wide ears=folded";
+
+std::vector<Job> PlanTwoPets(const std::string& looks, const std::string& table = twoCats) {
+  Content content;
+  Bundle& game = content.bundles.emplace_back();
+  game.sources.push_back({"Configurations/PetConfiguration", "table.tree", table, {}});
+  for (const auto& file : std::filesystem::directory_iterator("content/game/pets"))
+    if (file.path().extension() == ".parts")
+      game.sources.push_back({"", file.path(), ReadFile(file.path()), {}});
+  return PlanPets({"pets/looks", "looks.pets", looks, {}}, content);
+}
+
+TEST(PetModels, MistakesAreToldWithFileAndLine) {
+  const struct {
+    std::string second, mistake, table = twoCats;
+  } cases[] = {{"Pet2 head=egg body=plush eyes=round ears=pointed fur=ginger",
+                "looks.pets:2: Pet2 and Pet1 must differ in three"},
+               {"Pet2 head=ball body=plush eyes=wide ears=folded coat=tabby",
+                "looks.pets:2: Pet2 and Pet1 are of one family"},
+               {secondCat + " coat=tartan", "looks.pets:2: there is no coat \"tartan\""},
+               {secondCat + " fur=mauve", "looks.pets:2: there is no colours \"mauve\""},
+               {secondCat + " fur=second", "looks.pets:2: the colour fur leads round in a circle"},
+               {secondCat + " eers=round", "looks.pets:2: Pet2 knows no \"eers\""},
+               {"Pet2 head=egg eyes=wide ears=folded", "looks.pets:2: Pet2 needs body="},
+               {"", "table.tree:4: Pet2 has no line in looks.pets"},
+               {secondCat, "table.tree:5: Pet1 stands in the table twice",
+                twoCats + "    Pet1 kind=Dog rarity=Common\n"}};
+  for (const auto& c : cases)
+    EXPECT_THAT([&] { PlanTwoPets(firstCat + c.second, c.table); },
+                testing::ThrowsMessage<std::exception>(testing::HasSubstr(c.mistake)));
+}
+
+TEST(PetModels, OnlyThePetThatHasChangedIsMadeAgain) {
+  const auto before = PlanTwoPets(firstCat + secondCat);
+  for (const char* change : {" fur=onyx", " paw=star", " hat=toadstool"}) {
+    const auto after = PlanTwoPets("\n" + firstCat + secondCat + change);
+    EXPECT_EQ(before[1].key, after[1].key) << change;
+    EXPECT_NE(before[2].key, after[2].key) << change;
+  }
+}
+
+}  // namespace
+}  // namespace Pack

@@ -1,0 +1,85 @@
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/render/graphics.h"
+#include "engine/render/skinned_renderer.h"
+#include "engine/scene/world.h"
+#include "game/metagame/pets/pet_animation.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
+
+namespace {
+
+using QIV::PetConfiguration;
+using QIV::Metagame::PetGraphicsPools;
+
+Engine::Asset<PetConfiguration> OpenPets() {
+  Engine::OpenContent();
+  return Engine::Load<PetConfiguration>(PetConfiguration::path);
+}
+
+PetGraphicsPools& NewPetPools() {
+  return Engine::Template<PetGraphicsPools>::Load("pets/Pools").Instantiate();
+}
+
+/// The largest of what `measure` says of each pet's renderer.
+template <class F>
+double MostOfAnyPet(F&& measure) {
+  const auto pets = OpenPets();
+  double most = 0;
+  for (const auto& entry : pets->Config())
+    most = std::max<double>(most, measure(*entry.Value.graphicsTemplate->Get<Engine::SkinnedRenderer>()));
+  return most;
+}
+
+/// With reading their templates.
+double MakePetPools() {
+  return Bench::Microseconds(1,
+                             [] {
+                               const Engine::State state;
+                               const auto pets = OpenPets();
+                               NewPetPools().Initialize(pets);
+                             }) /
+         1000;
+}
+
+double PetMeshesOnCardAtTheStart() {
+  const Engine::OffscreenGraphics graphics(108, 192);
+  Engine::World::Current().Make("Camera").Add<Engine::Camera>();
+  const auto pets = OpenPets();
+  NewPetPools().Initialize(pets);
+  Engine::StepFrame(1 / 60., true);
+  return MostOfAnyPet(
+      [](auto& renderer) { return renderer.Mesh()->IsOnCard() + renderer.CoarseMesh()->IsOnCard(); });
+}
+
+/// Twenty pets that are drawn, and tapped now and then.
+double HeapOfBusyPets() {
+  const Engine::OffscreenGraphics graphics(108, 192);
+  Engine::World::Current().Make("Camera").Add<Engine::Camera>();
+  const auto pets = OpenPets();
+  PetGraphicsPools& pools = NewPetPools();
+  pools.Initialize(pets);
+  std::vector<Engine::Animator*> machines;
+  for (std::size_t i = 0; i < 20; ++i)
+    machines.push_back(pools.Spawn(pets->Config()[i].Key, {0, 0, 5})->AnimationStateMachine());
+  return Bench::Allocations(2, [&] {
+    for (Engine::Animator* machine : machines)
+      QIV::Metagame::AnimationParameterExtension::TriggerAnimation(
+          QIV::Metagame::AnimationParameter::breathe_tapped_B, *machine);
+    for (int frame = 0; frame < 50; ++frame) Engine::StepFrame(1 / 20., true);
+  });
+}
+
+const Bench::Figure finePet("pets: the largest fine model", "faces", Bench::AtMost(8000), [] {
+  return MostOfAnyPet([](auto& renderer) { return renderer.Mesh()->Triangles(); });
+});
+const Bench::Figure coarsePet("pets: the largest coarse model", "faces", Bench::AtMost(2500), [] {
+  return MostOfAnyPet([](auto& renderer) { return renderer.CoarseMesh()->Triangles(); });
+});
+const Bench::Figure petPools("pets: making all pools", "ms", Bench::AtMost(50), MakePetPools);
+const Bench::Figure petUploads("pets: meshes uploaded by the pools", "", Bench::AtMost(0),
+                               PetMeshesOnCardAtTheStart);
+const Bench::Figure petHeap("pets: heap calls of twenty that are tapped", "", Bench::AtMost(0),
+                            HeapOfBusyPets);
+
+}  // namespace
