@@ -62,12 +62,14 @@ double HeapOfBusyPets() {
   std::vector<Engine::Animator*> machines;
   for (std::size_t i = 0; i < 20; ++i)
     machines.push_back(pools.Spawn(pets->Config()[i].Key, {0, 0, 5})->AnimationStateMachine());
-  return Bench::Allocations(2, [&] {
+  const auto tapAll = [&] {
     for (Engine::Animator* machine : machines)
       QIV::Metagame::AnimationParameterExtension::TriggerAnimation(
           QIV::Metagame::AnimationParameter::breathe_tapped_B, *machine);
     for (int frame = 0; frame < 50; ++frame) Engine::StepFrame(1 / 20., true);
-  });
+  };
+  for (int i = 0; i < 4; ++i) tapAll();  // until the draw list has met the most sparks
+  return Bench::Allocations(2, tapAll);
 }
 
 const Bench::Figure finePet("pets: the largest fine model", "faces", Bench::AtMost(8000), [] {

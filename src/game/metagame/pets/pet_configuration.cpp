@@ -1,5 +1,9 @@
 #include "game/metagame/pets/pet_configuration.h"
 
+#include "engine/assets/bundle_file.h"
+#include "engine/scene/content_check.h"
+#include "game/player/islands/all_island_data.h"
+
 namespace QIV {
 
 ENGINE_REGISTER(PetConfiguration);
@@ -23,6 +27,25 @@ struct PetEntryLine {
   PetConfiguration::PetRarity rarity = PetConfiguration::PetRarity::Common;
   int level = 0;
 };
+
+/// A chest opens when every place of its island has a pet, and a pet without a place stands nowhere.
+bool CheckPlacesForPets(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+  if (file.path != PetConfiguration::path) return false;
+  const auto pets = Engine::Load<PetConfiguration>(file.path);
+  const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
+  if (!pets || !all) return false;
+  for (const auto& island : all->islands) {
+    const auto forSale = std::ranges::count_if(pets->Config(), [&](const auto& pet) {
+      return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
+    });
+    if (forSale != island->TotalSpawnPoints())
+      tell(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
+           std::to_string(forSale) + " pets that are not Mythic, but " +
+           std::to_string(island->TotalSpawnPoints()) + " places for pets");
+  }
+  return true;
+}
+const Engine::ContentCheck placesForPetsCheck(&CheckPlacesForPets);
 }  // namespace
 
 void PetConfiguration::PetScaling::Describe(Engine::Description<PetScaling>& d) {

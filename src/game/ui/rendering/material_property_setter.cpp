@@ -1,15 +1,32 @@
 #include "game/ui/rendering/material_property_setter.h"
 
 #include "engine/app/app.h"
+#include "engine/scene/content_check.h"
 
 namespace Vexo {
 
 ENGINE_REGISTER(MaterialPropertySetter);
 
+static const Engine::ContentCheck propertyNamesCheck([](Engine::SceneObject& root,
+                                                        const Engine::ContentCheck::Tell& tell) {
+  std::vector<MaterialPropertySetter*> setters;
+  root.GetAllBelow(setters, true);
+  for (const MaterialPropertySetter* setter : setters)
+    if (setter->HasPropertyWithoutName())
+      tell(setter->Where() + ": a property of propertiesByName has no name");
+});
+
+bool MaterialPropertySetter::HasPropertyWithoutName() const {
+  for (const auto& [type, name] : propertiesByName)
+    if (name.empty()) return true;
+  return false;
+}
+
 void MaterialPropertySetter::Created() {
   material = renderer->GetMaterial()->Clone();
   renderer->SetMaterial(material);
   for (const auto& [type, name] : propertiesByName) {
+    if (name.empty()) continue;
     const int id = Engine::Material::Id(name);
     if (!material->Has(id)) LogBadProperty(type);
     propertyHashes.Add(type, id);
@@ -19,7 +36,7 @@ void MaterialPropertySetter::Created() {
 void MaterialPropertySetter::LogBadProperty(PropertyType type) const {
   if (!Engine::App::DebugBuild()) return;
   const std::string kind(Engine::NamesOf<PropertyType>::Name(type));
-  if (propertiesByName.ContainsKey(type))
+  if (propertiesByName.ContainsKey(type) && !propertiesByName[type].empty())
     Engine::Log::Error(kind + " property name: " + propertiesByName[type] + " does not exist");
   else
     Engine::Log::Error(kind + " property has no name specified");

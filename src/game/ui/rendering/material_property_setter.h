@@ -19,6 +19,8 @@ class MaterialPropertySetter : public SceneBehaviour {
   void ApplyFloat(float value) { Apply(PropertyType::Float, value); }
   virtual void ApplyColor(Engine::Colour value) { Apply(PropertyType::Color, value); }
 
+  bool HasPropertyWithoutName() const;
+
   void Created() override;
 
  protected:

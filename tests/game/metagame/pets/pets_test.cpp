@@ -66,25 +66,12 @@ class Pets : public testing::Test {
 TEST_F(Pets, TheTableHasEveryPetOnceWithAModelAndBeginsAsTheTutorialNeeds) {
   const auto all = Engine::Load<PetConfiguration>(PetConfiguration::path);
   std::set<PetId> ids;
-  std::map<int, int> places;
   for (const auto& [id, pet] : all->Config()) {
     ids.insert(id);
-    places[pet.islandId] += pet.rarity != PetConfiguration::PetRarity::Mythic;
     EXPECT_TRUE(pet.graphicsTemplate) << pet.name;
     EXPECT_EQ(pet.name, Backend::Data::PetData::PetIdExtension::ToTranslation(id));
   }
   EXPECT_EQ(ids.size(), 176u);
-  EXPECT_EQ(places, (std::map<int, int>{{8, 10},
-                                        {2, 14},
-                                        {1, 14},
-                                        {7, 16},
-                                        {9, 16},
-                                        {10, 16},
-                                        {11, 14},
-                                        {12, 14},
-                                        {13, 14},
-                                        {14, 16},
-                                        {15, 16}}));
   EXPECT_EQ(all->Config()[0].Key, sprout);
   EXPECT_EQ(all->Config()[0].Value.unlockLevel, 0);
   EXPECT_EQ(all->Config()[1].Key, PetId{51});

@@ -27,7 +27,7 @@ TEST(MaterialPropertySetter, ChangesItsOwnCopy) {
   Engine::Log::OnLine().Add(Engine::Listen<&Lines::Add>(&lines));
   auto& object = world.Place(
       "Line +SpriteRenderer materials=glow\n  +MaterialPropertySetter renderer=.\n"
-      "    propertiesByName Color=_Tint Int=_Missing\n");
+      "    propertiesByName Color=_Tint Int=_Missing Float=\"\"\n");
   EXPECT_EQ(std::exchange(lines.all, {}), "Int property name: _Missing does not exist\n");
   auto& setter = *object.Get<MaterialPropertySetter>();
   const auto& material = object.Get<Engine::SpriteRenderer>()->GetMaterial();
