@@ -55,7 +55,7 @@ static void Tune(LevelFile& file, int level, const std::vector<int>& needed) {
   if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
 }
 
-/// Reads the table anew, so that several runs can share the levels. Rows of deleted levels go.
+/// After each level, so that a long run can be stopped. Rows of deleted levels go.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
   const auto levels = AllLevels();

@@ -1,0 +1,36 @@
+// Leaving a level, in the whole game.
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/whole_game.h"
+
+namespace QIV {
+namespace {
+
+TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
+  WholeGame game;
+  ASSERT_TRUE(game.Start());
+  auto& level = dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
+  const auto takesAShot = [&] {
+    if (WholeGame::Reaches("StartScreen/Play")) game.Tap("StartScreen/Play");
+    return level.Level() && !ServiceLocator::GetInputService()->IsPaused() && level.LauncherOfLevel().AllowInput();
+  };
+  const auto isLeft = [&] { return !level.Level(); };
+
+  ASSERT_TRUE(game.Until(takesAShot));
+  ASSERT_TRUE(game.Tap("TopBar/Settings"));
+  ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
+  ASSERT_TRUE(game.Until(isLeft, 5));
+
+  ASSERT_TRUE(game.Until(takesAShot));
+  Engine::TapTargets::Tap({540, 1200});
+  ASSERT_TRUE(game.Until([&] { return level.CurrentTurn() == 1 && takesAShot(); }));
+  ASSERT_TRUE(game.Tap("TopBar/Settings"));
+  ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
+  game.Play(3);
+  EXPECT_FALSE(isLeft());
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  EXPECT_TRUE(game.Until(isLeft, 5));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+}  // namespace
+}  // namespace QIV
