@@ -59,6 +59,33 @@ TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
   EXPECT_LE(dead, 1);
 }
 
+/// All its bubbles are red, however often it is asked for another colour.
+struct RedHopper : IHopperForLauncher {
+  bool IsEmpty() const override { return false; }
+  BubbleData* GetNextBubbleData() override { return &red; }
+  void ReaddBubbleData(BubbleData*) override {}
+  BubbleData& MakeBubbleData(BubbleType) override { return red; }
+  void UpdateHopperCount() override {}
+  BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type) override { return ++draws, type; }
+  void ReduceBubbleColorProbabilityToNothingDueToSacrifice(BubbleType) override {}
+  void CountDownHopperCountForLevelEnd() override {}
+  BubbleData red{BubbleType::Color1};
+  int draws = 0;
+};
+
+TEST(LauncherBubbleHolder, ChecksTheColoursAfterEachStepOfAReload) {
+  RedHopper hopper;
+  PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
+  auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
+  holder.Inject(hopper, level.Service(), level.Service().Rack());
+  for (int reload = 0; reload < 2; ++reload) {
+    hopper.draws = 0;
+    holder.Dequeue()->Despawn();
+    holder.RefillSlots(0);
+  }
+  EXPECT_EQ(hopper.draws, 3 + 2) << "for the bubble that moves forward, and for the new one";
+}
+
 TEST(LauncherBubbleHolder, RecoloursAWaitingBubbleWhenItsColourGoes) {
   PlayedLevel level("shots 9 next 4 4 1",
                     "1 1 2 2 4 4 3 3 1 1 2\n1 . . . . . . . . 2\n1 . . . . . . . . . 2");

@@ -11,7 +11,8 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   auto& level = dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
   const auto takesAShot = [&] {
     if (WholeGame::Reaches("StartScreen/Play")) game.Tap("StartScreen/Play");
-    return level.Level() && !ServiceLocator::GetInputService()->IsPaused() && level.LauncherOfLevel().AllowInput();
+    return level.Level() && !ServiceLocator::GetInputService()->IsPaused() &&
+           level.LauncherOfLevel().AllowInput();
   };
   const auto isLeft = [&] { return !level.Level(); };
 
