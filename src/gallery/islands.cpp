@@ -15,7 +15,7 @@ class IslandViewer : public Engine::Behaviour {
   static void Describe(Engine::Description<IslandViewer>& d) {
     using V = IslandViewer;
     d.Base<Behaviour>()
-        .Fields<&V::title, &V::caption, &V::stage, &V::zoom>()
+        .Fields<&V::place, &V::title, &V::caption, &V::stage, &V::zoom>()
         .Operations<&V::Travel, &V::SetStage, &V::Build, &V::Drag>();
   }
 
@@ -41,7 +41,7 @@ class IslandViewer : public Engine::Behaviour {
     const int count = static_cast<int>(all.size());
     island = (island + by + count) % count;
     show.reset();
-    show = std::make_unique<IslandShow>(all[static_cast<std::size_t>(island)], &Object());
+    show = std::make_unique<IslandShow>(all[static_cast<std::size_t>(island)], place.Get());
     show->Camera().SetDepth(1);
     now = own = show->Resting();
     title->Set(Engine::Terms::Get("Island/Id" + std::to_string(show->Data().Id())));
@@ -81,6 +81,7 @@ class IslandViewer : public Engine::Behaviour {
   static constexpr float farthest = 1.3f, nearest = 0.3f, zoomStep = 0.08f;  // times the resting distance
   static constexpr float degreesAcross = 200, glide = 9, secondsOfBuilding = 3;
 
+  Engine::Ref<Engine::SceneObject> place;
   Engine::Ref<Engine::Text> title, caption;
   Engine::Ref<Engine::Slider> stage, zoom;
   std::unique_ptr<IslandShow> show;

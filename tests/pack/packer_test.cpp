@@ -12,56 +12,12 @@
 #include "engine/assets/packed_sprites.h"
 #include "engine/system/crypto.h"
 #include "pack/read_file.h"
+#include "packer_fixture.h"
 
 using namespace Engine;
 namespace fs = std::filesystem;
 
 namespace {
-
-using Files = std::map<std::string, std::string>;
-
-/// A folder of its own with a small content/.
-class Packer : public testing::Test {
- protected:
-  Packer() {
-    std::string pattern = testing::TempDir() + "packXXXXXX";
-    folder = mkdtemp(pattern.data());
-    options.content = folder + "/content";
-    options.assets = folder + "/assets";
-    options.work = folder + "/work";
-  }
-  ~Packer() override { fs::remove_all(folder); }
-
-  void Write(const Files& files) const {
-    for (const auto& [name, text] : files) {
-      const fs::path file = folder + "/content/" + name;
-      fs::create_directories(file.parent_path());
-      std::ofstream(file) << text;
-    }
-  }
-  void Remove(const Files& files) const {
-    for (const auto& [name, text] : files) fs::remove(folder + "/content/" + name);
-  }
-  /// All mistakes, with files as seen from the folder.
-  std::string Pack() const {
-    const Pack::Outcome outcome = Pack::Run(options);
-    std::string all;
-    for (std::string mistake : outcome.mistakes) {
-      for (std::size_t at; (at = mistake.find(folder + '/')) != mistake.npos;)
-        mistake.erase(at, folder.size() + 1);
-      all += mistake + '\n';
-    }
-    if (all.empty() && !outcome.sound) all = "refused";
-    return all;
-  }
-  std::string Packed(const std::string& name) const { return Pack::ReadFile(options.assets + '/' + name); }
-  std::unique_ptr<BundleFile> Open(const std::string& name = "android/game") const {
-    return BundleFile::Open(options.assets + '/' + name);
-  }
-
-  std::string folder;
-  Pack::Options options;
-};
 
 /// 20 x 10: left half red at half opacity, a blue square of 4 in the upper right corner.
 const std::string drawing = R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10">

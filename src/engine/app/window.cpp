@@ -53,7 +53,7 @@ Window::Window(const std::string& title, int width, int height) {
   context = SDL_GL_CreateContext(window);
   if (!context) Fail("no OpenGL ES 3.0");
   SDL_GL_SetSwapInterval(0);  // the frames have a timer of their own
-  graphics.emplace();
+  graphics.emplace(driver == "offscreen" ? Graphics::Shown::Offscreen : Graphics::Shown::InWindow);
   if (App::DebugBuild()) viewer.emplace(window, context);
   FollowSize();
 }

@@ -10,7 +10,7 @@ void Sky::Draw(DrawList& list) {
   static const int topId = Material::Id("_Top"), middleId = Material::Id("_Middle"),
                    horizonId = Material::Id("_Horizon");
   const Camera* camera = list.GetCamera();
-  if (!camera) return;
+  if (!camera || camera->FieldOfView() <= 0) return;
   list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
   list.Lighting().haze = {middle.r, middle.g, middle.b};
   Own().Set(topId, top);

@@ -5,7 +5,8 @@
 namespace Engine {
 
 /// Fills what the solid things leave of the picture with its material, whose shader finds the direction of a
-/// pixel as at - eye. It gets the three colours as _Top, _Middle and _Horizon.
+/// pixel as at - eye. It gets the three colours as _Top, _Middle and _Horizon. Only cameras with perspective
+/// see it.
 class Sky : public Renderer {
  public:
   static void Describe(Description<Sky>& d) {

@@ -1,0 +1,106 @@
+// The packed islands, as the game will use them.
+#include <gtest/gtest.h>
+
+#include "engine/animate/animator.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/test_world.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/highlight.h"
+#include "engine/render/mesh_renderer.h"
+#include "engine/render/sky.h"
+#include "engine/text/terms.h"
+#include "gallery/island_show.h"
+
+namespace Gallery {
+namespace {
+
+void PlayUnseen(double seconds) {
+  for (int frame = 0; frame < seconds * 30; ++frame) Engine::StepFrame(1 / 30., false);
+}
+
+TEST(Islands, HaveInTheirScenesWhatTheirRecordsSay) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  std::vector<int> ids;
+  std::size_t majors = 0, minors = 0, places = 0;
+  for (const auto& data : IslandShow::All()) {
+    SCOPED_TRACE(data->SceneName());
+    const IslandShow show(data);
+    const auto& record = data->IslandUpgrade();
+    ASSERT_EQ(show.Upgrades().size(), record.Major.size() + record.Minor.size());
+    EXPECT_EQ(static_cast<int>(show.Places().size()), data->TotalSpawnPoints());
+    ids.push_back(data->Id());
+    majors += record.Major.size(), minors += record.Minor.size(), places += show.Places().size();
+  }
+  // Saved progress, the tutorial's steps and the pets for sale rely on these.
+  EXPECT_EQ(ids, (std::vector{8, 2, 1, 7, 9, 10, 11, 12, 13, 14, 15}));
+  EXPECT_EQ(majors, 174u);
+  EXPECT_EQ(minors, 78u);
+  EXPECT_EQ(places, 160u);
+  EXPECT_NE(Engine::Terms::Get("FTUEStep/ContextualIslandUnlock_8_major12"), "");
+}
+
+TEST(Islands, KeepWhatWasBuiltWhileTheyAreSwitchedOffAndCanBuildItAgain) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  IslandShow show(IslandShow::All()[0]);
+  Engine::SceneObject &upgrade = *show.Upgrades()[0], &visuals = *show.Root().Child("Visuals");
+  const auto& sky = *visuals.GetBelow<Engine::Sky>();
+  const auto stands = [&] {
+    return upgrade.Child("Add")->Active() && !upgrade.Child("Remove")->Active() &&
+           upgrade.Find("Add/Look")->GetTransform().LocalScale() == Engine::Vec3(1);
+  };
+  PlayUnseen(0.1);
+  const float cold = sky.dusk.r;
+  show.BuildNext();
+  PlayUnseen(3);
+  EXPECT_TRUE(stands());
+  EXPECT_GT(sky.dusk.r, cold);
+  visuals.SetActive(false);
+  PlayUnseen(0.1);
+  visuals.SetActive(true);
+  PlayUnseen(0.5);
+  EXPECT_TRUE(stands());
+  for (int again = 0; again < 2; ++again) {
+    upgrade.Get<Engine::Animator>()->Fire("Upgrade");
+    PlayUnseen(0.3);
+    EXPECT_FALSE(stands());
+    PlayUnseen(2);
+    EXPECT_TRUE(stands());
+  }
+}
+
+TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
+  Engine::TestWorld world;
+  const Engine::OffscreenGraphics graphics(270, 480);
+  Engine::OpenContent();
+  IslandShow show(IslandShow::All()[0]);
+  show.SetBuilt(2);
+  Engine::SceneObject& cottage = *show.Upgrades()[1];
+  auto& look = *cottage.Find("Add/Look")->Get<Engine::MeshRenderer>();
+  EXPECT_FALSE(look.Mesh()->IsOnCard());
+  show.LookFrom(show.Before(cottage));
+  PlayUnseen(0.1);
+  const auto picture = [&] { return show.Camera().Render(), Engine::Graphics::ReadScreen(); };
+  const auto at = [&](const Engine::Bitmap& seen, Engine::Vec3 local) {
+    const Engine::Vec3 pixel = show.Camera().WorldToScreen(cottage.GetTransform().PointToWorld(local));
+    return seen.At(int(pixel.x), int(pixel.y));
+  };
+  const Engine::Vec3 roof(0, 3.2f, -1), door(0.2f, 0.5f, -1.45f);
+  const Engine::Bitmap red = picture();
+  look.Own().Set(Engine::Material::Id("_TintColor"), Engine::Colour{0.2f, 0.3f, 1});
+  const Engine::Bitmap blue = picture();
+  EXPECT_GT(at(red, roof).r, at(red, roof).b + 40);
+  EXPECT_GT(at(blue, roof).b, at(blue, roof).r + 40);
+  EXPECT_EQ(at(blue, door), at(red, door));
+
+  const auto honey = [](const Engine::Bitmap& seen) {
+    return std::ranges::count(seen.pixels, Engine::Rgba{255, 209, 77, 255});
+  };
+  look.Get<Engine::Highlight>()->SetEnabled(true);
+  EXPECT_GT(honey(picture()), honey(blue) + 100);
+}
+
+}  // namespace
+}  // namespace Gallery

@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "game/core/physics/physics_extension.h"
+#include "game/core/physics/trigger_content_list_3d.h"
+
+namespace {
+
+TEST(TriggerContentList, FollowsWhoIsInside) {
+  Engine::TestWorld world;
+  auto& list =
+      *world.Place("Area +Volume shape=Box sides=4,4,4 trigger=yes +TriggerContentList tagsToCheck=[Pet]")
+           .Get<Vexo::Physics::TriggerContentList>();
+  std::string told;
+  list.ColliderEntered.RegisterListener([&](Engine::Volume* v) { told += '+' + v->Object().Name(); });
+  list.ColliderLeft.RegisterListener([&](Engine::Volume* v) { told += '-' + v->Object().Name(); });
+  auto& a = world.Place("A tag=Pet pos=2.4,0,0 +Volume");
+  auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume");  // beside the edge, though their boxes overlap
+  world.Place("Stranger +Volume");
+  const auto after = [&] { return world.Play(0.1), std::exchange(told, ""); };
+  EXPECT_EQ(after(), "+A");
+  b.GetTransform().SetPosition({0, 0, 0});
+  a.GetTransform().SetPosition({2.6f, 0, 0});
+  EXPECT_EQ(after(), "-A+B");
+  list.ManuallyRemoveFromContentList(*a.Get<Engine::Volume>());
+  list.ManuallyRemoveFromContentList(*b.Get<Engine::Volume>());
+  EXPECT_EQ(after(), "-B");
+  list.OnDespawned();
+  EXPECT_EQ(after(), "+B");
+  Engine::Destroy(&b);
+  EXPECT_EQ(after(), "");
+  EXPECT_TRUE(list.Contents().empty());
+}
+
+TEST(MoveWithTransform, KeepsTheOffset) {
+  Engine::TestWorld world;
+  auto& root = world.Place(R"(Root
+  Leader pos=1,0,0
+  Body pos=0,5,0 +MoveBodyWithTransform transformToFollow=../Leader
+  Box +Volume centre=0,0,2 +MoveColliderOffsetWithTransform colliderToMove=. transformToFollow=../Leader)");
+  root.Child("Leader")->GetTransform().SetLocalPosition({4, 1, 0});
+  world.Step();
+  EXPECT_EQ(root.Child("Body")->GetTransform().Position(), Engine::Vec3(3, 6, 0));
+  EXPECT_EQ(root.Child("Box")->Get<Engine::Volume>()->centre, Engine::Vec3(3, 1, 2));
+}
+
+TEST(PhysicsExtension, FindsWhatReachesIntoTheColumnsOnTheWay) {
+  Engine::TestWorld world;
+  auto &first = world.Place("First +Volume radius=0.2"), &high = world.Place("High pos=-3,40,0 +Volume");
+  world.Place("Beside pos=-2,0,1.1 +Volume");
+  world.Place("Behind pos=1.1,0,0 +Volume");
+  EXPECT_EQ(PhysicsExtension::BoxOverlap({0, 0, 0}, {0, 0, 0}, 1, 1), std::vector{&first});
+  EXPECT_EQ(PhysicsExtension::BoxOverlap({0, 0, 0}, {-2.5f, 0, 0}, 1, 1), (std::vector{&first, &high}));
+}
+
+}  // namespace

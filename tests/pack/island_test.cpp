@@ -1,0 +1,168 @@
+// One small island through the whole packer, with the game's own templates.
+#include "engine/assets/packed_mesh.h"
+#include "packer_fixture.h"
+
+namespace {
+
+const std::string smallKit = R"(colours
+  grass body=#62bb84
+  lamplight body=#ffcf5e glow=1
+ChestBody
+  box c=grass
+ChestLid
+  box c=grass
+Pole high=1 paint=grass
+  old worn
+  new
+    box c=paint at=0,0,1 r=$high
+    light
+Unused
+  box c=grass
+)";
+
+const std::string smallIsland = R"(island id=3 pets=3
+sky top=#222c60 horizon=#eda49a
+paints #e25674 #6f74d8 #ffc04a
+ground
+  clay c=grass cell=.5
+    disc at=0,1,0 r=4,1 round=.3
+chest at=2,2
+threats at=-2,2
+pet at=0,1
+pet at=1,0
+major "Pole" at=0,-2 rarity=Rare paint=1
+  board en="Raise it, please." de="Stell ihn auf."
+  says by=Purl en="Up!" de="Oben!"
+  Pole paint=tint high=.5
+  pet at=1,-2
+minor "Other" at=2,0
+  board en="More" de="Mehr"
+  Pole
+)";
+
+class IslandPacker : public Packer {
+ protected:
+  IslandPacker() {
+    const std::filesystem::path templates =
+        std::filesystem::path(__FILE__).parent_path() / "../../content/game/islands";
+    for (const auto& file : std::filesystem::directory_iterator(templates))
+      if (file.path().extension() == ".tree")
+        files["game/islands/" + file.path().filename().string()] = Pack::ReadFile(file.path());
+    Write(files);
+  }
+  /// Writes the file with one change.
+  void Change(const std::string& name, const std::string& from, const std::string& to) {
+    std::string text = files.at(name);
+    ASSERT_NE(text.find(from), text.npos) << from;
+    Write({{name, text.replace(text.find(from), from.size(), to)}});
+  }
+  std::string Text(const std::string& bundle, const std::string& path) const {
+    const auto file = Open("android/" + bundle);
+    const auto* entry = file->Find(path, Engine::AssetKind::Text);
+    return entry ? std::string(entry->Text()) : "";
+  }
+  std::ptrdiff_t Products() const {
+    return std::distance(std::filesystem::directory_iterator(options.work + "/parts"), {});
+  }
+
+  Files files{
+      {"bundles.tree", "isle version=1\n"},
+      {"game/things.kit", smallKit},
+      {"game/islands/postcards/Small.svg",
+       R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8"/></svg>)"},
+      {"isle/Small.island", smallIsland}};
+};
+
+TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
+  ASSERT_EQ(Pack(), "");
+  const struct {
+    const char *bundle, *path, *holds;
+  } texts[] = {
+      {"game", "islands/Small", "InitialSpawnPoints=2"},
+      {"game", "islands/Small", "Id=major1 UnlockSpawnPoints=1 DefaultColorIndex=1"},
+      {"game", "islands/Small", "Id=minor1 DependsOn=major1"},
+      {"game", "Localization/islands/Small",
+       R"(OrderBoard/Description_3_major1,"Raise it, please.","Stell ihn auf.")"},
+      {"game", "Localization/islands/Small", "FTUEStep/ContextualIslandUnlock_3_major1"},
+      {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},
+      {"game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
+      {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, and z turned
+      {"isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
+  };
+  for (const auto& text : texts)
+    EXPECT_NE(Text(text.bundle, text.path).find(text.holds), std::string::npos)
+        << text.holds << " in\n"
+        << Text(text.bundle, text.path);
+
+  const auto bundle = Open("android/isle");
+  const auto mesh = [&](const char* path) {
+    return Engine::PackedMesh::Read(bundle->Find(path, Engine::AssetKind::Mesh)->data);
+  };
+  const Engine::PackedMesh built = mesh("Small/major1/new"), worn = mesh("Small/major1/old");
+  EXPECT_NEAR(built.least.z, -1.5f, 1e-3);
+  EXPECT_NEAR(built.greatest.z, -0.5f, 1e-3);
+  EXPECT_EQ(built.palette[0].tinted, Engine::PackedTone::Tinted::Surface);
+  EXPECT_EQ(worn.palette[0].tinted, Engine::PackedTone::Tinted::No);
+  const std::string upgrade = Text("isle", "Small/major1");
+  EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look has no light";
+}
+
+TEST_F(IslandPacker, MakesAgainOnlyWhatUsesAChange) {
+  ASSERT_EQ(Pack(), "");
+  const auto madeAfter = [&](const std::string& name, const std::string& from, const std::string& to) {
+    const auto before = Products();
+    Change(name, from, to);
+    EXPECT_EQ(Pack(), "");
+    Write(files);
+    return Products() - before;
+  };
+  // Each changed bundle also gets a new compressed copy, so the counts are compared with each other.
+  const auto unused = madeAfter("game/things.kit", "Unused\n  box c=grass", "Unused\n  sphere c=grass");
+  EXPECT_GE(madeAfter("game/things.kit", "at=0,0,1", "at=0,0,2"), unused + 2) << "both poles";
+  EXPECT_LE(unused, 1);
+}
+
+TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
+  const std::string island = "isle/Small.island";
+  const struct {
+    std::string file, from, to, mistake;
+  } cases[] = {
+      {island, "pets=3", "pets=4", "Small.island:1: pets=4, but there are 3 places"},
+      {island, "  board en=\"More\" de=\"Mehr\"\n", "",
+       "Small.island:16: its line on the order board is missing"},
+      {island, " de=\"Oben!\"", "", "Small.island:13: en="},
+      {island, "by=Purl", "by=Snuffer", "Small.island:13: \"Snuffer\" is none of"},
+      {island, "paint=tint", "paint=grass", "Small.island:11: it has a paint, but nothing"},
+      {island, "pet at=1,-2", "pet at=9,-2", "Small.island:15: there is no ground at 9,-2"},
+      {island, "Mehr\"\n  Pole", "Mehr\"\n  Unused", "Small.island:16: it has no neglected look"},
+      {island, "Mehr\"\n  Pole", "Mehr\"\n  Poll", "Small.island:18: there is no thing \"Poll\""},
+      {island, "cell=.5", "cel=.5", "Small.island:5: clay knows no \"cel\""},
+      {island, "r=4,1", "r=4,x", "Small.island:6: r must be numbers"},
+      {"game/things.kit", "    light\n", "    Pole\n", "is made of itself"},
+      {"game/islands/ChestMachine.tree", "  trigger Opened\n", "",
+       "ChestMachine.tree:1: trigger Opened is missing"},
+  };
+  for (const auto& c : cases) {
+    Change(c.file, c.from, c.to);
+    const std::string mistakes = Pack();
+    EXPECT_NE(mistakes.find(c.mistake), mistakes.npos) << c.mistake << " among\n" << mistakes;
+    Write(files);
+  }
+}
+
+TEST_F(IslandPacker, FillsInAndChecksTheBehavioursOfTheTemplates) {
+  const auto withPoint = [&](const std::string& leave, const std::string& event) {
+    Write({{"game/islands/SpawnPoint.tree",
+            "SpawnPoint +PetSpawnPoint +CameraTarget autoLeaveAfterSeconds=" + leave + '\n'},
+           {"game/islands/SpawnPointMachine.tree",
+            "+Machine\n  trigger spawn_pet\n  clip Spawn length=2\n" + event}});
+    return Pack();
+  };
+  EXPECT_NE(withPoint("3", "").find("SpawnPointMachine.tree:3: it has no event SpawnPet"), std::string::npos);
+  EXPECT_NE(withPoint("2", "    event 1 SpawnPet\n").find("must be longer than the clip"), std::string::npos);
+  Change("isle/Small.island", "pet at=0,1", "pet at=0,1 view=30");
+  ASSERT_EQ(withPoint("3", "    event 1 SpawnPet\n"), "");
+  EXPECT_NE(Text("isle", "Small/Places").find("+CameraTarget yAngle=-30"), std::string::npos);
+}
+
+}  // namespace
