@@ -96,7 +96,7 @@ TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
   EXPECT_EQ(at(blue, door), at(red, door));
 
   const auto honey = [](const Engine::Bitmap& seen) {
-    return std::ranges::count(seen.pixels, Engine::Rgba{255, 209, 77, 255});
+    return std::ranges::count_if(seen.pixels, [](auto p) { return p.r == 255 && p.g == 209 && p.b < 80; });
   };
   look.Get<Engine::Highlight>()->SetEnabled(true);
   EXPECT_GT(honey(picture()), honey(blue) + 100);

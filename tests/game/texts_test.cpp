@@ -8,6 +8,7 @@
 
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
+#include "engine/assets/bundle_file.h"
 #include "engine/text/csv_rows.h"
 #include "engine/text/typesetter.h"
 
@@ -17,18 +18,19 @@ struct Said {
   std::string key, language, text;
 };
 
+/// The table of terms, and those that the packer makes for the islands.
 std::vector<Said> All() {
-  std::ifstream in("content/game/Localization/terms.csv", std::ios::binary);
-  std::ostringstream table;
-  table << in.rdbuf();
-  const std::string csv = table.str();
-  Engine::CsvRows rows(csv);
-  std::vector<std::string> languages, row;
+  const auto game = Engine::BundleFile::Open("assets/android/game");
   std::vector<Said> all;
-  rows.Next(languages);
-  while (rows.Next(row))
-    for (std::size_t i = 1; i < std::min(row.size(), languages.size()); ++i)
-      all.push_back({row[0], languages[i], row[i]});
+  for (const Engine::BundleEntry& table : game->Entries()) {
+    if (!table.path.starts_with("Localization/") || table.Extension() != "csv") continue;
+    Engine::CsvRows rows(table.Text());
+    std::vector<std::string> languages, row;
+    rows.Next(languages);
+    while (rows.Next(row))
+      for (std::size_t i = 1; i < std::min(row.size(), languages.size()); ++i)
+        all.push_back({row[0], languages[i], row[i]});
+  }
   return all;
 }
 

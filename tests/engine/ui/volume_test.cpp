@@ -55,11 +55,14 @@ TEST(Volume, TakesTapsBehindTheScreensAndTheNearestFirst) {
 
   screen.SetActive(false);
   near.SetActive(false);
-  int taps = 0;
-  far.Get<EventTrigger>()->OnClick.Add([&](const Pointer&) { ++taps; });
+  struct Taps {
+    int count = 0;
+    void Add(const Pointer&) { ++count; }
+  } taps;
+  far.Get<EventTrigger>()->OnClick.Add(Listen<&Taps::Add>(&taps));
   TapTargets::Tap(TapTargets::Find("Far").value().pixel);
   world.Play(0.1);
-  EXPECT_EQ(taps, 1);
+  EXPECT_EQ(taps.count, 1);
 }
 
 }  // namespace

@@ -11,13 +11,17 @@ TEST(TriggerContentList, FollowsWhoIsInside) {
   auto& list =
       *world.Place("Area +Volume shape=Box sides=4,4,4 trigger=yes +TriggerContentList tagsToCheck=[Pet]")
            .Get<Vexo::Physics::TriggerContentList>();
-  std::string told;
-  list.ColliderEntered.RegisterListener([&](Engine::Volume* v) { told += '+' + v->Object().Name(); });
-  list.ColliderLeft.RegisterListener([&](Engine::Volume* v) { told += '-' + v->Object().Name(); });
+  struct Ear {
+    std::string told;
+    void Entered(Engine::Volume* volume) { told += '+' + volume->Object().Name(); }
+    void Left(Engine::Volume* volume) { told += '-' + volume->Object().Name(); }
+  } ear;
+  list.ColliderEntered.RegisterListener(Engine::Listen<&Ear::Entered>(&ear));
+  list.ColliderLeft.RegisterListener(Engine::Listen<&Ear::Left>(&ear));
   auto& a = world.Place("A tag=Pet pos=2.4,0,0 +Volume");
   auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume");  // beside the edge, though their boxes overlap
   world.Place("Stranger +Volume");
-  const auto after = [&] { return world.Play(0.1), std::exchange(told, ""); };
+  const auto after = [&] { return world.Play(0.1), std::exchange(ear.told, ""); };
   EXPECT_EQ(after(), "+A");
   b.GetTransform().SetPosition({0, 0, 0});
   a.GetTransform().SetPosition({2.6f, 0, 0});
