@@ -30,12 +30,19 @@ class PetShow : public Engine::Behaviour {
     if (camera) camera->SetSamples(1);
   }
 
+  void Update() override {
+    if (!star->Model() || !std::exchange(motionDue, false)) return;
+    PetParameters::TriggerAnimation(Motion(), Machine());
+    if (Motion() == Parameter::welcomeBack_loop)
+      PetParameters::TriggerAnimation(Parameter::welcomeBack_wave, Machine());
+  }
+
   void TurnPet(int by) {
     pet += by;
     const auto& [id, config] = Entry(0);
     petName->Set(QIV::Backend::Data::PetData::PetIdExtension::ToTranslation(id) + ", " +
                  QIV::Backend::Data::PetData::PetRarityExtension::ToTranslation(config.rarity));
-    star->Initialize(id, *container);
+    ShowStar();
     constexpr QIV::PetShadowing looks[] = {QIV::PetShadowing::None, QIV::PetShadowing::UnlockedShadowing,
                                            QIV::PetShadowing::LockedShadowing};
     for (std::size_t i = 0; i < neighbours.size(); ++i) {
@@ -52,17 +59,14 @@ class PetShow : public Engine::Behaviour {
   /// Each parameter of the state machine in turn.
   void TurnMotion(int by) {
     const auto all = Engine::NamesOf<Parameter>::Values();
-    if (star->Model() && PetParameters::IsBool(all[motion]))
-      Machine().Set(PetParameters::ToGCFreeString(all[motion]), false);
+    const Parameter before = all[motion];
     motion = (motion + all.size() + static_cast<std::size_t>(by)) % all.size();
     motionName->Set(PetParameters::ToGCFreeString(all[motion]));
-    if (all[motion] == Parameter::sleeping)
-      return star->Initialize(Entry(0).Key, *container, {.sleepingPet = true});
-    if (!star->Model()) return;
-    if (Machine().State().name == "Sleep") return TurnPet(0);
-    PetParameters::TriggerAnimation(all[motion], Machine());
-    if (all[motion] == Parameter::welcomeBack_loop)
-      PetParameters::TriggerAnimation(Parameter::welcomeBack_wave, Machine());
+    if (before == Parameter::sleeping || all[motion] == Parameter::sleeping)
+      ShowStar();  // the display decides whether its pet sleeps
+    else if (star->Model() && PetParameters::IsBool(before))
+      Machine().Set(PetParameters::ToGCFreeString(before), false);
+    motionDue = true;
   }
   void TurnAround() {
     Engine::Transform& feet = star->GetTransform();
@@ -77,6 +81,11 @@ class PetShow : public Engine::Behaviour {
     const int count = static_cast<int>(all.size());
     return all[static_cast<std::size_t>(((pet + further) % count + count) % count)];
   }
+  Parameter Motion() const { return Engine::NamesOf<Parameter>::Values()[motion]; }
+  void ShowStar() {
+    star->Initialize(Entry(0).Key, *container, {.sleepingPet = Motion() == Parameter::sleeping});
+    motionDue = true;
+  }
   Engine::Animator& Machine() const { return *star->Model()->AnimationStateMachine(); }
 
   Engine::Ref<Vexo::UIContainer> container;
@@ -88,6 +97,7 @@ class PetShow : public Engine::Behaviour {
   Engine::Ref<Engine::Camera> camera;
   int pet = 0;
   std::size_t motion = 0;
+  bool motionDue = false;  // it waits for the model
 };
 ENGINE_REGISTER(PetShow);
 

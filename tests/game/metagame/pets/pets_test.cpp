@@ -243,6 +243,25 @@ TEST_F(Pets, ADisplayShowsItsPetBeforeTheMarkerAndShrinksItWhenTheScreenCloses) 
   EXPECT_LT(glm::distance(model->GetTransform().PointToWorld({0, 1, 0}), Engine::Vec3(1, 3, 3)), 1e-3f);
 }
 
+TEST_F(Pets, WithAHeightAPetCoversAsMuchOfTheCanvasWithEveryCamera) {
+  auto& sized = *world
+                     .Place(
+                         "Feet size=1,1 +PetUIDisplay petHolder=. petBasePosition=. height=600 sizeFactor=1 "
+                         "rotationFixDegrees=0")
+                     .Get<PetUIDisplay>();
+  sized.Object().SetParent(&screen->Object(), false);
+  sized.Initialize(sprout, *screen);
+  Engine::Camera& eye = *Engine::Camera::Main();
+  for (const float fieldOfView : {40.f, 70.f, 0.f}) {
+    eye.SetFieldOfView(fieldOfView);
+    world.Play(0.7);
+    const Engine::Transform& model = sized.Model()->GetTransform();
+    const float covered =
+        eye.WorldToViewport(model.PointToWorld({0, 2, 0})).y - eye.WorldToViewport(model.Position()).y;
+    EXPECT_NEAR(covered * 1920, 600 * sized.Model()->UIScalingFactor(), 1) << fieldOfView;
+  }
+}
+
 TEST_F(Pets, ADisplayForgetsSleepAndShadowWithItsPet) {
   display->Initialize(sprout, *screen, {.sleepingPet = true});
   world.Play(1);
