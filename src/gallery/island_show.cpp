@@ -72,6 +72,13 @@ std::vector<Engine::SceneObject*> IslandShow::Places() const {
   return places;
 }
 
+void IslandShow::AddPets(std::size_t count) {
+  const auto places = Places();
+  for (std::size_t i = 0; i < count; ++i)
+    Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/models/Pet" + std::to_string(i + 1))->Root(),
+                        {.parent = places[i % places.size()]->Child("Container")});
+}
+
 void IslandShow::SetBuilt(int count) {
   built = std::clamp(count, 0, static_cast<int>(upgrades.size()));
   for (int i = 0; i < static_cast<int>(upgrades.size()); ++i) {

@@ -29,6 +29,9 @@ class IslandShow {
   /// Those that are there from the start, and those of all upgrades.
   std::vector<Engine::SceneObject*> Places() const;
 
+  /// Puts so many pets on the places, and begins again at the first when there are too few.
+  void AddPets(std::size_t count);
+
   int Built() const { return built; }
   /// The first so many stand at once.
   void SetBuilt(int count);

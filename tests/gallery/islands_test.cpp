@@ -5,10 +5,12 @@
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
 #include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
 #include "engine/render/bitmap.h"
 #include "engine/render/highlight.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/sky.h"
+#include "engine/scene/scenes.h"
 #include "engine/text/terms.h"
 #include "gallery/island_show.h"
 
@@ -39,6 +41,17 @@ TEST(Islands, HaveInTheirScenesWhatTheirRecordsSay) {
   EXPECT_EQ(minors, 78u);
   EXPECT_EQ(places, 160u);
   EXPECT_NE(Engine::Terms::Get("FTUEStep/ContextualIslandUnlock_8_major12"), "");
+}
+
+TEST(Islands, LoadAsScenesInTheBackground) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  Engine::Assets::Add("island_ftux", Engine::BundleFile::Open("assets/android/island_ftux"));
+  Engine::SceneLoad load = Engine::LoadSceneInBackground("KettleCove", Engine::SceneMode::Add);
+  load.Release();
+  for (int frame = 0; frame < 1000 && !load.Done() && !load.Failed(); ++frame)
+    Engine::StepFrame(1 / 60., false);
+  EXPECT_TRUE(load.Done() && !load.Failed());
 }
 
 TEST(Islands, KeepWhatWasBuiltWhileTheyAreSwitchedOffAndCanBuildItAgain) {

@@ -9,7 +9,6 @@
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
 #include "engine/render/graphics.h"
-#include "engine/scene/template.h"
 #include "engine/system/files.h"
 #include "gallery/island_show.h"
 
@@ -37,10 +36,7 @@ double OnEveryIsland(Window window, F&& measure) {
   for (const auto& data : IslandShow::All()) {
     IslandShow show(data);
     show.SetBuilt(static_cast<int>(show.Upgrades().size()));
-    const auto places = show.Places();
-    for (std::size_t i = 0; i < petsOnAnIsland; ++i)
-      Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/models/Pet" + std::to_string(i + 1))->Root(),
-                          {.parent = places[i % places.size()]});
+    show.AddPets(petsOnAnIsland);
     for (int i = 0; i < 4; ++i) world.Step();
     most = std::max(most, double(measure(world)));
   }

@@ -1,6 +1,7 @@
 // The sheets of the islands.
 #include <cstdio>
 
+#include "engine/animate/animator.h"
 #include "engine/app/step_frame.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/sprite_renderer.h"
@@ -32,19 +33,13 @@ Bitmap Cropped(IslandShow& show, const IslandShow::Orbit& orbit, int width, int 
   return picture;
 }
 
-/// A stand-in of a pet's size on each of their places, and a ring round the threats' patch.
-void MarkPlaces(IslandShow& show, Engine::TestWorld& world) {
-  const auto mark = [&](Engine::SceneObject& place, const std::string& text) {
-    world.Place(text).SetParent(&place, false);
-  };
-  for (Engine::SceneObject* place : show.Places())
-    mark(*place,
-         "Mark pos=0,0.75,0 scale=1.1,1.55 +SpriteRenderer sprite=effects/ring colour=#ffffff\n"
-         "  Foot pos=0,-0.46,0 turn=90,0,0 +SpriteRenderer sprite=effects/ring colour=#ff40a0");
-  mark(*show.Root().Find("Visuals/Threats"),
-       "Mark pos=0,0.1,0 turn=90,0,0 scale=3.4 +SpriteRenderer sprite=effects/ring colour=#ff3020");
+/// A ring round the threats' patch.
+void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
+  world.Place("Mark pos=0,0.1,0 turn=90,0,0 scale=3.4 +SpriteRenderer sprite=effects/ring colour=#ff3020")
+      .SetParent(show.Root().Find("Visuals/Threats"), false);
 }
 
+/// Those of all upgrades, and the postcard.
 Bitmap Icons(IslandShow& show, Engine::TestWorld& world) {
   auto& camera =
       *world.Place("Icons pos=0,5000,0 +Camera halfHeight=1.7 background=#fbe8cc").Get<Engine::Camera>();
@@ -56,6 +51,9 @@ Bitmap Icons(IslandShow& show, Engine::TestWorld& world) {
     shown.SetSprite(upgrade->GetBelow<QIV::UI::ModelIcon>(true)->Sprite());
     icons.push_back(Photograph(camera, iconSize, iconSize));
   }
+  shown.SetSprite(show.Data().Sprite());
+  shown.GetTransform().SetLocalScale(QIV::UI::ModelIcon::pixels / shown.Sprite()->Size().x);
+  icons.push_back(Photograph(camera, iconSize, iconSize));
   show.Root().SetActive(true);
   Engine::Destroy(&camera.Object());
   Engine::Destroy(&shown.Object());
@@ -76,7 +74,7 @@ void TellCosts(IslandShow& show) {
   std::printf("%s, built: %d triangles:%s\n", show.Data().SceneName().c_str(), all, each.c_str());
 }
 
-/// NAME as on a phone, and NAME-sides: built and neglected from four sides.
+/// NAME as on a phone, with pets, and NAME-sides: built and neglected from four sides.
 void DrawIslands(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
@@ -86,11 +84,16 @@ void DrawIslands(Engine::TestWorld&, const Order& order) {
       show.SetBuilt(built ? static_cast<int>(show.Upgrades().size()) : 0);
       Wait(1);
       IslandShow::Orbit orbit = show.Resting();
-      if (built) order.Save(data->SceneName(), Cropped(show, orbit, 1080, 1920, 1)), TellCosts(show);
       for (int side = 0; side < 4; ++side, orbit.turn += 90)
         sides.push_back(Cropped(show, orbit, sideWidth, sideHeight, 0.8f));
     }
     order.Save(data->SceneName() + "-sides", Tiled(sides, 4));
+    show.SetBuilt(static_cast<int>(show.Upgrades().size()));
+    Wait(0.05);
+    TellCosts(show);
+    show.AddPets(show.Places().size());
+    Wait(1);
+    order.Save(data->SceneName(), Cropped(show, show.Resting(), 1080, 1920, 1));
   }
 }
 
@@ -121,7 +124,8 @@ void DrawPlans(Engine::TestWorld& world, const Order& order) {
     if (!order.Wants(data->SceneName())) continue;
     IslandShow show(data);
     show.SetBuilt(static_cast<int>(show.Upgrades().size()));
-    MarkPlaces(show, world);
+    MarkThreats(show, world);
+    show.AddPets(show.Places().size());
     show.Root().Find("Visuals/Far")->SetActive(false);
     Wait(0.1);
     const Bitmap front = Cropped(show, show.Resting(), size, size, 0.62f);
@@ -131,17 +135,30 @@ void DrawPlans(Engine::TestWorld& world, const Order& order) {
   }
 }
 
-/// NAME-building: the second major while it is built.
+/// NAME-building: an upgrade while it is built, a pet while it arrives, the chest while it opens.
 void DrawBuilding(Engine::TestWorld&, const Order& order) {
   for (const auto& data : IslandShow::All()) {
     if (!order.Wants(data->SceneName())) continue;
     IslandShow show(data);
     show.SetBuilt(1);
     Wait(0.05);
-    show.BuildNext();
     std::vector<Bitmap> strip;
-    for (int i = 0; i < 12; ++i, Wait(0.19))
-      strip.push_back(Cropped(show, show.Before(*show.Upgrades()[1]), closeSize, closeSize, 0.55f));
+    const auto film = [&](const IslandShow::Orbit& orbit, float part, int pictures) {
+      for (int i = 0; i < pictures; ++i, Wait(2.2 / pictures))
+        strip.push_back(Cropped(show, orbit, closeSize, closeSize, part));
+    };
+    show.BuildNext();
+    film(show.Before(*show.Upgrades()[1]), 0.45f, 12);
+    show.AddPets(1);
+    for (const auto& [path, trigger] :
+         {std::pair{"Visuals/Places/Place1", "spawn_pet"}, {"Visuals/Chest", "Open"}}) {
+      const Engine::SceneObject& object = *show.Root().Find(path);
+      object.Get<Engine::Animator>()->Fire(trigger);
+      film({.around = object.GetTransform().Position() + Engine::Vec3(0, 0.6f, 0),
+            .pitch = 40,
+            .distance = 20},
+           0.22f, 6);
+    }
     order.Save(data->SceneName() + "-building", Tiled(strip, 6));
   }
 }

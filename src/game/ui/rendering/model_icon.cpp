@@ -16,6 +16,7 @@ constexpr Engine::Vec3 iconAngles{24, 18, 0};  // of the view, from the model's 
 constexpr float iconDistance = 4;              // in diagonals of the model's box
 constexpr float iconBorder = 1.08f;
 constexpr int iconSamples = 4;
+constexpr float iconLine = 1.6f;  // as bold as the outlines of the flat pictures beside it
 
 /// Fits the corners of the model that lie in the icon's box into the picture.
 Engine::View ViewOf(const Engine::PackedMesh& model, const ModelIcon& icon) {
@@ -51,6 +52,8 @@ const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
   if (sprite || !renderer || !renderer->Mesh() || !renderer->Mesh()->IsModel()) return sprite;
   Engine::RenderTarget picture(pixels, pixels, 0);
   if (Engine::Graphics::Drawing()) {
+    const Engine::Properties before = renderer->Own();
+    renderer->Own().Set(Engine::Material::Id("_Line"), iconLine);
     Engine::DrawList list;
     list.Begin(ViewOf(renderer->Mesh()->Packed(), *this), nullptr);
     renderer->Draw(list);
@@ -60,6 +63,7 @@ const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
     Engine::RenderTarget::Clear({0, 0, 0, 0});
     Engine::Paint(list);
     picture.CopyFrom(sampled.get());
+    renderer->Own() = before;
   }
   return sprite = Engine::MakeAsset<Engine::Sprite>(picture.Picture());
 }
