@@ -10,8 +10,8 @@ namespace {
 struct MeshHeader {
   Vec3 least, greatest;
   float margin;
-  std::uint32_t bones, tones, vertices, indexBytes;
-  std::uint32_t unused[5];  // so that what follows is aligned as the entry is
+  std::uint32_t bones, tones, vertices, indexBytes, outlined;
+  std::uint32_t unused[4];  // so that what follows is aligned as the entry is
 };
 static_assert(sizeof(MeshHeader) == 64);
 
@@ -46,6 +46,7 @@ PackedMesh PackedMesh::Read(Bytes data) {
   mesh.palette = TakeItems<PackedTone>(data, header.tones);
   mesh.vertices = TakeItems<ModelVertex>(data, header.vertices);
   mesh.indices = data;
+  mesh.outlined = std::min(header.outlined, std::uint32_t(mesh.Triangles()));
   return mesh;
 }
 
@@ -57,6 +58,7 @@ std::vector<std::byte> PackedMesh::Write(const PackedMesh& mesh) {
                           .tones = std::uint32_t(mesh.palette.size()),
                           .vertices = std::uint32_t(mesh.vertices.size()),
                           .indexBytes = std::uint32_t(mesh.indices.size()),
+                          .outlined = mesh.outlined,
                           .unused = {}};
   std::vector<std::byte> data;
   for (const Bytes piece : {Bytes(std::as_bytes(std::span(&header, 1))), std::as_bytes(mesh.bones),

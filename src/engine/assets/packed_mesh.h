@@ -39,7 +39,8 @@ struct PackedMesh {
   std::span<const Mat4> bones;  // from the mesh's space into each bone's, at rest
   std::span<const PackedTone> palette;
   std::span<const ModelVertex> vertices;
-  Bytes indices;  // of IndexSize bytes each; triangles run clockwise
+  Bytes indices;               // of IndexSize bytes each; triangles run clockwise
+  std::uint32_t outlined = 0;  // so many triangles, the first ones, have an outline
 
   std::size_t IndexSize() const { return vertices.size() > 0x10000 ? 4 : 2; }
   std::size_t Triangles() const { return indices.size() / IndexSize() / 3; }

@@ -120,18 +120,18 @@ void Mesh::UploadModel() const {
                GL_UNSIGNED_BYTE, model.palette.data());
 }
 
-int Mesh::DrawModel() const {
+int Mesh::DrawModel(int triangles) const {
   if (!array) UploadModel();
   glBindVertexArray(array.Name());
   glBindTexture(GL_TEXTURE_2D, palette.Name());
-  glDrawElements(GL_TRIANGLES, Triangles() * 3, model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
+  glDrawElements(GL_TRIANGLES, triangles * 3, model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
                  nullptr);
-  return Triangles();
+  return triangles;
 }
 
 int Mesh::Draw(int part) const {
   if (part >= Parts()) return 0;
-  if (IsModel()) return DrawModel();
+  if (IsModel()) return DrawModel(Triangles());
   if (stale || !array) Upload();
   glBindVertexArray(array.Name());
   std::size_t first = 0;

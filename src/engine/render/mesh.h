@@ -44,11 +44,13 @@ class Mesh : public Resource {
   /// Draws a part with what is set up, and says how many triangles; for the painter. A model puts its palette
   /// on the active texture unit.
   int Draw(int part) const;
+  /// Likewise those triangles of a model that have an outline.
+  int DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
 
  private:
   void Upload() const;
   void UploadModel() const;
-  int DrawModel() const;
+  int DrawModel(int triangles) const;
   PackedMesh model;
   std::vector<Vertex> vertices;
   std::vector<std::vector<std::uint32_t>> parts;

@@ -167,9 +167,10 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   auto& work = Graphics::Done();
   ++work.calls;
   if (call.mesh) {
-    const int triangles = call.mesh->Draw(call.part);
+    const bool outline = model && material.Seen() == Material::Sides::Back;
+    const int triangles = outline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
     work.triangles += triangles;
-    if (material.Seen() == Material::Sides::Back) work.outlineTriangles += triangles;
+    if (outline) work.outlineTriangles += triangles;
     return;
   }
   work.triangles += static_cast<int>(call.count / 3);

@@ -19,15 +19,18 @@ PackedTone PackTone(const Tone& t) {
           {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.line)};
 }
 
-/// Each vertex once, and all in the order in which the card works fastest.
-void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices) {
+/// Each vertex once, and all in the order in which the card works fastest. The first `outlined` indices stay
+/// the first.
+void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices, std::size_t outlined) {
   std::vector<Index> numbers(vertices.size());
   const std::size_t count = meshopt_generateVertexRemap(
       numbers.data(), indices.data(), indices.size(), vertices.data(), vertices.size(), sizeof(ModelVertex));
   meshopt_remapIndexBuffer(indices.data(), indices.data(), indices.size(), numbers.data());
   meshopt_remapVertexBuffer(vertices.data(), vertices.data(), vertices.size(), sizeof(ModelVertex),
                             numbers.data());
-  meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
+  for (const std::span<Index> part :
+       {std::span(indices).first(outlined), std::span(indices).subspan(outlined)})
+    meshopt_optimizeVertexCache(part.data(), part.data(), part.size(), count);
   vertices.resize(meshopt_optimizeVertexFetch(vertices.data(), indices.data(), indices.size(),
                                               vertices.data(), count, sizeof(ModelVertex)));
 }
@@ -61,15 +64,22 @@ std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& ton
   }
   if (palette.size() > PackedMesh::mostTones || options.bones.size() > PackedMesh::mostBones)
     throw std::runtime_error("a model has more colours or bones than a mesh can hold");
-  std::vector<Index> indices = shape.indices;
-  for (std::size_t i = 0; i < indices.size(); i += 3) std::swap(indices[i + 1], indices[i + 2]);
-  Tidy(vertices, indices);
+  std::vector<Index> indices, plain;
+  for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
+    const auto corners = {shape.indices[i], shape.indices[i + 2], shape.indices[i + 1]};
+    auto& list = palette[vertices[shape.indices[i]].tone].line > 0 ? indices : plain;
+    list.insert(list.end(), corners);
+  }
+  const std::size_t outlined = indices.size();
+  indices.insert(indices.end(), plain.begin(), plain.end());
+  Tidy(vertices, indices, outlined);
 
   std::vector<Mat4> bones;
   for (const Mat4& rest : options.bones) bones.push_back(glm::inverse(ToEngine(rest)));
   Bounds box;
   for (const ModelVertex& vertex : vertices) box.Add(vertex.at);
-  PackedMesh mesh{box.least, box.greatest, options.margin, bones, palette, vertices, {}};
+  PackedMesh mesh{
+      box.least, box.greatest, options.margin, bones, palette, vertices, {}, std::uint32_t(outlined / 3)};
   const std::vector<std::uint16_t> narrow(indices.begin(), indices.end());
   mesh.indices = mesh.IndexSize() == 2 ? std::as_bytes(std::span(narrow)) : std::as_bytes(std::span(indices));
   return PackedMesh::Write(mesh);
