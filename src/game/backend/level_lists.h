@@ -47,7 +47,7 @@ namespace com::kvib::qiv::data {
 
 struct BossLevelInfoVO {
   static void Describe(Engine::Description<BossLevelInfoVO>& d);
-  int ShowAtLevel = 0;  // counted from 1
+  int ShowAtLevel = -1;  // counted from 1
   Engine::Asset<QIV::Gameplay::LevelData> BossLevelFile;
 };
 

@@ -5,11 +5,6 @@
 #include "platform/addresses.h"
 #include "platform/service_settings.h"
 
-void com::kvib::lib::vo::NotificationSettingsVO::Describe(Engine::Description<NotificationSettingsVO>& d) {
-  using V = NotificationSettingsVO;
-  d.Fields<&V::localNotificationSleepTimeStart, &V::localNotificationSleepTimeEnd, &V::googleFCMSenderId>();
-}
-
 void com::kvib::qiv::vo::ExperimentUnlockVO::Describe(Engine::Description<ExperimentUnlockVO>& d) {
   using V = ExperimentUnlockVO;
   d.Fields<&V::ExperimentName, &V::isExperimentEnabled, &V::UnlockLevel>();

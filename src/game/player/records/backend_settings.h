@@ -2,23 +2,12 @@
 #pragma once
 #include <array>
 #include <limits>
-#include <optional>
 
 #include "engine/assets/asset.h"
 #include "game/player/records/doobering_settings.h"
 #include "game/player/records/language_vo.h"
 #include "game/player/records/links_vo.h"
-
-namespace com::kvib::lib::vo {
-
-struct NotificationSettingsVO {
-  static void Describe(Engine::Description<NotificationSettingsVO>& d);
-  /// Local times of day between which the player is left alone.
-  std::optional<MomentVO> localNotificationSleepTimeStart, localNotificationSleepTimeEnd;
-  std::string googleFCMSenderId;
-};
-
-}  // namespace com::kvib::lib::vo
+#include "game/util/time_helper.h"
 
 namespace com::kvib::qiv::vo {
 
