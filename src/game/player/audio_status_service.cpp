@@ -1,6 +1,7 @@
 #include "game/player/audio_status_service.h"
 
 #include "engine/system/clock.h"
+#include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/i_game_service.h"
 #include "game/core/routine_service.h"
@@ -8,6 +9,13 @@
 #include "game/player/user_service.h"
 
 namespace com::kvib::qiv::service {
+
+void AudioStatusService::Initialize() {
+  MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(
+      Engine::Listen<&AudioStatusService::MuteAudioOnBackgroundAudioPlaying>(this));
+  StartContiniousAudioStateCheck();
+}
 
 void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
   using Actions = QIV::Audio::AudioActionNames;
@@ -43,8 +51,8 @@ void AudioStatusService::StopContiniousAudioStateCheck() {
 
 Engine::Routine AudioStatusService::CheckDeviceAudioState() {
   for (;;) {
-    const double due = Engine::Clock::SinceStart() + DEVICE_AUDIOSTATE_CHECK_DELAY;
-    while (Engine::Clock::SinceStart() < due) co_await Engine::NextFrame();
+    const double due = Engine::Clock::RealSeconds() + DEVICE_AUDIOSTATE_CHECK_DELAY;
+    while (Engine::Clock::RealSeconds() < due) co_await Engine::NextFrame();
     MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
   }
 }

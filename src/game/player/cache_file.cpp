@@ -20,16 +20,14 @@ constexpr std::string_view digestEnd = "\"}";
 
 std::string DigestOf(std::string_view text) { return Engine::Crypto::Hex(Engine::Crypto::Md5(text)); }
 
-/// The digest that the JSON ends in; empty for JSON that has none. Throws when it is not that of the text.
-std::string CheckedDigest(std::string_view json) {
+/// Throws when the JSON ends in a digest that is not its own.
+void CheckDigest(std::string_view json) {
   const std::size_t tailLength = digestKey.size() + digestLength + digestEnd.size();
-  if (json.size() < tailLength) return {};
+  if (json.size() < tailLength) return;
   const std::string_view text = json.substr(0, json.size() - tailLength), tail = json.substr(text.size());
-  if (!tail.starts_with(digestKey)) return {};
-  std::string digest = DigestOf(text);
-  if (tail.substr(digestKey.size(), digestLength) != digest)
+  if (!tail.starts_with(digestKey)) return;
+  if (tail.substr(digestKey.size(), digestLength) != DigestOf(text))
     throw std::runtime_error("the digest does not fit the content");
-  return digest;
 }
 
 }  // namespace
@@ -44,7 +42,7 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
       path, Platform::ServiceSettings::Text(salt.setting, salt.otherwise));
   if (!json || json->empty()) return ReadResult::Nothing;
   try {
-    CheckedDigest(*json);
+    CheckDigest(*json);
     take(*json);
     return ReadResult::Taken;
   } catch (const std::exception& fault) {

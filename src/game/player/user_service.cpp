@@ -176,8 +176,9 @@ bool UserService::IsHardLevel(int levelId) const {
 }
 
 bool UserService::ReachedEndOfLevelContent() const {
-  auto* backend = ServiceLocator::GetBackendService();
-  return backend && CurrentLevel >= backend->GetAllLevelData().Count();
+  const auto* backend = ServiceLocator::GetBackendService();
+  const AllLevelData* all = backend ? backend->GetAllLevelData() : nullptr;
+  return all && CurrentLevel >= all->Count();
 }
 
 bool UserService::IsExpert() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 
 #include "engine/scene/scene_object.h"
 #include "engine/ui/text.h"

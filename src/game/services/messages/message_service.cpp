@@ -51,10 +51,10 @@ void MessageService::Remove(const std::vector<const vo::MessageVO*>& messages, s
 std::vector<std::string> MessageService::TakeOut(const std::vector<const vo::MessageVO*>& messages) {
   std::vector<std::string> ids;
   for (const vo::MessageVO* message : messages)
-    model.messages.remove_if([&](const vo::MessageVO& listed) {
-      if (&listed == message) ids.push_back(listed.Id());
-      return &listed == message;
-    });
+    for (const vo::MessageVO& listed : model.messages)
+      if (&listed == message && std::ranges::count(ids, listed.Id()) == 0) ids.push_back(listed.Id());
+  std::erase_if(model.messages,
+                [&](const vo::MessageVO& listed) { return std::ranges::count(ids, listed.Id()) > 0; });
   return ids;
 }
 
