@@ -59,7 +59,7 @@ void UserService::ScheduleReturnNotifications() {
   Vexo::GCFree::Strings::StringBuilder petIsWaiting(150);
   petIsWaiting.AppendFormat(Texts::Day3Return(), Data::PetData::PetIdExtension::ToTranslation(pet));
   const Vexo::DateTime now = LocalTime();
-  notifications->ScheduleLocalNotification(now + days(3), petIsWaiting.View());
+  notifications->ScheduleLocalNotification(now + days(3), petIsWaiting.ToString());
   notifications->ScheduleLocalNotification(now + days(7), Texts::Day7Return());
   notifications->ScheduleLocalNotification(now + days(14), Texts::Day14Return());
 }
