@@ -126,6 +126,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
                        ErrorCallback onFail);
   /// An item of the inventory. False, and nothing happens, without one or for an amount below 1.
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
+  /// InAppPurchaseService says so whenever its list of pending purchases changes.
+  void SetStorePurchaseIsPending(bool value) { storePurchaseIsPending = value; }
+  bool StorePurchaseIsPending() const { return storePurchaseIsPending; }
   /// While a store purchase is pending, these two refuse a price in gems with a notice and call nobody.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
   void PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
@@ -262,7 +265,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void TakeBackendBalance(ItemType currency, bool status, int balance);
   void Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
 
-  bool isUserServiceInitDone = false;
+  bool isUserServiceInitDone = false, storePurchaseIsPending = false;
   Engine::Ref<ITutorialProgress> tutorialProgress;
   StoredTutorialProgress storedTutorialProgress;
   Engine::Ref<ILiveEvents> liveEvents;

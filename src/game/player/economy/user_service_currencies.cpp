@@ -11,7 +11,6 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -42,8 +41,7 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 
 /// Gems are not spent while a store purchase may still bring some: then the player is told to wait.
 bool MayPurchaseWith(ItemType currency) {
-  if (currency != ItemType::Diamonds || InAppPurchaseService::Instance().IsAllowedToMakePurchase())
-    return true;
+  if (currency != ItemType::Diamonds || !UserService::Instance().StorePurchaseIsPending()) return true;
   namespace Bank = Loc::ScriptLocalization::Bank;
   Vexo::LoadingScreen::HideSpinner();
   if (auto* ui = ServiceLocator::GetUIService())
