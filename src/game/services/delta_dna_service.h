@@ -1,7 +1,7 @@
 // Starts the analytics client when it is known who plays.
 #pragma once
 #include "game/core/singleton.h"
-#include "platform/analytics.h"
+#include "platform/analytics/analytics.h"
 
 namespace com::kvib::lib::deltadna {
 

@@ -1,4 +1,4 @@
-#include "platform/analytics.h"
+#include "platform/analytics/analytics.h"
 
 #include <utility>
 

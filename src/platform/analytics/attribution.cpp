@@ -1,6 +1,7 @@
-#include "platform/attribution.h"
+#include "platform/analytics/attribution.h"
 
 #include "engine/base/log.h"
+#include "engine/describe/description.h"
 #include "platform/service_log.h"
 
 namespace Platform {
@@ -13,6 +14,13 @@ class AttributionFile : public IAttribution {
     if (configuration.offline) entry += ", offline";
     serviceLog.Write(entry);
     if (configuration.toOurLog) Engine::Log::Info("attribution " + entry);
+  }
+  void Track(const Event& event) override {
+    if (event.token.empty()) return Engine::Log::Error("an attribution event needs a token");
+    std::string entry = "event " + event.token;
+    if (event.revenue)
+      entry += ", revenue " + Engine::ToJsonText(event.revenue->amount) + ' ' + event.revenue->currency;
+    serviceLog.Write(entry);
   }
 
  private:

@@ -1,5 +1,6 @@
 // Attribution: which advertisement a player came from.
 #pragma once
+#include <optional>
 #include <string>
 
 #include "platform/provided.h"
@@ -15,8 +16,18 @@ class IAttribution {
     bool toOurLog = false;
     bool offline = false;  // keeps its events and sends none
   };
+  struct Revenue {
+    double amount = 0;
+    std::string currency;
+  };
+  struct Event {
+    std::string token;
+    std::optional<Revenue> revenue;
+  };
   virtual ~IAttribution() = default;
   virtual void Start(const Configuration& configuration) = 0;
+  /// May come before Start.
+  virtual void Track(const Event& event) = 0;
 
   /// Writes attribution.txt.
   static std::unique_ptr<IAttribution> Embedded();
