@@ -1,4 +1,4 @@
-// Failures that should never happen, told to whoever can mend them.
+// Crash reports: failures that should never happen.
 #pragma once
 #include "engine/base/stack.h"
 #include "platform/provided.h"

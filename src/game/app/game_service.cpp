@@ -7,6 +7,7 @@
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/player/player_settings.h"
 #include "game/ui/loading_screen.h"
 
@@ -27,7 +28,7 @@ struct Finished {
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
-              &GameService::gameplay, &GameService::levels>();
+              &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -43,6 +44,7 @@ void GameService::Created() {
                              {"localization", &GameService::InitializeLocalization},
                              {"input", &GameService::AddInputHandler},
                              {"screens", &GameService::InitializeUI},
+                             {"pets", &GameService::InitializePets},
                              {"levels", &GameService::InitializeLevels}});
 }
 
@@ -71,6 +73,12 @@ void GameService::InitializeLocalization() {
 void GameService::AddInputHandler() {
   if (Input()) return;
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
+}
+
+void GameService::InitializePets() {
+  if (!petGraphicsPools) return;  // a robot's scene shows none
+  petGraphicsPools->Initialize(Engine::Load<PetConfiguration>(PetConfiguration::path));
+  ServiceLocator::SetPetGraphicsPools(petGraphicsPools.Get());
 }
 
 void GameService::InitializeLevels() {

@@ -1,4 +1,4 @@
-// How long, and when next.
+// Durations as text, and the next time of day or interval.
 #pragma once
 #include <cstdint>
 
@@ -18,7 +18,7 @@ struct NotificationSettingsVO {
     using N = NotificationSettingsVO;
     d.Fields<&N::localNotificationSleepTimeStart, &N::localNotificationSleepTimeEnd>();
   }
-  /// Between these nobody is woken.
+  /// No notification is shown between these two.
   MomentVO localNotificationSleepTimeStart, localNotificationSleepTimeEnd;
 };
 
