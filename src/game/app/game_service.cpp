@@ -8,7 +8,8 @@
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
-#include "game/player/player_settings.h"
+#include "game/player/audio_status_service.h"
+#include "game/player/user_service.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
@@ -55,9 +56,10 @@ void GameService::RegisterServices() {
 }
 
 void GameService::SwitchAudioOn() {
-  audioService->EnableMusic(PlayerSettings::PlayMusic());
-  audioService->EnableSFX(PlayerSettings::PlaySFX());
-  PlayerSettings::UpdateEnergySaverMode();
+  const auto& user = Backend::UserService::Instance();
+  audioService->EnableMusic(user.PlayMusic);
+  audioService->EnableSFX(user.PlaySFX);
+  com::kvib::qiv::service::AudioStatusService::Instance().Initialize();
 }
 
 // The first start settles the language: a device that is switched to another one later doesn't change the

@@ -36,6 +36,9 @@ class IGameService {
   virtual EventList<Gameplay::GameplayMode>& OnGameplayStarted() = 0;
   virtual EventList<>& OnMetagameStarted() = 0;
 
+  /// The island is in view. A root that has no island never says so.
+  virtual bool IsMetagameActive() const { return false; }
+
   /// Starts a level, behind the loading screen.
   virtual void StartGameplay(Action onDoneStarting, Action onDoneLoading,
                              Gameplay::GameplayMode gameplayMode) = 0;

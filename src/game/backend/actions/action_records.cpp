@@ -49,7 +49,7 @@ void PlayFabPurchasePetVO::Describe(Engine::Description<PlayFabPurchasePetVO>& d
 }
 
 void PlayFabGrantItemVO::Describe(Engine::Description<PlayFabGrantItemVO>& d) {
-  d.Fields<&PlayFabGrantItemVO::itemId>();
+  d.Fields<&PlayFabGrantItemVO::itemId, &PlayFabGrantItemVO::amount>();
 }
 
 void PlayFabSetCustomItemDataVO::Describe(Engine::Description<PlayFabSetCustomItemDataVO>& d) {

@@ -132,6 +132,7 @@ struct PlayFabGrantItemVO {
   using Action = PlayFabGrantItemAction;
   static void Describe(Engine::Description<PlayFabGrantItemVO>& d);
   std::string itemId;
+  int amount = 1;
 };
 
 struct PlayFabSetCustomItemDataVO {

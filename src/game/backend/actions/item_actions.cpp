@@ -61,12 +61,13 @@ bool PlayFabPurchasePetAction::Send() {
 }
 
 bool PlayFabGrantItemAction::Send() {
-  CallScript("grantItem", {{"Item", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}},
-             [this](const ExecuteCloudScriptResult& result) {
-               const auto response = ItemResponse::Read(result);
-               if (!response) return Fail("Error granting item " + record.itemId);
-               Succeed(response->Items);
-             });
+  Json parameter{{"Item", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}};
+  if (record.amount != 1) parameter["Amount"] = record.amount;
+  CallScript("grantItem", parameter, [this](const ExecuteCloudScriptResult& result) {
+    const auto response = ItemResponse::Read(result);
+    if (!response) return Fail("Error granting item " + record.itemId);
+    Succeed(response->Items);
+  });
   return true;
 }
 
