@@ -38,7 +38,7 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
   /// Fetches the requests that the link names which opened the game.
   void ProcessAppLink();
   /// Lets the player choose friends, and sends it to them.
-  void AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks = {});
+  void AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks);
   void DeleteAppRequest(const std::string& requestId);
 
   /// `size` in pixels.
