@@ -5,6 +5,7 @@
 #include "engine/scene/world.h"
 #include "engine/system/clock.h"
 #include "engine/system/settings.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -54,9 +55,11 @@ void App::Away(double seconds) {
 
 void App::End() {
   if (RunningState().quitting) return;
-  SetPaused(true);
+  const bool killed = Simulation::Killed();
+  if (killed) Log::Quiet(true);  // all that still tries to save fails
+  if (!killed) SetPaused(true);
   RunningState().quitting = true;
-  RunningState().onQuit();
+  if (!killed) RunningState().onQuit();
   World& world = World::Current();
   for (std::size_t i = world.Scenes().size(); i-- > 0;)
     for (std::size_t k = 0; k < world.Scenes()[i]->Roots().size(); ++k)

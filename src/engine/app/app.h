@@ -37,7 +37,7 @@ class App {
   static bool Paused();
   static bool AskedToQuit();
   static int ExitCode();
-  /// Pause, OnQuit, then the scenes go.
+  /// Pause, OnQuit, then the scenes go. After Simulation::Kill only the scenes go.
   static void End();
 };
 

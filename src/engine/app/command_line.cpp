@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cstdio>
+#include <cstdlib>
 #include <stdexcept>
 
 namespace Engine {
@@ -16,10 +17,10 @@ void ReadNumber(const std::string& text, T& to) {
     throw std::invalid_argument("a number expected, not \"" + text + '"');
 }
 
-void PrintHelp(const std::vector<Option>& options, const char* program) {
-  std::fprintf(stderr, "%s takes:\n", program);
+void PrintHelp(const std::vector<Option>& options, const char* program, std::FILE* to) {
+  std::fprintf(to, "%s takes:\n", program);
   for (const Option& option : options)
-    std::fprintf(stderr, "  %-22s %s\n", (option.name + ' ' + option.value).c_str(), option.help.c_str());
+    std::fprintf(to, "  %-22s %s\n", (option.name + ' ' + option.value).c_str(), option.help.c_str());
 }
 
 }  // namespace
@@ -41,6 +42,11 @@ Option Takes(std::string name, std::string help, bool& to) {
 
 bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words) {
   for (int i = 1; i < count; ++i) {
+    const std::string_view name = words[i];
+    if (name == "--help") {
+      PrintHelp(options, words[0], stdout);
+      std::exit(0);
+    }
     std::string fault = "there is no such option";
     for (const Option& option : options) {
       if (option.name != words[i]) continue;
@@ -58,8 +64,8 @@ bool ReadCommandLine(const std::vector<Option>& options, int count, const char* 
       break;
     }
     if (fault.empty()) continue;
-    std::fprintf(stderr, "%s: %s\n", words[i], fault.c_str());
-    PrintHelp(options, words[0]);
+    std::fprintf(stderr, "%s: %s\n", name.data(), fault.c_str());
+    PrintHelp(options, words[0], stderr);
     return false;
   }
   return true;

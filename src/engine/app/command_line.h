@@ -21,7 +21,7 @@ Option Takes(std::string name, std::string value, std::string help, double& to);
 Option Takes(std::string name, std::string help, bool& to);
 
 /// Takes all in their order. False when one is unknown or its value is no good; then the list has been
-/// printed.
+/// printed. "--help" prints it and ends the program.
 bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words);
 
 }  // namespace Engine

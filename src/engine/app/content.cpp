@@ -53,6 +53,10 @@ void OpenContent(const std::string& toolsBundle) {
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
+  if (!fs::is_directory(fs::path(folder) / "android") || !fs::is_directory(fs::path(folder) / "unshipped")) {
+    std::fprintf(stderr, "%s holds no packed content, which ./dev pack makes\n", folder.c_str());
+    return false;
+  }
   const auto files = FilesOf(folder);
   const auto isTool = [](std::string_view name) {
     return std::count(std::begin(tools), std::end(tools), name) > 0;

@@ -8,20 +8,23 @@
 #include "engine/app/content.h"
 #include "engine/app/pace.h"
 #include "engine/app/reload.h"
+#include "engine/app/script_commands.h"
 #include "engine/app/step_frame.h"
 #include "engine/app/window.h"
+#include "engine/assets/bundle.h"
 #include "engine/audio/audio.h"
 #include "engine/base/random.h"
 #include "engine/base/state.h"
 #include "engine/input/input_script.h"
-#include "engine/render/bitmap.h"
 #include "engine/render/camera.h"
 #include "engine/render/screen.h"
 #include "engine/render/stage.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
+#include "engine/system/clock.h"
 #include "engine/system/files.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -38,7 +41,7 @@ struct Options {
   bool headless = false, offscreen = false, debug = false;
   int frames = 0, seed = -1, width = 0, height = 0;
   double frameLength = 0;
-  std::string profile, script, record, show, shot, check;
+  std::string profile, data, script, record, show, shot, check;
 
   std::vector<Option> List();
   bool Windowed() const { return !headless && !offscreen; }
@@ -51,6 +54,7 @@ std::vector<Option> Options::List() {
   };
   return {
       Takes("--profile", "NAME", "plays as another player, with files of his own", profile),
+      Takes("--data", "FOLDER", "holds the profiles, in place of the user's home", data),
       {"--size", "1080x1920", "of the picture, in pixels", size},
       Takes("--show", "PATH", "one template or scene alone", show),
       Takes("--shot", "FILE.png", "what stands there after --frames, without a window", shot),
@@ -58,7 +62,8 @@ std::vector<Option> Options::List() {
       Takes("--headless", "no pictures, and time as fast as it goes", headless),
       Takes("--frames", "COUNT", "ends after so many", frames),
       Takes("--dt", "SECONDS", "gives every frame this length", frameLength),
-      Takes("--seed", "NUMBER", "the same chances every time", seed),
+      Takes("--seed", "NUMBER", "the same chances every time; without a window the same ids and date too",
+            seed),
       Takes("--script", "FILE", "touches and keys from a file", script),
       Takes("--record", "FILE", "writes such a file at the end", record),
       Takes("--check", "FOLDER", "only judges the packed content in there", check),
@@ -77,6 +82,9 @@ void WriteFile(const std::string& path, std::string_view bytes) {
 /// A template stands before a camera of its own; a scene brings its own.
 void ShowAlone(const std::string& path) {
   const auto tree = Load<ObjectTree>(path);
+  const auto hasScene = [&path](const auto& bundle) { return bundle->Text(path) != nullptr; };
+  if (!tree && std::ranges::none_of(Assets::Bundles(), hasScene))
+    throw std::runtime_error("There is no template or scene \"" + path + "\".");
   if (!tree) return LoadScene(path);
   SceneObject& eye = World::Current().Make("Camera");
   eye.SetTag(Camera::mainTag);
@@ -91,6 +99,8 @@ class Session {
   void Play();
 
  private:
+  void OpenProfile();
+  void BeginSimulation();
   void OpenScreen();
   void OpenFirstScene();
   double NextFrame();
@@ -103,10 +113,11 @@ class Session {
 };
 
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
-  App::SetDebugBuild(program.debug || options.debug);
+  const bool trial = program.isTrial && program.isTrial();
+  App::SetDebugBuild(program.debug || options.debug || trial);
   // Without a window nobody plays: then the files are new, and go again.
-  if (options.Windowed() || !options.profile.empty())
-    Files::OpenProfile(program.name, options.profile.empty() ? "player" : options.profile);
+  if (!trial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
+  if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
   if (options.seed >= 0) {
     Random::Rules().Seed(options.seed);
@@ -115,7 +126,27 @@ Session::Session(const Program& program, const Options& options) : program(progr
   OpenScreen();
   if (!options.script.empty()) InputScript::Start(options.script, ReadFile(options.script));
   if (!options.record.empty()) InputScript::Record();
+  if (program.beforeFirstScene) program.beforeFirstScene();
   OpenFirstScene();
+}
+
+/// Without a folder the game is played on temporary files, and tells the player.
+void Session::OpenProfile() {
+  const std::string name = options.profile.empty() ? "player" : options.profile;
+  const auto result =
+      options.data.empty() ? Files::OpenProfile(program.name, name) : Files::UseFolder(options.data, name);
+  if (result == Files::ProfileResult::BadName)
+    throw std::runtime_error("A profile is named by a plain word, not by \"" + name + "\".");
+  if (result == Files::ProfileResult::InUse)
+    throw std::runtime_error(program.name + " is running already with the profile \"" + name +
+                             "\". Close it first, or take another --profile.");
+}
+
+void Session::BeginSimulation() {
+  if (options.seed >= 0)
+    Simulation::Begin({.seed = options.seed});
+  else
+    Simulation::Begin({.utcMilliseconds = Clock::TrueUtcMilliseconds()});
 }
 
 void Session::OpenScreen() {
@@ -167,13 +198,14 @@ void Session::Play() {
       Input::Step();
       Stage::DrawFrame();
     } else {
+      if (program.beforeFrame) program.beforeFrame();
       StepFrame(length);
       ++frames;
     }
     if (App::DebugBuild()) TakeDevelopersKeys();
     if (window) window->Present();
   }
-  if (!options.shot.empty()) WriteFile(options.shot, Graphics::ReadScreen().ToPng());
+  if (!options.shot.empty()) WriteShot(options.shot);
   if (!options.record.empty()) WriteFile(options.record, InputScript::Recorded());
   App::End();
 }
@@ -197,7 +229,8 @@ int Run(const Program& program, int count, const char* const* words) {
   std::signal(SIGTERM, TakeSignal);
   try {
     Session(program, options).Play();
-    return App::ExitCode();
+    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // nobody has read the notice
+    return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s\n", fault.what());
     return 1;

@@ -13,6 +13,12 @@ struct Program {
   std::string bundle = {};           // its own, besides "game"
   bool debug = false;                // has the tools for developers without being asked
   std::vector<Option> options = {};  // besides those that all programs have
+  /// Asked when the options are read. A trial has the tools for developers, and opens no profile.
+  std::function<bool()> isTrial = {};
+  /// When the content is open. What it throws ends the program, with its text.
+  std::function<void()> beforeFirstScene = {};
+  /// For a robot that is watched. With one, the program is a Simulation in a window too.
+  std::function<void()> beforeFrame = {};
 };
 
 /// Ends with the program; returns its exit code.

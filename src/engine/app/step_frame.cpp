@@ -1,6 +1,7 @@
 #include "engine/app/step_frame.h"
 
 #include "engine/animate/animation.h"
+#include "engine/app/script_commands.h"
 #include "engine/audio/audio.h"
 #include "engine/base/log.h"
 #include "engine/base/state.h"
@@ -11,6 +12,7 @@
 #include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/world.h"
+#include "engine/system/clock.h"
 #include "engine/system/post.h"
 #include "engine/system/settings.h"
 
@@ -46,8 +48,10 @@ void StepPhysics(World& world) {
 void StepFrame(double seconds, bool draw) {
   World& world = World::Current();
   Log::Deliver();
+  RunScriptCommands();
   Input::Step();
-  RunPosted();
+  Clock::Advance(seconds);
+  RunPosted(seconds);
   Frame::Advance(seconds);
   StepScenes();
   world.EarlyUpdates();

@@ -4,12 +4,22 @@
 #include "engine/app/step_frame.h"
 #include "engine/assets/bundle.h"
 #include "engine/scene/builder.h"
+#include "engine/system/files.h"
 
 namespace Engine {
 
 TestWorld::TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content) {
+  Simulation::Begin({});
   if (content.size()) Assets::AddText(content);
 }
+
+TestWorld::TestWorld(const Options& options) {
+  if (!options.home.empty())
+    Require(Files::UseFolder(options.home, options.profile) == Files::ProfileResult::Opened,
+            "the profile can't be opened: is its last world still there?");
+  Simulation::Begin(options.simulation);
+}
+
 TestWorld::~TestWorld() { App::End(); }
 
 SceneObject& TestWorld::Place(const std::string& tree) {

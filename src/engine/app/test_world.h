@@ -1,4 +1,5 @@
-// A world for tests: no window, no files of a player, content from the test itself.
+// A world for tests: no window, no files of a player, content from the test itself. It is a
+// Simulation: its clocks follow the frames, and a request is answered in the next one.
 //
 //   TestWorld world({{"ui/Popup.tree", "+Machine …"}});
 //   auto& dialog = *world.Place("Dialog +Canvas +ConfirmUI …").Get<ConfirmUI>();
@@ -9,6 +10,7 @@
 
 #include "engine/base/state.h"
 #include "engine/scene/world.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -16,8 +18,17 @@ class TestWorld {
  public:
   /// Files by their paths in a bundle.
   explicit TestWorld(std::initializer_list<std::pair<const std::string, std::string>> content = {});
-  /// Ends as a program does, with OnQuit.
+  struct Options {
+    std::string home = {};  // of the profiles, for a later world to go on from; empty: a temporary one
+    std::string profile = "player";
+    Simulation::Options simulation = {};
+  };
+  explicit TestWorld(const Options& options);
+  /// Ends as a program does, with pause and OnQuit, unless it was killed.
   ~TestWorld();
+
+  /// As the system ends a process: nobody is told, and no write succeeds any more.
+  void Kill() { Simulation::Kill(); }
 
   /// One object with all below it, live.
   SceneObject& Place(const std::string& tree);

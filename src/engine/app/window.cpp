@@ -33,6 +33,12 @@ void Window::Hide() { SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); }
 Window::Window(const std::string& title, int width, int height) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
+  // Without a display SDL falls back on a driver that shows nothing.
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  if ((driver == "offscreen" || driver == "dummy") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    throw std::runtime_error("There is no display for the window. --offscreen and --headless need none.");
+  }
   if (!width || !height) {
     SDL_Rect free{0, 0, wholeWidth, wholeHeight};
     SDL_GetDisplayUsableBounds(0, &free);

@@ -2,6 +2,7 @@
 
 #include "engine/base/state.h"
 #include "engine/system/clock.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -120,7 +121,7 @@ bool Bundle::Trim() {
 
 Assets::Slice::Slice(double seconds) : end(Clock::RealSeconds() + seconds) { All().slice = this; }
 Assets::Slice::~Slice() { All().slice = nullptr; }
-bool Assets::Slice::Over() const { return Clock::RealSeconds() > end; }
+bool Assets::Slice::Over() const { return !Simulation::Running() && Clock::RealSeconds() > end; }
 
 Resource* Detail::FindAsset(std::string_view path, AssetMaker maker) {
   if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return nullptr;

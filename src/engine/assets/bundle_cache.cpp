@@ -8,6 +8,7 @@
 #include "engine/system/clock.h"
 #include "engine/system/crypto.h"
 #include "engine/system/files.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -81,7 +82,7 @@ bool Step(Job& job, double end) {
       job.sum.Add(all.substr(job.summed, piece));
       job.summed = std::min(job.summed + piece, all.size());
       job.progress = 0.99f * float(job.summed) / float(all.size());
-    } while (job.summed < all.size() && Clock::RealSeconds() < end);
+    } while (job.summed < all.size() && (Simulation::Running() || Clock::RealSeconds() < end));
     if (job.summed < all.size()) return false;
     if (Crypto::Hex(job.sum.Finish()).substr(0, job.hash.size()) != job.hash || job.hash.size() != 32) {
       job.error = job.address + ": not the bundle that the list of versions means";

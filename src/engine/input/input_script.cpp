@@ -1,6 +1,7 @@
 #include "engine/input/input_script.h"
 
 #include <cstdio>
+#include <optional>
 
 #include "engine/base/state.h"
 #include "engine/describe/values.h"
@@ -41,7 +42,9 @@ struct Script {
   struct Entry {
     std::uint32_t frame;
     InputEvent event;
+    std::optional<InputScript::Command> command = {};  // in place of the event
   };
+  bool Due() const { return next < entries.size() && entries[next].frame <= frame - start + 1; }
   std::vector<Entry> entries;
   std::size_t next = 0;
   std::uint32_t frame = 1, start = 1, recordedFrom = 1;  // the first one is the next that comes
@@ -49,6 +52,26 @@ struct Script {
   std::string recorded;
 };
 Script& Current() { return State::Part<Script>(); }
+
+std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
+  using Command = InputScript::Command;
+  const std::string_view word = line.pairs[0].value, value = line.pairs[1].value;
+  Command command{Command::Word::Tap, std::string(value), 0,
+                  c.tree.File() + ':' + std::to_string(line.number)};
+  if (word == "wait") {
+    command.word = Command::Word::Wait;
+  } else if (word == "shot") {
+    command.word = Command::Word::Shot;
+  } else if (word == "away") {
+    command.word = Command::Word::Away;
+    ReadValue(command.seconds, value, c);
+    if (command.seconds < 0) c.Fail("time doesn't run backwards");
+  } else if (word != "tap" || value.find(',') != value.npos) {
+    return {};
+  }
+  if (line.pairs.size() > 2) c.Fail("one word follows \"" + std::string(word) + '"');
+  return command;
+}
 
 }  // namespace
 
@@ -64,6 +87,10 @@ void InputScript::Start(std::string file, std::string text) {
     ReadValue(frame, line.head, c);
     if (!script.entries.empty() && frame < script.entries.back().frame) c.Fail("frames stand in their order");
     if (line.pairs.size() < 2) c.Fail("what happens, and where?");
+    if (auto command = ReadCommand(line, c)) {
+      script.entries.push_back({frame, {}, std::move(command)});
+      continue;
+    }
     const auto word = std::find_if(std::begin(words), std::end(words),
                                    [&](auto& w) { return w.word == line.pairs[0].value; });
     if (word == std::end(words)) c.Fail("what is \"" + std::string(line.pairs[0].value) + "\"?");
@@ -87,14 +114,23 @@ void InputScript::Start(std::string file, std::string text) {
 
 bool InputScript::Running() { return Current().next < Current().entries.size(); }
 
+const InputScript::Command* InputScript::DueCommand() {
+  const Script& script = Current();
+  return script.Due() && script.entries[script.next].command ? &*script.entries[script.next].command
+                                                             : nullptr;
+}
+void InputScript::FinishCommand() { ++Current().next; }
+void InputScript::Stop() { Current().next = Current().entries.size(); }
+
 void InputScript::Play() {
   Script& script = Current();
-  for (; Running() && script.entries[script.next].frame <= script.frame - script.start + 1; ++script.next) {
+  for (; script.Due() && !DueCommand(); ++script.next) {
     InputEvent event = script.entries[script.next].event;
     if (!IsKey(event.kind) && event.kind != Kind::Wheel)
       event.at = Middle() + (event.at - whole / 2.f) * Scale();
     Input::Take(event);
   }
+  if (DueCommand()) ++script.start;
   ++script.frame;
 }
 

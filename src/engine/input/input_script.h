@@ -7,6 +7,9 @@
 //   99 up 540,700
 //   120 key Escape             pressed and released
 //   130 wheel 0,-1
+//   140 wait Play              until a finger would reach it (engine/app/tap_targets.h); later lines move
+//   back 140 tap SettingsUI/Close   waits in the same way, then taps 150 away 86400             seconds in
+//   the background 160 shot start.png
 #pragma once
 #include <string>
 
@@ -24,6 +27,19 @@ class InputScript {
   /// Writes down all that comes, in the same form.
   static void Record();
   static const std::string& Recorded();
+
+  /// A line that is more than input.
+  struct Command {
+    enum class Word { Tap, Wait, Away, Shot };
+    Word word;
+    std::string name;  // of the target or the file
+    double seconds = 0;
+    std::string where;  // "file:line"
+  };
+  /// For the frame. Until it is finished the script's frames don't count on.
+  static const Command* DueCommand();
+  static void FinishCommand();
+  static void Stop();
 
   // For Input:
   static void Play();

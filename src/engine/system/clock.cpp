@@ -13,6 +13,9 @@ namespace Engine {
 namespace {
 // Outside the state, since workers read them; its part puts them back.
 std::atomic<std::int64_t> skipped, utcError, bootError;
+std::atomic<bool> followsFrames;
+std::atomic<std::int64_t>
+    followedMicroseconds;  // since 1970, when a device that follows frames was switched on
 
 struct Moved {
   ~Moved() { skipped = utcError = bootError = 0; }
@@ -32,6 +35,7 @@ double Clock::RealSeconds() {
 }
 
 std::int64_t Clock::BootMilliseconds() {
+  if (followsFrames) return followedMicroseconds / 1000 + bootError;
 #ifdef CLOCK_BOOTTIME
   return Milliseconds(CLOCK_BOOTTIME) + skipped + bootError;
 #else
@@ -45,11 +49,14 @@ std::string Clock::BootId() {
     std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), line);
     return line;
   }();
-  return bootError ? id + '~' + std::to_string(bootError) : id;
+  const std::string boot = followsFrames ? "simulated" : id;
+  return bootError ? boot + '~' + std::to_string(bootError) : boot;
 }
 
 std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcError; }
-std::int64_t Clock::TrueUtcMilliseconds() { return Milliseconds(CLOCK_REALTIME) + skipped; }
+std::int64_t Clock::TrueUtcMilliseconds() {
+  return followsFrames ? followedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skipped;
+}
 
 std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
   const auto moment = static_cast<std::time_t>(utcSeconds);
@@ -59,6 +66,7 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 }
 
 void Clock::Skip(double seconds) {
+  if (followsFrames) return Advance(seconds);
   State::Part<Moved>();
   skipped += std::llround(seconds * 1000);
 }
@@ -68,5 +76,12 @@ void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMillis
   utcError = utcMilliseconds;
   bootError = bootMilliseconds;
 }
+
+void Clock::FollowFrames(std::optional<std::int64_t> utcMilliseconds) {
+  followedMicroseconds = utcMilliseconds.value_or(0) * 1000;
+  followsFrames = utcMilliseconds.has_value();
+}
+
+void Clock::Advance(double seconds) { followedMicroseconds += std::llround(seconds * 1e6); }
 
 }  // namespace Engine

@@ -1,6 +1,7 @@
 // The times outside the game; that of the game is Frame's.
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 namespace Engine {
@@ -25,6 +26,12 @@ class Clock {
   static void Skip(double seconds);
   /// To try a device that is set wrong, or that has just been switched on: by how much its clocks are off.
   static void SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds);
+
+  /// For Simulation: from this date on, all but RealSeconds move by Advance and Skip alone. None: by
+  /// themselves.
+  static void FollowFrames(std::optional<std::int64_t> utcMilliseconds);
+  /// For the frame.
+  static void Advance(double seconds);
 };
 
 }  // namespace Engine

@@ -7,6 +7,8 @@
 
 #include <memory>
 
+#include <mutex>
+
 #include "engine/base/stack.h"
 
 namespace Engine::Crypto {
@@ -117,7 +119,27 @@ std::optional<std::string> FromBase64(std::string_view text) {
   return bytes;
 }
 
+namespace {
+std::mutex seedGuard;
+std::optional<std::string> seedOfBytes;
+
+std::optional<std::string> SeededBytes(std::size_t count) {
+  std::lock_guard lock(seedGuard);
+  if (!seedOfBytes) return {};
+  std::string bytes;
+  while (bytes.size() < count) bytes += * seedOfBytes = Sha256(*seedOfBytes);
+  bytes.resize(count);
+  return bytes;
+}
+}  // namespace
+
+void SeedRandomBytes(std::optional<std::string> seed) {
+  std::lock_guard lock(seedGuard);
+  seedOfBytes = std::move(seed);
+}
+
 std::string RandomBytes(std::size_t count) {
+  if (auto seeded = SeededBytes(count)) return *std::move(seeded);
   std::string bytes(count, '\0');
   Require(RAND_bytes(Bytes(bytes), static_cast<int>(count)) == 1, "no random bytes");
   return bytes;

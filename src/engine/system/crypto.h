@@ -45,5 +45,7 @@ std::optional<std::string> FromBase64(std::string_view text);
 
 /// From the system's secure source.
 std::string RandomBytes(std::size_t count);
+/// For Simulation: from now on they follow from the seed, and are no secret. None: from the system again.
+void SeedRandomBytes(std::optional<std::string> seed);
 
 }  // namespace Engine::Crypto

@@ -2,9 +2,11 @@
 
 #include <SDL.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -15,21 +17,14 @@
 #include "engine/base/stack.h"
 #include "engine/base/state.h"
 #include "engine/system/log_file.h"
+#include "engine/system/simulation.h"
+#include "engine/system/temporary_folder.h"
 
 namespace Engine::Files {
 
 namespace fs = std::filesystem;
 
 namespace {
-struct Folders {
-  ~Folders() {
-    std::error_code ignored;
-    if (passing) fs::remove_all(data, ignored);
-  }
-  std::string data, package = fs::absolute("assets");
-  bool passing = false;
-};
-
 class File {
  public:
   File(const std::string& path, int flags) : number(::open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
@@ -48,6 +43,8 @@ class File {
     }
     return true;
   }
+  /// False only when another one holds the lock. It goes with the file, and so with a process that is killed.
+  bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
   bool Flush() { return ::fsync(number) == 0; }
 
   bool Read(std::string& bytes) {
@@ -70,37 +67,73 @@ class File {
  private:
   int number;
 };
-}  // namespace
 
-const std::string& DataFolder() {
+constexpr const char* sharedName = ".services";  // no profile's name begins with a dot
+std::atomic<bool> failedToSave = false;
+
+struct Folders {
+  ~Folders() { failedToSave = false; }
+  std::string data, shared, package = fs::absolute("assets");
+  std::optional<TemporaryFolder> temporary;
+  std::optional<File> lock;
+};
+
+Folders& ChosenFolders() {
   auto& folders = State::Part<Folders>();
   if (folders.data.empty()) {
-    std::string name = fs::temp_directory_path() / "data-XXXXXX";
-    Require(::mkdtemp(name.data()), "no room for a data folder");
-    folders.data = name;
-    folders.passing = true;
+    const std::string& home = folders.temporary.emplace().Path();
+    fs::create_directory(folders.data = home + "/player");
+    fs::create_directory(folders.shared = home + '/' + sharedName);
   }
-  return folders.data;
+  return folders;
 }
 
-bool OpenProfile(const std::string& program, const std::string& profile) {
-  if (profile.empty() || profile.front() == '.' || profile.find('/') != std::string::npos) {
-    Log::Error("a profile is named by a plain word, not by \"" + profile + '"');
-    return false;
+bool IsProfileName(const std::string& name) {
+  return !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
+}
+}  // namespace
+
+const std::string& DataFolder() { return ChosenFolders().data; }
+const std::string& SharedFolder() { return ChosenFolders().shared; }
+
+bool IsTemporary() {
+  const auto& folders = State::Part<Folders>();
+  return folders.data.empty() || folders.temporary;
+}
+
+ProfileResult OpenProfile(const std::string& program, const std::string& profile) {
+  if (!IsProfileName(profile)) return ProfileResult::BadName;
+  const std::unique_ptr<char, decltype(&SDL_free)> home(SDL_GetPrefPath(nullptr, program.c_str()), &SDL_free);
+  if (!home) {
+    Log::Error(std::string("no data folder for the profile: ") + SDL_GetError());
+    failedToSave = true;
+    return ProfileResult::NoFolder;
   }
+  const ProfileResult result = UseFolder(fs::path(home.get()).parent_path(), profile);
+  if (result == ProfileResult::Opened) KeepLog(DataFolder() + "/log.txt");
+  return result;
+}
+
+ProfileResult UseFolder(const std::string& home, const std::string& profile) {
+  if (!IsProfileName(profile)) return ProfileResult::BadName;
   auto& folders = State::Part<Folders>();
   Require(folders.data.empty(), "a profile is opened once, before anything uses the data folder");
-  const std::unique_ptr<char, decltype(&SDL_free)> home(SDL_GetPrefPath(nullptr, program.c_str()), &SDL_free);
-  const std::string folder = home ? home.get() + profile : "";
-  std::error_code error;
-  if (home) fs::create_directories(folder, error);
-  if (!home || error) {
-    Log::Error("no data folder for the profile: " + (home ? error.message() : SDL_GetError()));
-    return false;
+  const std::string data = home + '/' + profile, shared = home + '/' + sharedName;
+  for (const std::string& folder : {data, shared}) {
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (!error) continue;
+    Log::Error("can't make " + folder + ": " + error.message());
+    failedToSave = true;
+    return ProfileResult::NoFolder;
   }
-  folders.data = folder;
-  KeepLog(folder + "/log.txt");
-  return true;
+  if (!folders.lock.emplace(data, O_RDONLY | O_DIRECTORY).Lock()) {
+    folders.lock.reset();
+    return ProfileResult::InUse;
+  }
+  folders.data = data;
+  folders.shared = shared;
+  return ProfileResult::Opened;
 }
 
 const std::string& Package() { return State::Part<Folders>().package; }
@@ -114,6 +147,7 @@ std::optional<std::string> Read(const std::string& path) {
 }
 
 bool Write(const std::string& path, std::string_view bytes) {
+  if (!Simulation::AllowsWrite()) return false;
   const std::string fresh = path + ".new";
   File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
   if (file.Open() && file.Write(bytes) && file.Flush() && file.Close() &&
@@ -122,7 +156,33 @@ bool Write(const std::string& path, std::string_view bytes) {
   const std::string why = std::strerror(errno);
   ::unlink(fresh.c_str());
   Log::Error("can't write " + path + ": " + why);
+  failedToSave = true;
   return false;
+}
+
+bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
+  if (Simulation::Killed()) return false;
+  const std::string older = OlderCopy(path), kept = older + ".new";
+  std::error_code error;
+  fs::remove(kept, error);
+  fs::create_hard_link(path, kept, error);
+  if (error && Exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
+  if (!Write(path, bytes)) {
+    fs::remove(kept, error);
+    return false;
+  }
+  // Only now, when the new file is safe. Without a last one, an older copy is of a state that was deleted.
+  if (Exists(kept))
+    fs::rename(kept, older, error);
+  else
+    fs::remove(older, error);
+  return true;
+}
+
+bool HasFailedToSave() { return failedToSave; }
+
+bool Rename(const std::string& from, const std::string& to) {
+  return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool Exists(const std::string& path) {
@@ -130,6 +190,6 @@ bool Exists(const std::string& path) {
   return ::stat(path.c_str(), &facts) == 0 && S_ISREG(facts.st_mode);
 }
 
-bool Delete(const std::string& path) { return ::unlink(path.c_str()) == 0; }
+bool Delete(const std::string& path) { return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0; }
 
 }  // namespace Engine::Files

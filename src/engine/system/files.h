@@ -9,9 +9,18 @@ namespace Engine::Files {
 /// Where a player's files live, without a separator at its end. Before a profile is opened it is a new folder
 /// that goes with the engine: tests never touch a player's files.
 const std::string& DataFolder();
-/// Each profile is a player of its own: one data folder, with the settings and the log in it. False when
-/// there can't be one.
-bool OpenProfile(const std::string& program, const std::string& profile);
+/// Beside the profiles, where embedded services keep what all of them share and what outlives a lost one. It
+/// exists. The one beside a temporary data folder is as new and goes with it.
+const std::string& SharedFolder();
+/// No profile is open: nothing that is written outlasts the engine.
+bool IsTemporary();
+
+enum class ProfileResult { Opened, BadName, InUse, NoFolder };
+/// Each profile is a player of its own: one data folder in the user's home, with the settings and the log in
+/// it. It is locked against other games until the engine ends.
+ProfileResult OpenProfile(const std::string& program, const std::string& profile);
+/// The same in a folder that the caller chooses: tests that start the game again use one twice.
+ProfileResult UseFolder(const std::string& home, const std::string& profile = "player");
 
 /// What was shipped with the program.
 const std::string& Package();
@@ -21,6 +30,13 @@ std::optional<std::string> Read(const std::string& path);
 /// Whoever looks sees the old file or the new one, whenever the program or the device stops. False when any
 /// step fails; then the old one is still there.
 bool Write(const std::string& path, std::string_view bytes);
+/// The same, and what was there stays at OlderCopy(path), for the day when the new file is damaged.
+bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
+inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
+/// A Write has failed, or there was no folder for the profile.
+bool HasFailedToSave();
+/// In one step, in place of what is there.
+bool Rename(const std::string& from, const std::string& to);
 bool Exists(const std::string& path);
 /// False when there was none, or it is still there.
 bool Delete(const std::string& path);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <charconv>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -12,20 +13,66 @@
 #include "engine/base/log.h"
 #include "engine/base/stack.h"
 #include "engine/base/state.h"
+#include "engine/system/device.h"
 #include "engine/system/files.h"
 #include "engine/system/post.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
+namespace {
+constexpr const char* offlineError = "the device is offline";
+
+struct HttpRoutes {
+  std::vector<Ref<HttpRoute>> all;
+};
+
+std::string_view FindHeader(const std::vector<HttpHeader>& headers, std::string_view name) {
+  const auto same = [](char a, char b) { return (a | 32) == (b | 32); };
+  for (auto& header : headers)
+    if (std::equal(header.name.begin(), header.name.end(), name.begin(), name.end(), same))
+      return header.value;
+  return {};
+}
+
+const char* ReasonPhrase(int status) {
+  switch (status) {
+    case 200: return "OK";
+    case 400: return "Bad Request";
+    case 401: return "Unauthorized";
+    case 403: return "Forbidden";
+    case 404: return "Not Found";
+    case 405: return "Method Not Allowed";
+    case 409: return "Conflict";
+    case 413: return "Payload Too Large";
+    case 429: return "Too Many Requests";
+    case 500: return "Internal Server Error";
+    case 503: return "Service Unavailable";
+    default: return status < 400 ? "Success" : "Error";
+  }
+}
+}  // namespace
+
 struct HttpRequest::Exchange {
+  bool ReadsFile() const { return call.address.starts_with("file:"); }
+  bool Offline() const { return !ReadsFile() && Device::Network() == Reachability::None; }
+  /// In step 1 of a frame. The first result holds.
+  void End(HttpReply result) {
+    if (done || givenUp) return;
+    reply = Offline() ? HttpReply::Failure(offlineError) : std::move(result);
+    progress = 1;
+    done = true;
+    Guarded(then.Asker(), [&] { then(reply); });
+  }
+
   HttpCall call;
   Answer<const HttpReply&> then;  // main thread only, as all down to the empty line
   HttpReply reply;
   bool done = false;
 
-  std::string package;
+  std::string package;  // empty unless the network's thread has the exchange
   std::atomic<float> progress = 0;
-  std::atomic<bool> givenUp = false;
+  std::atomic<bool> givenUp = false, returned = false;
 
   HttpReply arriving;  // of the network's thread, until the exchange comes back
   curl_slist* headers = nullptr;
@@ -86,7 +133,7 @@ class HttpThread {
       starting.swap(fresh);
     }
     for (auto& exchange : starting) {
-      if (exchange->call.address.starts_with("file:")) {
+      if (exchange->ReadsFile()) {
         ReadFromPackage(*exchange);
         Return(std::move(exchange));
       } else {
@@ -204,13 +251,9 @@ class HttpThread {
 
   /// Also those that nobody waits for: what an answer holds belongs to the main thread.
   static void Return(std::shared_ptr<Exchange> exchange) {
-    Post([exchange = std::move(exchange)] {
-      if (exchange->givenUp) return;
-      exchange->reply = std::move(exchange->arriving);
-      exchange->progress = 1;
-      exchange->done = true;
-      Guarded(exchange->then.Asker(), [&] { exchange->then(exchange->reply); });
-    });
+    Post([exchange] { exchange->End(std::move(exchange->arriving)); });
+    exchange->returned = true;
+    exchange->returned.notify_all();
   }
 
   CURLM* all;
@@ -221,14 +264,45 @@ class HttpThread {
   std::vector<Running> transfers;                // of the thread
 };
 
+struct HttpRequest::Waiting {
+  std::vector<std::shared_ptr<Exchange>> exchanges;
+};
+
 HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   HttpRequest request;
   request.exchange = std::make_shared<Exchange>();
   request.exchange->call = std::move(call);
   request.exchange->then = std::move(then);
-  request.exchange->package = Files::Package();
-  State::Part<HttpThread>().Take(request.exchange);
+  if (Simulation::Killed()) return request;
+  if (request.exchange->Offline())
+    Post([exchange = request.exchange] { exchange->End(HttpReply::Failure(offlineError)); });
+  else if (HttpRoute* route = HttpRoute::Find(request.exchange->call.address))
+    request.AskRoute(*route);
+  else
+    request.AskThread();
   return request;
+}
+
+void HttpRequest::AskRoute(HttpRoute& route) {
+  if (exchange->call.secondsInAll > 0)
+    PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {
+      if (const auto late = unanswered.lock()) late->End(HttpReply::Failure("timed out"));
+    });
+  // Until the route responds or the time is up, even when the handle and `respond` are dropped.
+  auto& waiting = State::Part<Waiting>().exchanges;
+  std::erase_if(waiting, [](const auto& other) { return other->done || other->givenUp; });
+  waiting.push_back(exchange);
+  route.handler(exchange->call, [unanswered = std::weak_ptr(exchange)](HttpReply reply) {
+    Post([unanswered, reply = std::move(reply)]() mutable {
+      if (const auto answered = unanswered.lock()) answered->End(std::move(reply));
+    });
+  });
+}
+
+void HttpRequest::AskThread() {
+  exchange->package = Files::Package();
+  State::Part<HttpThread>().Take(exchange);
+  if (Simulation::Running()) exchange->returned.wait(false);
 }
 
 bool HttpRequest::Done() const { return exchange && exchange->done; }
@@ -243,15 +317,37 @@ void HttpRequest::GiveUp() {
   if (!exchange || exchange->done) return;
   exchange->givenUp = true;
   exchange->then = {};
-  State::Part<HttpThread>().Wake();
+  if (!exchange->package.empty()) State::Part<HttpThread>().Wake();
 }
 
-std::string_view HttpReply::Header(std::string_view name) const {
-  const auto same = [](char a, char b) { return (a | 32) == (b | 32); };
-  for (auto& header : headers)
-    if (std::equal(header.name.begin(), header.name.end(), name.begin(), name.end(), same))
-      return header.value;
-  return {};
+std::string_view HttpCall::Header(std::string_view name) const { return FindHeader(headers, name); }
+std::string_view HttpReply::Header(std::string_view name) const { return FindHeader(headers, name); }
+
+HttpReply HttpReply::WithStatus(int status, std::string body, std::vector<HttpHeader> headers) {
+  const std::string line = std::to_string(status) + ' ' + ReasonPhrase(status);
+  headers.insert(headers.begin(), {"STATUS", "HTTP/1.1 " + line});
+  return {status >= 400 ? line : "", std::move(headers), std::move(body)};
+}
+
+int HttpReply::Status() const {
+  std::string_view line = Header("STATUS");
+  line.remove_prefix(line.find(' ') + 1);
+  int status = 0;
+  std::from_chars(line.data(), line.data() + line.size(), status);
+  return status;
+}
+
+HttpRoute::HttpRoute(std::string addressPrefix, Handler handler)
+    : addressPrefix(std::move(addressPrefix)), handler(std::move(handler)) {
+  State::Part<HttpRoutes>().all.emplace_back(this);
+}
+
+HttpRoute* HttpRoute::Find(std::string_view address) {
+  auto& routes = State::Part<HttpRoutes>().all;
+  std::erase_if(routes, [](const Ref<HttpRoute>& route) { return !route; });
+  for (std::size_t i = routes.size(); i-- > 0;)
+    if (address.starts_with(routes[i]->addressPrefix)) return routes[i].Get();
+  return nullptr;
 }
 
 std::string EscapeForAddress(std::string_view text) {

@@ -1,5 +1,6 @@
 #include "engine/system/post.h"
 
+#include <map>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -28,6 +29,8 @@ struct Mail {
   }
   std::shared_ptr<Inbox> inbox = std::make_shared<Inbox>();
   Calls running;
+  double time = 0;  // the sum of all frames
+  std::multimap<double, std::function<void()>> timed;
 };
 
 thread_local std::shared_ptr<Inbox> home;  // of a worker
@@ -39,6 +42,11 @@ void Post(std::function<void()> call) {
   if (inbox.open) inbox.arrived.push_back(std::move(call));
 }
 
+void PostAfter(double seconds, std::function<void()> call) {
+  auto& mail = State::Part<Mail>();
+  mail.timed.emplace(mail.time + seconds, std::move(call));
+}
+
 std::thread StartWorker(std::function<void()> work) {
   return std::thread([work = std::move(work), inbox = State::Part<Mail>().inbox] {
     home = inbox;
@@ -46,13 +54,17 @@ std::thread StartWorker(std::function<void()> work) {
   });
 }
 
-void RunPosted() {
+void RunPosted(double frameSeconds) {
   auto& mail = State::Part<Mail>();
   mail.running.clear();
   {
     std::lock_guard lock(mail.inbox->guard);
     mail.running.swap(mail.inbox->arrived);  // what these post waits for the next frame
   }
+  constexpr double rounding = 1e-9;
+  mail.time += frameSeconds;
+  while (!mail.timed.empty() && mail.timed.begin()->first <= mail.time + rounding)
+    mail.running.push_back(std::move(mail.timed.extract(mail.timed.begin()).mapped()));
   for (auto& call : mail.running) Guarded(nullptr, call);
   mail.running.clear();
 }

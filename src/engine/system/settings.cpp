@@ -1,13 +1,13 @@
 #include "engine/system/settings.h"
 
+#include <algorithm>
 #include <atomic>
 #include <nlohmann/json.hpp>
-#include <thread>
 
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/files.h"
-#include "engine/system/post.h"
+#include "engine/system/worker.h"
 
 namespace Engine {
 
@@ -17,31 +17,28 @@ using Value = nlohmann::json;
 class Stored {
  public:
   Stored() { Files::Package(); }  // now the folders go after us, who may still be writing
-  ~Stored() { Finish(); }
 
   void Load() {
     if (!path.empty()) return;
     path = Files::DataFolder() + "/settings.json";
-    const auto text = Files::Read(path);
-    if (!text) return;
-    values = Value::parse(*text, nullptr, false);
-    if (values.is_object()) return;
-    Log::Error(path + " is no settings file; it is kept as " + path + ".broken");
-    Files::Write(path + ".broken", *text);
-    values = Value::object();
+    if (!Files::Exists(path) || Read(path)) return;
+    const bool older = Read(Files::OlderCopy(path));
+    Log::Error(path + " can't be read as settings; it is kept as " + path + ".broken" +
+               (older ? ", and the copy before it is used" : ""));
+    Files::Rename(path, path + ".broken");
+    if (older) Write(Text());
   }
 
   bool Save() {
-    Finish();
+    writer.Finish();
     if (changed || failed) Write(Text());
     return !failed;
   }
   /// A disk may take longer than a frame. What changes while it writes waits and goes out together.
   void SaveBeside() {
     if (!changed || writing) return;
-    Finish();
     writing = true;
-    writer = StartWorker([this, text = Text()] {
+    writer.Run([this, text = Text()] {
       Write(text);
       writing = false;
     });
@@ -51,18 +48,22 @@ class Stored {
   bool changed = false;
 
  private:
+  bool Read(const std::string& file) {
+    Value read = Value::parse(Files::Read(file).value_or(""), nullptr, false);
+    if (!read.is_object() || std::any_of(read.begin(), read.end(), std::mem_fn(&Value::is_structured)))
+      return false;
+    values = std::move(read);
+    return true;
+  }
   std::string Text() {
     changed = false;
     return values.dump(2, ' ', false, Value::error_handler_t::replace);
   }
-  void Write(const std::string& text) { failed = !Files::Write(path, text); }
-  void Finish() {
-    if (writer.joinable()) writer.join();
-  }
+  void Write(const std::string& text) { failed = !Files::WriteKeepingOlderCopy(path, text); }
 
   std::string path;
   std::atomic<bool> writing = false, failed = false;
-  std::thread writer;
+  Worker writer;
 };
 
 Stored& Kept() {

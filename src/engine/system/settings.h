@@ -6,7 +6,8 @@
 
 namespace Engine {
 
-/// Kept in the data folder. A value of another type reads as the default.
+/// Kept in the data folder, with an older copy that is read when the file is damaged. A value of another type
+/// reads as the default.
 class Settings {
  public:
   static std::int64_t Int(std::string_view key, std::int64_t otherwise = 0);

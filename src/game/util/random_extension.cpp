@@ -3,11 +3,13 @@
 #include <chrono>
 #include <cmath>
 
+#include "engine/system/clock.h"
+
 using Engine::Random, Engine::Vec2, Engine::Vec3;
 
 std::int32_t Vexo::Seed::GetRandomSeed() {
   using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
-  const auto now = std::chrono::system_clock::now().time_since_epoch();
+  const auto now = std::chrono::milliseconds(Engine::Clock::UtcMilliseconds());
   return static_cast<std::int32_t>(std::chrono::duration_cast<Ticks>(now).count());
 }
 

@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <sys/ioctl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -101,7 +102,7 @@ class Profile : public testing::Test {
 TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
   {
     const State run;
-    ASSERT_TRUE(Files::OpenProfile("game", "a"));
+    ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     EXPECT_EQ(Settings::Int("none", 7), 7);
     Settings::SetInt("int", std::int64_t{1} << 60);
     Settings::SetFloat("float", 2);
@@ -120,7 +121,7 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
   }
   {
     const State run;
-    ASSERT_TRUE(Files::OpenProfile("game", "a"));
+    ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     EXPECT_EQ(Settings::Int("int"), std::int64_t{1} << 60);
     EXPECT_EQ(Settings::Int("frame"), 999);
     EXPECT_EQ(Settings::Float("float"), 2.f);
@@ -131,19 +132,56 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     EXPECT_EQ(Settings::Text("int", "5"), "5");
   }
   const State other;
-  ASSERT_TRUE(Files::OpenProfile("game", "b"));
+  ASSERT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
   EXPECT_FALSE(Settings::Has("int"));
 }
 
-TEST_F(Profile, StartsAnewWithBrokenSettingsAndKeepsThemAside) {
-  const State run;
-  Log::Quiet(true);
-  ASSERT_TRUE(Files::OpenProfile("game", "a"));
-  Files::Write(Files::DataFolder() + "/settings.json", "{\"level\": 3");
-  EXPECT_EQ(Settings::Int("level", 1), 1);
-  Settings::SetInt("level", 2);
-  EXPECT_TRUE(Settings::Save());
-  EXPECT_EQ(Files::Read(Files::DataFolder() + "/settings.json.broken"), "{\"level\": 3");
+TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
+  const struct {
+    const char* name;
+    std::string text;
+    bool readable = true;
+  } cases[] = {{"cut", "{\"level\": 3"},
+               {"empty", ""},
+               {"nested", "{\"a\":" + std::string(200'000, '[') + std::string(200'000, ']') + '}'},
+               {"forbidden", "{\"level\": 3}", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    if (!c.readable && geteuid() == 0) continue;  // root reads all
+    std::string file;
+    {
+      const State run;
+      Files::OpenProfile("game", c.name);
+      for (const int level : {16, 17, 18}) Settings::SetInt("level", level), Settings::Save();
+      Files::Write(file = Files::DataFolder() + "/settings.json", c.text);
+      if (!c.readable) chmod(file.c_str(), 0);
+    }
+    for (int start = 0; start < 2; ++start) {  // nobody saves between them
+      const State run;
+      Log::Quiet(true);
+      Files::OpenProfile("game", c.name);
+      EXPECT_EQ(Settings::Int("level"), 17);
+    }
+    chmod((file + ".broken").c_str(), 0600);
+    EXPECT_TRUE(Files::Read(file + ".broken") == c.text);
+  }
+}
+
+TEST_F(Profile, IsOpenInOneGameAtATimeAndSharesAFolderWithOthers) {
+  std::string shared;
+  {
+    const State first;
+    ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
+    shared = Files::SharedFolder();
+    const State second;
+    EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::InUse);
+    EXPECT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
+    EXPECT_EQ(Files::SharedFolder(), shared);
+  }
+  EXPECT_NE(Files::SharedFolder(), shared) << "a test has its own";
+  const State later;
+  EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
+  EXPECT_FALSE(Files::HasFailedToSave());
 }
 
 TEST_F(Profile, HasALogWithTheWayOfEachException) {
@@ -151,7 +189,7 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
   {
     const State run;
     Log::Quiet(true);
-    ASSERT_TRUE(Files::OpenProfile("game", "a"));
+    ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     path = Files::DataFolder() + "/log.txt";
     const volatile int times = 2;  // an unrolled loop would throw in two places
     for (int i = 0; i < times; ++i) Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
@@ -166,9 +204,9 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
 
   const State next;
   Log::Quiet(true);
-  ASSERT_TRUE(Files::OpenProfile("game", "a"));
+  ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
   EXPECT_EQ(Files::Read(path + ".before"), log);
-  EXPECT_FALSE(Files::OpenProfile("game", "../b"));
+  EXPECT_EQ(Files::OpenProfile("game", "../b"), Files::ProfileResult::BadName);
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include "engine/app/test_world.h"
 #include "engine/system/device.h"
 #include "engine/system/settings.h"
-#include "local_server.h"
 
 namespace com::kvib::lib::bootstrap {
 namespace {
@@ -17,9 +16,6 @@ constexpr auto cached = PreBootstrap::PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG;
 std::string Terms(int version, const std::string& headline) {
   return R"({"Version":)" + std::to_string(version) +
          R"(,"TermsOfService":[{"Language":"English","Headline":")" + headline + R"("}]})";
-}
-std::string Answer(const std::string& body) {
-  return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
 }
 
 /// The first scene with a built-in config of version 3.
@@ -42,7 +38,7 @@ class Gate {
         "  Gate +PreBootstrap localConfig=Config termsOfServicePopup=../Terms");
     gate = scene.Find("Gate")->Get<PreBootstrap>();
     Engine::SceneObject& popup = *scene.Find("Terms");
-    for (double time = 0; time < seconds; time += 0.01, usleep(1000)) {
+    for (double time = 0; time < seconds; time += 0.01) {
       world.Step(0.01);
       if (Inside()) return "in";
       if (popup.Active()) return popup.Child("Headline")->Get<Engine::Text>()->Value();
@@ -59,20 +55,18 @@ TEST(PreBootstrap, TakesTheNewestTermsThatArriveInTime) {
     const char* name;
     std::string answer, shown;
     bool kept;
-  } cases[] = {{"newer", Answer(Terms(4, "remote")), "remote", true},
-               {"the same version with better words", Answer(Terms(3, "remote")), "remote", true},
-               {"older", Answer(Terms(2, "remote")), "built-in", false},
-               {"broken", Answer("{\"Version\":"), "built-in", false},
-               {"without terms it would lock everybody out", Answer(R"({"Version":9})"), "built-in", false},
+  } cases[] = {{"newer", Terms(4, "remote"), "remote", true},
+               {"the same version with better words", Terms(3, "remote"), "remote", true},
+               {"older", Terms(2, "remote"), "built-in", false},
+               {"broken", "{\"Version\":", "built-in", false},
+               {"without terms it would lock everybody out", R"({"Version":9})", "built-in", false},
                {"too slow", "", "built-in", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const LocalServer server([&](int client) {
-      LocalServer::Request(client);
-      while (c.answer.empty() && !server.Ending()) usleep(1000);
-      LocalServer::Say(client, c.answer);
+    Gate gate("http://terms");
+    const Engine::HttpRoute server("http://terms", [&](auto&, auto respond) {
+      if (!c.answer.empty()) respond(Engine::HttpReply::WithStatus(200, c.answer));
     });
-    Gate gate(server.Address());
     EXPECT_EQ(gate.Open(), c.shown);
     EXPECT_EQ(Settings::Has(cached), c.kept);
   }

@@ -1,6 +1,5 @@
 // An island's way: a scene from a bundle of its own, laid over the running game and taken away again.
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
@@ -63,7 +62,7 @@ class SceneFromBundle : public testing::Test {
     Engine::OpenContent();
     Engine::LoadScene("PreBoot");
     world.Play(0.1);
-    for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i, usleep(1000)) world.Step();
+    for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) world.Step();
     world.Play(1);
     ASSERT_TRUE(ServiceLocator::GetGameService());
 
@@ -74,7 +73,7 @@ class SceneFromBundle : public testing::Test {
   void Visit() {
     const std::string hash = Engine::Crypto::Hex(Engine::Crypto::Sha256(*Engine::Files::Read(path)));
     const auto opening = Engine::Bundle::Open(path, hash.substr(0, 32));
-    for (int i = 0; i < 2000 && !opening.Done(); ++i, usleep(1000)) world.Step();
+    for (int i = 0; i < 2000 && !opening.Done(); ++i) world.Step();
     ASSERT_TRUE(opening.Get()) << opening.Error();
     auto load = Engine::LoadSceneInBackground("Island", Engine::SceneMode::Add);
     load.Release();

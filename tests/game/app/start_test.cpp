@@ -1,6 +1,5 @@
 // From the icon to the start screen, with the packed content.
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
@@ -68,10 +67,10 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   Engine::Files::SetPackage("nowhere");
   Tap(world, "Accept");
   const auto failed = [] { return Engine::World::Current().FindByName("Retry"); };
-  for (int i = 0; i < 5000 && !failed(); ++i, usleep(1000)) world.Step();
+  for (int i = 0; i < 5000 && !failed(); ++i) world.Step();
   Engine::Files::SetPackage(package);
   Tap(world, "Retry");
-  for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i, usleep(1000)) world.Step();
+  for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) world.Step();
   ASSERT_FALSE(Vexo::LoadingScreenProgress::IsActive());
   const auto top = [] {
     return dynamic_cast<UI::StartScreenUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());

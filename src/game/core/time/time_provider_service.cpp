@@ -5,6 +5,7 @@
 #include "engine/system/device.h"
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
+#include "engine/system/simulation.h"
 #include "game/core/app.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
@@ -111,11 +112,14 @@ void TimeProviderService::StartSync(bool waitForFirst) {
 
 Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirst) {
   for (;;) {
-    if (Engine::Device::Network() != Engine::Reachability::None) {
+    const bool online = Engine::Device::Network() != Engine::Reachability::None;
+    if (online && Engine::Simulation::Running()) {
+      TakeAnswer(AskAtOnce());
+    } else if (online) {
       AskServer();
       if (std::exchange(waitForFirst, false)) exchange->Wait(secondsForEachStep);
       co_await Engine::Until([this] { return exchange->Done(); });
-      TakeAnswer();
+      TakeAnswer(exchange->Result());
     }
     co_await Engine::Seconds(isServiceInSyncWithNTPTime ? secondsInSync : secondsOutOfSync);
   }
@@ -132,8 +136,14 @@ void TimeProviderService::AskServer() {
   exchange = std::make_unique<TimeExchange>(host, port);
 }
 
-void TimeProviderService::TakeAnswer() {
-  const auto answer = exchange->Result();
+std::optional<TimeExchange::Answer> TimeProviderService::AskAtOnce() {
+  if (!Settings::Has(hostKey))
+    return TimeExchange::Answer{Since1900(Clock::TrueUtcMilliseconds()), Clock::BootMilliseconds()};
+  AskServer();
+  return exchange->Result();
+}
+
+void TimeProviderService::TakeAnswer(const std::optional<TimeExchange::Answer>& answer) {
   if (!answer) return;
   isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;
   if (!isServiceInSyncWithNTPTime) return;

@@ -5,6 +5,7 @@
 #include "engine/scene/routine.h"
 #include "game/core/listeners/event_list.h"
 #include "game/core/singleton.h"
+#include "game/core/time/time_exchange.h"
 #include "game/util/date_time.h"
 
 namespace Platform {
@@ -31,7 +32,8 @@ struct TimeProviderServiceVO {
 };
 
 /// Asks again every 150 s, or every 10 s without an answer. The server is a setting; without one it is a
-/// public pool, and our own in debug builds, where time can be skipped.
+/// public pool, and our own in debug builds, where time can be skipped. A Simulation has the engine's true
+/// time.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;
@@ -63,7 +65,8 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   void StartSync(bool waitForFirst);
   Engine::Routine SyncWithServer(bool waitForFirst);
   void AskServer();
-  void TakeAnswer();
+  std::optional<TimeExchange::Answer> AskAtOnce();
+  void TakeAnswer(const std::optional<TimeExchange::Answer>& answer);
   void OnApplicationPaused(bool isPaused);
   void OnApplicationQuit();
 
@@ -72,7 +75,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   bool isServiceInSyncWithNTPTime = false;
   EventList<> onNtpSyncDone;
   Engine::RoutineHandle syncRoutine;
-  std::unique_ptr<class TimeExchange> exchange;  // on its way
+  std::unique_ptr<TimeExchange> exchange;  // on its way
   std::unique_ptr<Platform::TimeServer> ownServer;
 };
 

@@ -61,7 +61,7 @@ class AssetBundles : public testing::Test {
     Engine::Files::Write(listFile, Engine::ToJsonText(list));
   }
   void Wait(AssetBundleService& service) {
-    for (int i = 0; i < 2000 && service.ProgressState() == States::Progressing; ++i, usleep(1000)) {
+    for (int i = 0; i < 2000 && service.ProgressState() == States::Progressing; ++i) {
       world.Step(0.1);
       ASSERT_EQ(service.Progress() == 1, service.ProgressState() == States::Done);
     }

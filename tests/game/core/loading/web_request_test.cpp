@@ -4,7 +4,6 @@
 
 #include "engine/app/test_world.h"
 #include "game/core/app.h"
-#include "local_server.h"
 
 namespace com::kvib::lib::webrequest {
 namespace {
@@ -19,6 +18,10 @@ struct Caller : Engine::Tracked {
   std::string heard;
   std::vector<float> progress;
 };
+
+Engine::HttpRoute::Handler Says(int status, const std::string& body) {
+  return [=](auto&, auto respond) { respond(Engine::HttpReply::WithStatus(status, body)); };
+}
 
 class WebRequests : public testing::Test {
  protected:
@@ -42,48 +45,42 @@ class WebRequests : public testing::Test {
     return std::exchange(caller.heard, "");
   }
   void Wait(double frame = 0.01) {
-    for (int i = 0; i < 5000 && caller.heard.empty(); ++i, usleep(1000)) world.Step(frame);
+    for (int i = 0; i < 500 && caller.heard.empty(); ++i) world.Step(frame);
   }
   Engine::TestWorld world;
   Caller caller;
 };
 
 TEST_F(WebRequests, EndWithATextOrOneError) {
-  const LocalServer good("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
-  const LocalServer empty("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
-  const LocalServer bad("HTTP/1.1 503 Busy\r\nContent-Length: 2\r\n\r\nno");
-  EXPECT_EQ(Answer(good.Address()), "done hello ");
+  const Engine::HttpRoute good("http://good", Says(200, "hello")), empty("http://empty", Says(200, "")),
+      bad("http://bad", Says(503, "no"));
+  EXPECT_EQ(Answer("http://good"), "done hello ");
   EXPECT_EQ(caller.progress.at(0), 0) << "said inside the call";
-  EXPECT_EQ(Answer(empty.Address()), "DownloadedResultIsNull  ");
-  EXPECT_EQ(Answer(bad.Address()), "WebRequestError 503 Busy ");
+  EXPECT_EQ(Answer("http://empty"), "DownloadedResultIsNull  ");
+  EXPECT_EQ(Answer("http://bad"), "WebRequestError 503 Service Unavailable ");
 }
 
 TEST_F(WebRequests, GiveUpAStandstillOnceAndCanBeTriedAgain) {
-  std::atomic<int> calls = 0;
-  LocalServer* self = nullptr;
-  LocalServer server([&](int client) {
-    LocalServer::Request(client);
-    LocalServer::Say(client, "HTTP/1.1 200 OK\r\nContent-Length: 200000\r\n\r\n" + std::string(100'000, '.'));
-    if (++calls > 1) LocalServer::Say(client, std::string(100'000, '.'));
-    while (calls == 1 && !self->Ending()) usleep(1000);
+  int calls = 0;
+  const Engine::HttpRoute server("http://slow", [&](auto&, auto respond) {
+    if (++calls > 1) respond(Engine::HttpReply::WithStatus(200, "at last"));
   });
-  self = &server;
-  WebRequest& request = Ask(server.Address());
+  WebRequest& request = Ask("http://slow");
   Wait(0.1);
   world.Play(20, 0.5);
   EXPECT_EQ(std::exchange(caller.heard, ""), "ConnectionTimeOut  ");
   EXPECT_EQ(request.OnError.ListenerCount(), 0) << "it is free again";
-  EXPECT_EQ(Answer(server.Address()), "done " + std::string(200'000, '.') + ' ');
+  EXPECT_EQ(Answer("http://slow"), "done at last ");
 }
 
 TEST_F(WebRequests, GoBackToTheirPoolWhateverAListenerDoes) {
-  const LocalServer server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+  const Engine::HttpRoute server("http://good", Says(200, "hello"));
   WebRequest& request = WebRequestFactory::GetWebRequest();
   request.OnDone.RegisterListener(Engine::Listen<&Caller::Done>(&caller));
   request.OnDone.RegisterListener(Engine::Listen<&Caller::Throw>(&caller));  // called first
-  request.Download(server.Address());
-  EXPECT_THROW(request.Download(server.Address()), std::logic_error);
-  for (int i = 0; i < 5000 && request.OnDone.ListenerCount(); ++i, usleep(1000)) world.Step();
+  request.Download("http://good");
+  EXPECT_THROW(request.Download("http://good"), std::logic_error);
+  world.Step();
   EXPECT_EQ(&WebRequestFactory::GetWebRequest(), &request);
 }
 

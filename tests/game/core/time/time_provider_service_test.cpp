@@ -58,7 +58,7 @@ class ServerTime : public testing::Test {
   }
   /// At once, but for busy machines.
   bool ComesInStep(const TimeProviderService& service) {
-    for (int i = 0; i < 5000 && !service.IsServerTimeAvailable(); ++i, usleep(1000)) world->Step(0.1);
+    for (int i = 0; i < 500 && !service.IsServerTimeAvailable(); ++i) world->Step(0.1);
     return service.IsServerTimeAvailable();
   }
   /// How far the game's time is from the true one.
@@ -66,7 +66,8 @@ class ServerTime : public testing::Test {
     return duration<double>(service.ServerTimeUtc() - DateTime(milliseconds(Clock::TrueUtcMilliseconds())))
         .count();
   }
-  static std::int64_t Uptime() { return Clock::BootMilliseconds() / 1000; }
+  /// In seconds, as each world begins.
+  static constexpr std::int64_t uptime = Engine::Simulation::defaultDate / 1000;
 
   const Platform::TimeServer server;
   int port = server.Port();
@@ -96,7 +97,7 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
   }
   for (const int sinceBoot : {20, 50}) {
     passed += 1000;
-    bootError = -(Uptime() + passed) + sinceBoot;
+    bootError = -(uptime + passed) + sinceBoot;
     Run([&](auto& service) { EXPECT_NEAR(Wrong(service), 0, 2.5) << "after a reboot"; });
   }
 }

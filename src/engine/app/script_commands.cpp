@@ -1,0 +1,72 @@
+#include "engine/app/script_commands.h"
+
+#include "engine/app/app.h"
+#include "engine/app/tap_targets.h"
+#include "engine/base/state.h"
+#include "engine/input/input_script.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/graphics.h"
+#include "engine/render/stage.h"
+#include "engine/scene/frame.h"
+#include "engine/system/files.h"
+
+namespace Engine {
+
+namespace {
+constexpr double longestScriptWait = 60;
+
+struct ScriptWait {
+  double seconds = 0;
+  std::optional<Vec2> pixel;  // of the target, in the frame before
+};
+
+/// A target that still slides in would be somewhere else when the finger comes up.
+std::optional<Vec2> WaitForTarget(const std::string& name) {
+  auto& wait = State::Part<ScriptWait>();
+  const auto target = TapTargets::Find(name);
+  const auto before = std::exchange(wait.pixel, target ? std::optional(target->pixel) : std::nullopt);
+  if (target && before && glm::distance(*before, target->pixel) < 1) {
+    wait = {};
+    return target->pixel;
+  }
+  wait.seconds += double(Frame::UnscaledDelta());
+  if (wait.seconds < longestScriptWait) return {};
+  wait = {};
+  throw std::runtime_error("no finger reaches \"" + name + '"');
+}
+
+/// False while it waits.
+bool RunScriptCommand(const InputScript::Command& command) {
+  using Word = InputScript::Command::Word;
+  switch (command.word) {
+    case Word::Away: App::Away(command.seconds); return true;
+    case Word::Shot: WriteShot(command.name); return true;
+    case Word::Wait:
+    case Word::Tap: break;
+  }
+  const auto pixel = WaitForTarget(command.name);
+  if (pixel && command.word == Word::Tap) TapTargets::Tap(*pixel);
+  return pixel.has_value();
+}
+}  // namespace
+
+void RunScriptCommands() {
+  while (const InputScript::Command* command = InputScript::DueCommand()) {
+    try {
+      if (!RunScriptCommand(*command)) return;
+      InputScript::FinishCommand();
+    } catch (const std::runtime_error& fault) {
+      Log::Error(command->where + ": " + fault.what());
+      InputScript::Stop();
+      App::Quit(1);
+    }
+  }
+}
+
+void WriteShot(const std::string& file) {
+  if (!Graphics::Drawing()) throw std::runtime_error("no shot without pictures: take --offscreen");
+  Stage::DrawFrame();
+  if (!Files::Write(file, Graphics::ReadScreen().ToPng())) throw std::runtime_error("can't write " + file);
+}
+
+}  // namespace Engine

@@ -1,0 +1,76 @@
+#include "engine/system/simulation.h"
+
+#include <algorithm>
+#include <atomic>
+#include <fstream>
+
+#include "engine/base/random.h"
+#include "engine/base/stack.h"
+#include "engine/base/state.h"
+#include "engine/system/clock.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+
+namespace Engine {
+
+namespace {
+constexpr int noKill = -1;
+
+// Outside the state, since workers read them.
+std::atomic<int> simulations = 0;  // states may lie inside each other
+std::atomic<int> writesUntilKill = noKill;
+
+/// What the next simulation on the same folder goes on from.
+struct SimulationRecord {
+  SimulationRecord() { ++simulations; }
+  ~SimulationRecord() {
+    Store();
+    writesUntilKill = noKill;
+    if (--simulations > 0) return;
+    Clock::FollowFrames(std::nullopt);
+    Crypto::SeedRandomBytes(std::nullopt);
+  }
+  /// Not through Files: time goes on after a kill.
+  void Store() const {
+    if (!path.empty()) std::ofstream(path) << starts << ' ' << Clock::TrueUtcMilliseconds() << '\n';
+  }
+  std::string path;
+  std::int32_t starts = 0;
+};
+}  // namespace
+
+void Simulation::Begin(const Options& options) {
+  const bool continues = !Files::IsTemporary();  // asked first, so that the folders outlast the record
+  auto& record = State::Part<SimulationRecord>();
+  std::int64_t lastEnd = 0;
+  if (continues) {
+    record.path = Files::SharedFolder() + "/simulation.txt";
+    std::ifstream(record.path) >> record.starts >> lastEnd;
+  }
+  Clock::FollowFrames(std::max(options.utcMilliseconds, lastEnd));
+  if (options.seed) {
+    Random::Rules().Seed(*options.seed);
+    Random::Looks().Seed(*options.seed);
+    Crypto::SeedRandomBytes(std::to_string(*options.seed) + ' ' + std::to_string(record.starts));
+  }
+  ++record.starts;
+  record.Store();
+}
+
+bool Simulation::Running() { return simulations > 0; }
+
+void Simulation::Kill(int afterWrites) {
+  Require(Running(), "only a simulation can be killed");
+  if (!Killed()) writesUntilKill = afterWrites;
+}
+
+bool Simulation::Killed() { return writesUntilKill == 0; }
+
+bool Simulation::AllowsWrite() {
+  if (writesUntilKill == noKill) return true;
+  if (Killed()) return false;
+  --writesUntilKill;
+  return true;
+}
+
+}  // namespace Engine

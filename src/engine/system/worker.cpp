@@ -1,0 +1,49 @@
+#include "engine/system/worker.h"
+
+#include "engine/base/log.h"
+#include "engine/system/post.h"
+#include "engine/system/simulation.h"
+
+namespace Engine {
+
+Worker::~Worker() {
+  {
+    std::lock_guard lock(guard);
+    ending = true;
+  }
+  changed.notify_all();
+  if (thread.joinable()) thread.join();
+}
+
+void Worker::Run(std::function<void()> job) {
+  if (!thread.joinable()) thread = StartWorker([this] { Work(); });
+  {
+    std::lock_guard lock(guard);
+    jobs.push_back(std::move(job));
+  }
+  changed.notify_all();
+  if (Simulation::Running()) Finish();
+}
+
+void Worker::Finish() {
+  std::unique_lock lock(guard);
+  changed.wait(lock, [this] { return jobs.empty(); });
+}
+
+void Worker::Work() {
+  std::unique_lock lock(guard);
+  for (;;) {
+    changed.wait(lock, [this] { return ending || !jobs.empty(); });
+    if (jobs.empty()) return;
+    {
+      const auto job = std::move(jobs.front());
+      lock.unlock();
+      Guarded(nullptr, job);
+    }
+    lock.lock();
+    jobs.pop_front();
+    changed.notify_all();
+  }
+}
+
+}  // namespace Engine

@@ -1,0 +1,41 @@
+#include "platform/embedded_server.h"
+
+#include "engine/base/log.h"
+#include "engine/system/post.h"
+
+namespace Platform {
+
+using Engine::HttpCall, Engine::HttpReply, Engine::HttpRoute;
+
+EmbeddedServer::EmbeddedServer(Service service, std::string addressPrefix, Handler handler, Thread thread)
+    : service(service),
+      handler(std::move(handler)),
+      thread(thread),
+      route(std::move(addressPrefix),
+            [this](const HttpCall& call, HttpRoute::Respond respond) { Receive(call, std::move(respond)); }) {
+}
+
+void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
+  const Fault fault = Faults::Of(service).Take();
+  if (fault.delay <= 0) return CarryOut(call, fault, respond);
+  Engine::PostAfter(fault.delay, [self = Engine::Ref<EmbeddedServer>(this), call, fault, respond] {
+    if (self) self->CarryOut(call, fault, respond);
+  });
+}
+
+void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const HttpRoute::Respond& respond) {
+  if (fault.kind == Fault::Kind::Fails)
+    return respond(fault.status ? HttpReply::WithStatus(fault.status) : HttpReply::Failure("no connection"));
+  auto job = [this, call, fault, respond] {
+    HttpReply reply = HttpReply::WithStatus(500);
+    Engine::Guarded(nullptr, [&] { reply = handler(call); });
+    respond(fault.kind == Fault::Kind::LosesAnswer ? HttpReply::Failure("the connection broke")
+                                                   : std::move(reply));
+  };
+  if (thread == Thread::Worker)
+    worker.Run(std::move(job));
+  else
+    job();
+}
+
+}  // namespace Platform

@@ -1,0 +1,101 @@
+#include "platform/prompt.h"
+
+#include <algorithm>
+
+#include "engine/base/state.h"
+#include "engine/system/post.h"
+
+namespace Platform {
+
+namespace {
+struct OpenPrompt {
+  Prompts::Shown shown;
+  Engine::Ref<Engine::Tracked> asker;
+  Prompts::OnAnswer onAnswer;
+};
+
+struct PromptQueue {
+  std::vector<OpenPrompt> open;
+  Engine::Ref<Engine::Tracked> viewer;
+  Prompts::Id lastId = 0;
+};
+
+PromptQueue& Queue() {
+  auto& queue = Engine::State::Part<PromptQueue>();
+  std::erase_if(queue.open, [](const OpenPrompt& prompt) { return !prompt.asker; });
+  return queue;
+}
+
+OpenPrompt* FindPrompt(Prompts::Id id) {
+  for (OpenPrompt& prompt : Queue().open)
+    if (prompt.shown.id == id) return &prompt;
+  return nullptr;
+}
+
+Prompt::Answer WithFirstPicks(const Prompt& prompt, std::string choice) {
+  Prompt::Answer answer{.choice = std::move(choice)};
+  for (const Prompt::Item& item : prompt.items)
+    if (item.picked) answer.picked.push_back(item.id);
+  return answer;
+}
+
+void DeliverAnswer(const OpenPrompt& open, Prompt::Answer answer) {
+  const Prompt& prompt = open.shown.prompt;
+  const bool stays = answer.choice != prompt.defaultChoice &&
+                     std::ranges::any_of(prompt.choices, [&](const Prompt::Choice& choice) {
+                       return choice.name == answer.choice && !choice.closes;
+                     });
+  Engine::Post([asker = open.asker, onAnswer = open.onAnswer, answer = std::move(answer)] {
+    if (asker && onAnswer) onAnswer(answer);
+  });
+  if (!stays) Prompts::Withdraw(open.shown.id);
+}
+
+void AnswerByDefault(Prompts::Id id) {
+  if (const OpenPrompt* open = FindPrompt(id))
+    DeliverAnswer(*open, WithFirstPicks(open->shown.prompt, open->shown.prompt.defaultChoice));
+}
+}  // namespace
+
+Prompts::Id Prompts::Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer) {
+  PromptQueue& queue = Queue();
+  const Id id = ++queue.lastId;
+  const double seconds = prompt.seconds;
+  queue.open.push_back({{id, 0, std::move(prompt)}, asker, std::move(onAnswer)});
+  if (queue.viewer) return id;
+  if (seconds > 0)
+    Engine::PostAfter(seconds, [id] { AnswerByDefault(id); });
+  else
+    AnswerByDefault(id);
+  return id;
+}
+
+void Prompts::Update(Id id, Prompt prompt) {
+  if (OpenPrompt* open = FindPrompt(id)) {
+    open->shown.prompt = std::move(prompt);
+    ++open->shown.revision;
+  }
+}
+
+void Prompts::Withdraw(Id id) {
+  std::erase_if(Queue().open, [id](const OpenPrompt& prompt) { return prompt.shown.id == id; });
+}
+
+bool Prompts::IsOpen(Id id) { return FindPrompt(id); }
+
+void Prompts::SetViewer(Engine::Tracked* viewer) { Queue().viewer = viewer; }
+
+const Prompts::Shown* Prompts::Current() {
+  const auto& open = Queue().open;
+  return open.empty() ? nullptr : &open.front().shown;
+}
+
+void Prompts::Answer(Prompt::Answer answer) {
+  if (Current()) DeliverAnswer(Queue().open.front(), std::move(answer));
+}
+
+void Prompts::Choose(std::string choice) {
+  if (const Shown* shown = Current()) Answer(WithFirstPicks(shown->prompt, std::move(choice)));
+}
+
+}  // namespace Platform

@@ -1,0 +1,50 @@
+#include "platform/prompt.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+
+namespace Platform {
+namespace {
+
+class PromptAnswers : public testing::Test {
+ protected:
+  Prompts::Id Post(Prompt prompt) {
+    return Prompts::Post(&asker, std::move(prompt), [this](const Prompt::Answer& answer) {
+      heard += answer.choice;
+      for (const auto& id : answer.picked) heard += '+' + id;
+      heard += ' ';
+    });
+  }
+  Engine::TestWorld world;
+  Engine::Tracked asker, viewer;
+  std::string heard;
+};
+
+TEST_F(PromptAnswers, ComeByDefaultAndLaterWithoutAViewer) {
+  Post({.defaultChoice = "finish", .seconds = 1});
+  Post({.items = {{.id = "a"}, {.id = "b", .picked = true}}, .defaultChoice = "send"});
+  EXPECT_EQ(heard, "");
+  world.Play(0.9);
+  EXPECT_EQ(heard, "send+b ");
+  world.Play(0.2);
+  EXPECT_EQ(heard, "send+b finish ");
+  EXPECT_FALSE(Prompts::Current());
+}
+
+TEST_F(PromptAnswers, ComeFromTheViewerOnePromptAtATime) {
+  Prompts::SetViewer(&viewer);
+  const auto chat = Post({.choices = {{.name = "send", .closes = false}}, .defaultChoice = "close"});
+  const auto store = Post({.choices = {{"buy"}}, .defaultChoice = "buy"});
+  Prompts::Choose("send");
+  EXPECT_EQ(Prompts::Current()->id, chat);
+  Prompts::Choose("close");
+  world.Play(1);
+  EXPECT_EQ(heard, "send close ");
+  EXPECT_EQ(Prompts::Current()->id, store);
+  asker.Retire();
+  EXPECT_FALSE(Prompts::Current()) << "it goes with who asked";
+}
+
+}  // namespace
+}  // namespace Platform
