@@ -1,4 +1,4 @@
-// Who this is for advertisers: another one than the device's own, which its owner can change.
+// The advertising id: not the device's own id, and its owner can change it.
 #pragma once
 #include <optional>
 #include <string>

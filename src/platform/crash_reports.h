@@ -1,4 +1,4 @@
-// Failures that should never happen, told to whoever can mend them.
+// Crash reports: failures that should never happen.
 #pragma once
 #include "engine/base/stack.h"
 #include "platform/provided.h"
@@ -9,6 +9,8 @@ class ICrashReports {
  public:
   virtual ~ICrashReports() = default;
   virtual void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) = 0;
+  /// The backend's id of the player, for all reports from here on.
+  virtual void SetUserIdentifier(std::string_view) {}
 
   /// Writes crash_reports.txt.
   static std::unique_ptr<ICrashReports> Embedded();

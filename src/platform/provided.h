@@ -1,4 +1,4 @@
-// Services of others: a small interface of our own for each, and somebody behind it.
+// Outside services: a small interface of our own for each, and a provider behind it.
 #pragma once
 #include <memory>
 

@@ -1,4 +1,4 @@
-// The time without a network.
+// An embedded time server.
 #pragma once
 #include "engine/system/udp.h"
 
@@ -8,7 +8,7 @@ namespace Platform {
 class TimeServer {
  public:
   explicit TimeServer(int port = 0) : server(port, &Answer) {}
-  /// 0 when somebody else has it.
+  /// 0 when the port is taken.
   int Port() const { return server.Port(); }
 
  private:

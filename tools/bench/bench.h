@@ -43,7 +43,7 @@ double Microseconds(int times, F&& call) {
   return best;
 }
 
-/// How often one call asks the heap, once everything has been used.
+/// Heap allocations of one call, after a warm-up.
 template <class F>
 double Allocations(int times, F&& call) {
   call();

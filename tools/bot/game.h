@@ -1,4 +1,4 @@
-// A level that a robot plays, and what a judge says to each of its turns.
+// A level that a robot plays; a judge checks each turn.
 #pragma once
 #include <fstream>
 #include <memory>

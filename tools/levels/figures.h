@@ -26,7 +26,7 @@ Table ReadTable();
 /// False when the disk refuses.
 bool WriteTable(const Table& table);
 
-/// How many of a hundred games a robot should win.
+/// The win rate, in per cent, that a level should have.
 struct Aim {
   int least, most;
   bool Holds(int won) const { return won >= least && won <= most; }

@@ -1,4 +1,4 @@
-// The programs that will read the new bundles say whether they can.
+// Checkers: the programs that will read the new bundles check them.
 #pragma once
 #include <string>
 #include <vector>

@@ -17,7 +17,7 @@ class FontFile {
   /// Number of the glyph in this file; 0 when it has none.
   std::uint32_t Glyph(char32_t character) const;
   float Advance(std::uint32_t glyph) const;
-  /// What the pen moves between the two, beyond the advance of the first.
+  /// The kerning between the two.
   float Distance(char32_t first, char32_t second) const;
 
   /// In ems times `size`, from the pen on the base line, in strokes of half a unit at most. Empty for blanks.

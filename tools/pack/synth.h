@@ -1,4 +1,4 @@
-// Makes tones and noises out of nothing.
+// The synthesiser of tones and noises.
 #pragma once
 #include <cstdint>
 #include <string_view>
@@ -12,7 +12,7 @@ class Sheet {
   explicit Sheet(float seconds, bool loop = false);
   void Add(std::size_t frame, float left, float right);
   std::size_t Frames() const { return samples.size() / 2; }
-  /// A room around it: `amount` of what comes back from its walls.
+  /// Adds `amount` of reverberation.
   void Reverberate(float amount);
   /// Cuts silence off the end, and fades the last moment so that nothing clicks.
   void Trim();

@@ -7,14 +7,14 @@
 
 namespace Pack {
 
-/// All mistakes of a run are told at once. May be used from any thread.
+/// Collects the mistakes of a run, to report all at once. May be used from any thread.
 class Mistakes {
  public:
   void Add(const std::string& text);
   /// What the call throws is a mistake, or one for each line of its text.
   void Try(const std::function<void()>& call);
   bool Any() const { return !all.empty(); }
-  /// Hands them to whoever called for this piece of work.
+  /// Passes them on to the caller.
   void ThrowIfAny() const;
   /// Each once, in order of their files.
   std::vector<std::string> Sorted() const;

@@ -1,4 +1,4 @@
-// Step 9 of the frame: everything that moves by itself.
+// Step 9 of the frame: tweens, animators and skeletons.
 #pragma once
 #include <vector>
 

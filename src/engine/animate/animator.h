@@ -6,17 +6,16 @@
 
 namespace Engine {
 
-/// Steps once a frame, after the routines. When the object is switched off it goes back to its start at once,
-/// the parameters too; when it alone is switched off, pose and state stay as they are.
+/// Steps once a frame, after the routines. When its object becomes inactive, state and parameters are reset
+/// at once; when only the Animator is disabled, pose and state stay as they are.
 class Animator : public Behaviour {
  public:
   static void Describe(Description<Animator>& d) { d.Base<Behaviour>().Fields<&Animator::machine>(); }
 
-  /// For those who set it often: Set(open, true) finds it by number.
+  /// For parameters that are set often: Set(open, true) finds it by number.
   static ParameterId Id(std::string_view name) { return ParameterName::Id(name); }
 
-  /// These hold too when they come before the object is active. An unknown name changes nothing and is told
-  /// once.
+  /// These also work before the object is active. An unknown name changes nothing and is logged once.
   void Set(const ParameterName& name, bool value) { SetNumber(name, value, Machine::Kind::Bool); }
   void Set(const ParameterName& name, int value) { SetNumber(name, value, Machine::Kind::Int); }
   void Set(const ParameterName& name, float value) { SetNumber(name, double(value), Machine::Kind::Float); }
@@ -24,18 +23,18 @@ class Animator : public Behaviour {
   T Get(const ParameterName& name) const {
     return static_cast<T>(Number(name));
   }
-  /// The trigger stays until a transition uses it. While the object is off it is lost.
+  /// The trigger stays set until a transition uses it. While the object is inactive it is lost.
   void Fire(const ParameterName& name);
   void Unfire(const ParameterName& name);
   const std::vector<Machine::Parameter>& Parameters() const;
 
-  /// Object and machine are on.
+  /// The object is active and the Animator enabled.
   bool Ready() const { return IsEnabled() && Object().Active(); }
   AnimatorState State() const;
-  /// In its next step it enters the state, so many plays in.
+  /// Enters the state in its next step, at the normalised time `from`.
   void Play(std::string_view state, float from = 0);
 
-  /// Those of the class, in the order in which they are written.
+  /// The state behaviours of class T, in the order in which content names them.
   template <class T>
   std::vector<T*> Behaviours() {
     std::vector<T*> all;
@@ -60,11 +59,11 @@ class Animator : public Behaviour {
   };
 
   void Step(double seconds);
-  /// The first one to come within so many seconds, which then are those up to it.
+  /// The first transition within `seconds`, which becomes the time until that transition.
   const Machine::Transition* NextTransition(double& seconds) const;
   bool Holds(const Machine::Transition& transition) const;
   void Use(const Machine::Transition& transition);
-  // These call others, who may reset or destroy this machine: then they give back false.
+  // These call listeners, which may reset or destroy this animator: then they return false.
   bool GoOn(double seconds, bool stays);
   bool GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update);
   bool Enter(Change change);
@@ -85,12 +84,12 @@ class Animator : public Behaviour {
   std::vector<double> values;  // of the parameters; empty: as at the start
   std::vector<std::unique_ptr<StateBehaviour>> behaviours;
   Puppet puppet;
-  std::size_t state = 0, old = 0;  // nodes, 0 for none; the old one goes on until it is mixed away
+  std::size_t state = 0, old = 0;  // nodes, 0 for none; the old state plays on until the blend has ended
   ClipPlay play, oldPlay;
   float blend = 0, blended = 0;  // seconds
   Change wanted;
   bool listed = false;
-  std::uint32_t revision = 0;  // changes when it goes back to its start
+  std::uint32_t revision = 0;  // changes at every reset
 };
 
 }  // namespace Engine

@@ -1,4 +1,4 @@
-// What is wrong with the machines and skeletons of an object tree, told before anybody plays it.
+// Checks the machines and skeletons of an object tree when content is packed.
 #pragma once
 #include "engine/animate/puppet.h"
 
@@ -12,8 +12,8 @@ class IWaitsForClips {
   virtual std::string_view EndOperation() const = 0;
 };
 
-/// Tells each mistake with file and line: paths, fields, keys and operations that the tree doesn't have, and
-/// clips that leave somebody waiting for ever.
+/// Reports each mistake with file and line: paths, fields, keys and operations that the tree doesn't have,
+/// and clips that lack the event an IWaitsForClips waits for.
 void CheckAnimation(SceneObject& root, const Puppet::Report& report);
 
 }  // namespace Engine

@@ -13,14 +13,14 @@
 namespace Engine {
 
 struct Clip {
-  /// One value on its way from key to key. Its keys are typed as soon as an object shows what it moves.
+  /// The keys of one animated value. They are typed when the track is first bound to an object.
   struct Track {
     std::size_t value = 0;  // its place in Clips::Values
     std::vector<float> times;
     std::vector<Ease> eases;
     std::vector<std::string> texts;
     int line = 0;
-    int floats = 0;  // that many for each key; 0: things that can't be mixed
+    int floats = 0;  // for each key; 0: a type that can't be blended
     std::vector<float> numbers;
     std::vector<std::shared_ptr<const void>> things;
 
@@ -37,7 +37,7 @@ struct Clip {
     int line = 0;
     mutable const ValueType* type = nullptr;  // of the argument below, read when it is first needed
     mutable std::shared_ptr<const void> value;
-    mutable bool reported = false;  // its fault stands in the log
+    mutable bool reported = false;  // its fault has been logged
   };
 
   std::string name;
@@ -55,8 +55,8 @@ class Clips {
     std::string path, component, field;
     int part = -1;  // one number of a vector or colour; -1: all of it
     int line = 0;
-    const ValueType* type = nullptr;  // none until an object has shown it
-    bool reported = false;            // its fault stands in the log
+    const ValueType* type = nullptr;  // none until it is bound to an object
+    bool reported = false;            // its fault has been logged
     // Where it was found last: copies of one template have it at the same place.
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;
@@ -68,7 +68,7 @@ class Clips {
 
   /// "clip Hurt length=0.3" with its tracks and events.
   void ReadClip(const Tree::Line& line, const Tree& tree);
-  /// "skin red" with lines such as "Body sprite=bubbles/red": a clip that only stands.
+  /// "skin red" with lines such as "Body sprite=bubbles/red": a clip of constant values.
   void ReadSkin(const Tree::Line& line, const Tree& tree);
 
   const Clip* Find(std::string_view name) const;

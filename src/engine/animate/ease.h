@@ -1,4 +1,4 @@
-// How a movement gathers and loses speed.
+// Easing curves.
 #pragma once
 #include "engine/describe/names.h"
 
@@ -8,7 +8,7 @@ namespace Engine {
 enum class Ease {
   Linear,
   Smooth,           // starts and ends at rest
-  Out, In, Spring,  // the house's own: soft, and a little too eager
+  Out, In, Spring,  // our own: soft, with a slight overshoot
   InSine, OutSine, InOutSine,
   InQuad, OutQuad, InOutQuad,
   InCubic, OutCubic, InOutCubic,
@@ -21,7 +21,7 @@ enum class Ease {
   InBounce, OutBounce, InOutBounce,
 };
 
-/// How far a movement has come after this part of its time, both from 0 to 1.
+/// The progress of a movement after this part of its time, both from 0 to 1.
 float Eased(Ease ease, float part);
 
 struct EaseNames : Enum<

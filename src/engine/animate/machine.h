@@ -53,7 +53,7 @@ class Machine : public Resource {
     Kind kind = Kind::Bool;
     double value = 0;  // at the start
     ParameterId id;
-    mutable bool lost = false;  // somebody was told that it comes too early
+    mutable bool lost = false;  // the warning that it was set too early has been logged
   };
   struct Condition {
     std::size_t parameter;
@@ -63,7 +63,7 @@ class Machine : public Resource {
   };
   struct Transition {
     std::size_t to;   // a node
-    float exit = -1;  // in plays; below 0: at any time
+    float exit = -1;  // normalised time; below 0: at any time
     float blend = 0;  // seconds
     std::vector<Condition> when;
     int line = 0;
@@ -100,7 +100,7 @@ class Machine : public Resource {
   std::size_t BehaviourCount() const { return behaviourCount; }
   Engine::Clips& Clips() const { return clips; }
 
-  /// Tells a fault of whoever uses it, once.
+  /// Logs a warning about a user of the machine, once.
   void Warn(const Tracked& user, const std::string& fault) const;
 
  protected:

@@ -1,4 +1,4 @@
-// Where a clip is, so that each of its events comes exactly once.
+// The playhead of a clip: calls each of its events exactly once.
 #pragma once
 #include "engine/animate/puppet.h"
 
@@ -11,8 +11,8 @@ struct ClipPlay {
 
   float TimeInClip() const;
 
-  /// Goes on to `to` and calls what lies on the way. Those who are called may end this play: then the player
-  /// is gone or its revision another one, and this gives back false.
+  /// Advances to `to` and calls the events on the way. They may end this play: then the player is gone or has
+  /// another revision, and this returns false.
   bool Advance(double to, Puppet& puppet, const Tracked& player, const std::uint32_t& revision);
 
   bool begun = false;  // what lies at its very start has been called

@@ -1,4 +1,4 @@
-// What clips move, found once in one object tree.
+// Binds the tracks of clips to the fields of one object tree.
 #pragma once
 #include "engine/animate/clip.h"
 #include "engine/animate/material_values.h"
@@ -14,14 +14,14 @@ class Puppet {
   void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
   bool Bound() const { return root != nullptr; }
 
-  /// Writes the values of the clip at this time. With a mix below 1 they are still on their way from the
-  /// remembered ones.
+  /// Writes the values of the clip at this time. With `mix` below 1 they are blended with the remembered
+  /// ones.
   void Pose(const Clip& clip, float time, float mix = 1);
   void Remember();
-  /// What can't be mixed is written again by the next pose, whoever has changed it meanwhile.
+  /// The next Pose writes the values that can't be blended again, even if its keys haven't changed.
   void Forget();
 
-  /// The values that the object has now, to come back to.
+  /// Remembers the object's present values as its setup pose.
   void KeepSetup();
   void Restore(const Clip* moves = nullptr);  // only what this one moves
 
@@ -44,14 +44,14 @@ class Puppet {
     std::shared_ptr<void> thing;
   };
 
-  // These give back what is wrong, or nothing. Wrong keys throw ContentError.
+  // These return an error text, or nothing. Wrong keys throw ContentError.
   std::string Find(std::size_t value, SceneObject& object);
   std::string Take(std::size_t value, Tracked& owner, const ClassInfo& info, const Field& field);
   std::string SetType(std::size_t value, const ValueType& type);
   bool TakeMaterial(std::size_t value, Behaviour& renderer);
 
   void Read(const Target& target, std::size_t value, float* to) const;
-  /// Says whether it was another value.
+  /// Returns whether the value has changed.
   bool Write(const Target& target, std::size_t value, const float* from, int floats);
   bool WriteThing(Target& target, const ValueType& type, const void* thing);
   static void Changed(const Target& target);

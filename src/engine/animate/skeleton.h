@@ -33,8 +33,8 @@ class Skeleton : public Behaviour {
     d.Base<Behaviour>().Fields<&Skeleton::clips, &Skeleton::timeScale, &Skeleton::clearWhenOff>();
   }
 
-  /// In place of what played before. Gives back the end of the clip in seconds at normal speed; 0 when there
-  /// is none of that name.
+  /// Replaces what played before. Returns the length of the clip in seconds at normal speed; 0 when there is
+  /// none of that name.
   float Play(std::string_view clip, bool loop = false);
   float TimeScale() const { return timeScale; }
   void SetTimeScale(float value) { timeScale = value; }
@@ -42,7 +42,7 @@ class Skeleton : public Behaviour {
   void Clear();
   /// All parts as the template has them, in the present skin.
   void SetupPose();
-  /// Lets go of clip and pose whenever it is switched off.
+  /// Clears clip and pose whenever it is disabled.
   void SetClearWhenOff(bool value) { clearWhenOff = value; }
 
   /// The first is "default".

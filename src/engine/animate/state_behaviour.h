@@ -1,4 +1,4 @@
-// What happens beside the pictures while a state plays.
+// Code that runs while a state of a machine plays.
 #pragma once
 #include "engine/describe/description.h"
 
@@ -11,7 +11,7 @@ struct AnimatorState {
   std::string_view name, clip, tag;  // live as long as the machine's asset
   float length = 1, speed = 1;       // seconds of one play
   bool loop = false;
-  float normalisedTime = 0;  // plays so far, and how much of the present one
+  float normalisedTime = 0;  // whole plays so far, plus the fraction of the present one
 };
 
 /// Stands as +Class below its state or sub-machine. Each animator has its own, made before the first call and

@@ -1,4 +1,4 @@
-// Short movements that code starts: glide there, turn, grow, wobble.
+// Short movements that code starts: move, turn, scale, punch.
 //
 //   glide = Tween::Move(rack, target, 0.5f).Ease(Ease::OutCubic).OnDone(Listen<&Rack::Arrived>(this));
 #pragma once
@@ -36,7 +36,7 @@ class Tween {
   Tween& OnDone(const Listener<>& listener);
 
   bool Running() const;
-  /// Where it is, or at its end, and then done.
+  /// Stops where it is; with `complete` at its end, and OnDone is called.
   void Stop(bool complete = false);
   static bool Running(const SceneObject& object);
   static void Stop(const SceneObject& object, bool complete = false);

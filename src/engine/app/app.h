@@ -9,18 +9,18 @@ class App {
   /// True when it goes to the background, false when it is back. Meanwhile there are no frames, and game time
   /// stands still.
   static Signal<bool>& OnPause();
-  /// The keys go to this window, or to another one. No pause.
+  /// The window gains or loses the keyboard focus. That is no pause.
   static Signal<bool>& OnFocus();
   /// The last call before all scenes go; a pause comes before it.
   static Signal<>& OnQuit();
 
   /// After this frame; tools say with their exit code whether all is well.
   static void Quit(int exitCode = 0);
-  /// From OnQuit on: nobody should make anything new.
+  /// True from OnQuit on: nothing new should be created.
   static bool Quitting();
 
-  /// Then there are tools that players never see: the object viewer, cheats, lines that show what the code
-  /// thinks. Programs for developers say so, others are asked with --debug, and tests where it matters.
+  /// A debug build has what players never see: the object viewer, cheats, debug lines. Tools always are one;
+  /// the game is one with --debug.
   static bool DebugBuild();
   static void SetDebugBuild(bool value);
 

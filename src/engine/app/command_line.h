@@ -1,4 +1,4 @@
-// What stands behind the program's name when it is started.
+// Command-line options.
 #pragma once
 #include <functional>
 #include <string>
@@ -9,7 +9,7 @@ namespace Engine {
 
 struct Option {
   std::string name;   // "--frames"
-  std::string value;  // what stands after it, for the help; empty when nothing does
+  std::string value;  // the name of its value, for the help; empty when it takes none
   std::string help;
   std::function<void(const std::string& value)> take;  // may throw when the value is no good
 };

@@ -1,4 +1,4 @@
-// The packed content that programs play, and its judge.
+// Opens and checks the packed content.
 #pragma once
 #include <string>
 

@@ -1,4 +1,5 @@
-// For developers: everything that lives, with its values, to look at and to change while the program runs.
+// For developers: a window with all scene objects and their fields, to look at and change while the program
+// runs.
 #pragma once
 #include <deque>
 #include <string>
@@ -22,7 +23,7 @@ class ObjectViewer : public Tracked {
   void Toggle() { open = !open; }
   /// True when the event is meant for the viewer alone.
   bool Takes(const SDL_Event& event);
-  /// The next frame is to be played; false while everything stands still.
+  /// False while the viewer has paused the game.
   bool LetsFramePass();
   /// Over the finished picture.
   void Draw();

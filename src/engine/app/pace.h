@@ -1,4 +1,4 @@
-// When a frame begins, and how long the one before counts.
+// Paces the frames: when one begins, and how long the last one counts.
 #pragma once
 #include <chrono>
 

@@ -1,4 +1,4 @@
-// For developers: what they change in content/ while the program runs.
+// For developers: reloads content/ while the program runs.
 #pragma once
 #include <string>
 

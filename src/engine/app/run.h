@@ -11,7 +11,7 @@ struct Program {
   std::string name;  // also that of the players' data folders
   std::string firstScene;
   std::string bundle = {};           // its own, besides "game"
-  bool debug = false;                // has the tools for developers without being asked
+  bool debug = false;                // a debug build even without --debug
   std::vector<Option> options = {};  // besides those that all programs have
   /// Asked when the options are read. A trial has the tools for developers, and opens no profile.
   std::function<bool()> isTrial = {};

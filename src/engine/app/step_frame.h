@@ -3,7 +3,8 @@
 
 namespace Engine {
 
-/// Lasts that long; the window's events have been taken before. Who looks at a later frame alone need not draw this one.
+/// The window's events have been taken before. Without `draw` nothing is rendered, for callers that need only
+/// a later frame.
 void StepFrame(double seconds, bool draw = true);
 
 }  // namespace Engine

@@ -36,7 +36,7 @@ bool Reacts(const PointerTarget& target) {
 
 std::optional<Vec2> FreePixelOfControl(const SceneObject& object) {
   Rect& rect = *Rect::Of(object);
-  if (!UIEvents::Enabled() || !rect.GetCanvas()) return {};
+  if (!UIEvents::Reach(object) || !rect.GetCanvas()) return {};
   const Camera* camera = rect.GetCanvas()->GetCamera();
   const Vec2 middle = rect.Area().Centre(), half = rect.Size() / 2.f;
   std::vector<UIHit> hits;

@@ -20,7 +20,7 @@ class Window {
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
 
-  /// Hands all that has happened to App, Input and Screen. In the background it waits for something.
+  /// Hands the window's events to App, Input and Screen. In the background it blocks until one comes.
   void TakeEvents();
   /// Shows what was drawn, below the viewer when that is open.
   void Present();

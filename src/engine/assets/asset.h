@@ -1,4 +1,4 @@
-// What content holds as one thing of its own: settings, pictures, sounds, machines, templates.
+// Assets: settings, pictures, sounds, machines, templates.
 #pragma once
 #include "engine/describe/description.h"
 
@@ -21,7 +21,7 @@ class Resource : public Tracked {
   void SetName(std::string_view value) { name = value; }
   /// As it is loaded: "Configurations/AdColonyConfig". Empty when it was made in code.
   const std::string& Path() const { return path; }
-  /// Its own, never given twice.
+  /// Unique in a run.
   int Number() const { return number; }
   std::string Where() const override { return path.empty() ? name : path; }
 
@@ -31,7 +31,7 @@ class Resource : public Tracked {
  protected:
   /// From the line that names the class, with what stands below it; by default the described fields.
   virtual void ReadLine(const Tree::Line& line, const ReadContext& context);
-  /// All is set and nobody has seen it yet. What it throws refuses the asset.
+  /// After all fields are read and before the asset is handed out. An exception refuses the asset.
   virtual void AfterRead() {}
 
  private:
@@ -72,7 +72,7 @@ Resource& ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& 
 void LogWrongAsset(const Resource& came, std::string_view wanted);
 }  // namespace Detail
 
-/// A user of an asset; as a field of content it holds a path, or lines that begin with +Class.
+/// A counted reference to an asset; as a field of content it holds a path, or lines that begin with +Class.
 template <class T>
 class Asset {
  public:

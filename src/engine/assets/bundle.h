@@ -13,10 +13,10 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
  public:
   Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address = {}, std::string hash = {});
 
-  /// Comes to its end in a later frame. The address is that of a file, with or without "file://"; the hash is
-  /// the one in the list of versions. Opening an open bundle gives the same.
+  /// Finishes in a later frame. The address is that of a file, with or without "file://"; the hash is the one
+  /// in the list of versions. Opening an open bundle gives the same bundle.
   static BundleOpening Open(std::string_view address, std::string_view hash);
-  /// Nothing new comes out of it; what is in use stays.
+  /// No more assets are loaded from it; those in use stay.
   void Close();
 
   const std::string& Name() const { return name; }

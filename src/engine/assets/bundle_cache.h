@@ -9,8 +9,7 @@ namespace Engine {
 
 class Bundle;
 
-/// What Bundle::Open gives: a bundle on its way; a value, to be kept and asked. Dropping it calls the bundle
-/// off.
+/// The handle of a Bundle::Open in progress. Dropping it cancels the opening.
 class BundleOpening {
  public:
   bool Done() const;
@@ -28,7 +27,7 @@ class BundleOpening {
   std::shared_ptr<Job> job;
 };
 
-/// The bundles that this machine has found sound.
+/// The bundles whose hash this machine has checked.
 class BundleCache {
  public:
   /// From the second frame.

@@ -12,12 +12,12 @@ struct PackedGlyph {
   std::uint32_t page;                 // of this font
   std::uint16_t x, y, width, height;  // texels on that page; 0 wide when there is nothing to draw
   Box drawn;                          // what they cover, from the pen on the base line; y up
-  float advance;                      // from this pen to the next
+  float advance;                      // from this pen position to the next
   std::uint32_t firstPair, pairs;
 };
 static_assert(sizeof(PackedGlyph) == 44);
 
-/// The next pen moves by this when the two stand side by side.
+/// Kerning: the pen moves by this much more between the two.
 struct PackedPair {
   std::uint32_t next;  // character
   float distance;
@@ -44,7 +44,7 @@ class PackedFont {
   std::span<const PackedGlyph> Glyphs() const { return glyphs; }  // by character; the box comes first
   /// None when the font lacks it.
   const PackedGlyph* Find(char32_t character) const;
-  /// What the pen moves between the two, beyond the advance of the first.
+  /// The kerning between the two.
   float Distance(const PackedGlyph& first, char32_t next) const;
 
   static std::vector<std::byte> Write(PackedFontHeader header, std::span<const PackedGlyph> glyphs,

@@ -1,4 +1,4 @@
-// Everything that sounds is fired by name. Content (Audio/*.sounds) says what a name does:
+// Sounds and music are events, fired by name. Content (Audio/*.sounds) says what a name does:
 //
 //   BubblePop3 bus=Action volume=0.8          its sound stands in the lines below
 //   GameWon bus=Action duck=0.3,2.5           lowers the music to 0.3 for 2.5 s

@@ -1,5 +1,4 @@
-// Adds up what sounds at the same time. The audio device pulls it from a thread of its own; a test may pull
-// it too.
+// Mixes the voices. The audio device pulls the mix from a thread of its own; a test may pull it too.
 #pragma once
 #include <array>
 #include <mutex>
@@ -22,13 +21,13 @@ class Mixer {
   };
 
   Mixer();
-  /// With all voices taken, the oldest short one makes room.
+  /// With all voices taken, the oldest short one is dropped.
   void Play(Voice voice);
   /// Fades out, so that nothing clicks.
   void Stop(std::uint32_t tag, float seconds = 0.08f);
   void StopAll(float seconds = 0.08f);
   bool Playing(std::uint32_t tag);
-  /// Glides there in that time.
+  /// Fades there in that time.
   void SetVolume(std::size_t bus, float volume, float seconds = 0.25f);
   void Fill(std::span<std::int16_t> out);
 

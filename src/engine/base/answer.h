@@ -1,4 +1,4 @@
-// An answer that comes once: who asks, and what then.
+// A callback that runs once, and only while its caller lives.
 #pragma once
 #include <functional>
 #include <utility>
@@ -7,8 +7,7 @@
 
 namespace Engine {
 
-/// Made as {this, [this](bool yes) { … }}. Runs once, and not at all when who asked is gone. Up to 16
-/// captured bytes cost no heap.
+/// Made as {this, [this](bool yes) { … }}. Up to 16 captured bytes cost no heap.
 template <class... A>
 class Answer {
  public:

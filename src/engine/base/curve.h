@@ -1,4 +1,4 @@
-// A value that changes over a span, drawn by hand as a few keys.
+// An animation curve, given as a few keys.
 #pragma once
 #include <vector>
 

@@ -1,4 +1,4 @@
-// Who is called when something happens: comparable values that never live on the heap.
+// Listeners: callbacks that can be compared and never allocate.
 #pragma once
 #include <cstring>
 #include <utility>

@@ -1,4 +1,4 @@
-// The log: lines to stderr, to the profile's file and to whoever listens.
+// The log: lines to stderr, to the profile's file and to the listeners of OnLine.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -49,7 +49,7 @@ class Log {
   static void Quiet(bool quiet);
 };
 
-/// What leaves the call ends only that call: it is logged with who made it.
+/// Catches what the call throws and logs it, with `who`.
 template <class F>
 void Guarded(const Tracked* who, F&& call) {
   try {

@@ -1,4 +1,4 @@
-// What the heap holds, and how often it was asked.
+// The size of the heap, and the number of allocations.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -8,8 +8,8 @@ namespace Engine::Memory {
 std::size_t HeapInUse();
 /// Gives free pages back to the system.
 void Trim();
-/// How often this thread has asked so far: workers save files beside the frame. 0 in programs that are not
-/// linked with the counter.
+/// Of this thread so far: workers save files beside the frame. 0 in programs that are not linked with the
+/// counter.
 std::uint64_t Allocations();
 
 }  // namespace Engine::Memory

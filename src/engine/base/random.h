@@ -1,4 +1,4 @@
-// Chance: one generator for the rules of play, one for what is only seen.
+// Random numbers: one generator for the rules of play, one for what is only seen.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// Where an error came from. A stack is kept as addresses and turned into text only when somebody reads it.
+// Call stacks, kept as addresses and turned into text only when they are read.
 #pragma once
 #include <array>
 #include <stdexcept>

@@ -1,4 +1,4 @@
-// Objects that others may hold on to for longer than they live.
+// Tracked objects, and Ref: a weak reference to one.
 #pragma once
 #include <concepts>
 #include <cstddef>
@@ -32,7 +32,7 @@ class Tracked {
   /// From here on every Ref reads as none and every listener is skipped; the memory stays until the owner
   /// frees it.
   void Retire();
-  /// Who this is, for the log: object path and class.
+  /// For the log: object path and class.
   virtual std::string Where() const { return {}; }
 
   std::uint32_t Slot() const { return slot; }

@@ -29,7 +29,7 @@ struct Operation {
   void (*call)(void* object, const void* argument);
 };
 
-/// A reference that means a component of the same object when content leaves it out.
+/// A reference that defaults to a component of the same object.
 struct OwnReference {
   std::string_view name;
   /// True when it points somewhere now; takes the candidate if that fits.
@@ -42,10 +42,10 @@ struct ClassInfo {
   const ClassInfo* needs = nullptr;  // put on the same object before this one, if it is missing there
   Tracked* (*make)() = nullptr;      // none for records and abstract classes
   bool updates = false, lateUpdates = false,
-       physicsSteps = false;  // what it overrides: others are never asked
+       physicsSteps = false;  // the callbacks it overrides: others are never called
   int order = 0;              // below 0: before the physics steps
   void (*changed)(void* object) =
-      nullptr;  // told after fields were written from outside: content, clips, viewer
+      nullptr;  // called after fields were written from outside: content, clips, viewer
   std::vector<Field> fields;
   std::vector<Operation> operations;
   Field value{};  // a record whose bare value this is; no type: it has none

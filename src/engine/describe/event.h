@@ -12,7 +12,7 @@ struct CallText {
   static CallText Split(std::string_view text, const ReadContext& c);
 };
 
-/// An operation of somebody, with the argument that content gave it.
+/// An operation of an object, with the argument that content gave it.
 struct BoundCall {
   Ref<Tracked> target;
   const Operation* operation = nullptr;

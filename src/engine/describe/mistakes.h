@@ -1,4 +1,4 @@
-// To tell all mistakes of content at once, and not just the first.
+// Collects the mistakes of content, so that all are reported at once.
 #pragma once
 #include <string>
 #include <utility>
@@ -8,8 +8,7 @@
 
 namespace Engine {
 
-/// While one lives, whoever reads content goes on after a mistake, which is kept here in place of being
-/// thrown.
+/// While one lives, reading goes on after a mistake, which is kept here in place of being thrown.
 class Mistakes {
  public:
   Mistakes() : outer(std::exchange(current, this)) {}

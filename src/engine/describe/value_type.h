@@ -27,7 +27,7 @@ class IPaths {
   /// An object, or the component on it that fits. Throws ContentError when nothing or more than one thing
   /// fits.
   virtual Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext&) = 0;
-  /// Everybody on the object at the path who has the operation. Throws ContentError when nobody has.
+  /// All components of the object at the path that have the operation. Throws ContentError when none has.
   virtual std::vector<std::pair<Tracked*, const Operation*>> WhoCan(std::string_view path,
                                                                     std::string_view operation,
                                                                     const ReadContext&) = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bitset>
+#include <string>
 #include <vector>
 
 #include "engine/base/state.h"
@@ -33,6 +34,7 @@ struct Inputs {
   Switches<keys> keyboard;
   Switches<buttons> mouse;
   Vec2 mousePosition{0}, wheel{0};
+  std::string typed, typedNext;
   bool multiTouch = true;
   // As the window says, for the fingers that the mouse stands for.
   bool pressed = false, mirrored = false, ctrl = false;
@@ -67,6 +69,8 @@ void Inputs::Begin() {
   mouse.Begin();
   wheel = {0, 0};
   changed.clear();
+  typed.swap(typedNext);
+  typedNext.clear();
 }
 
 void Inputs::Apply(const InputEvent& event) {
@@ -128,6 +132,9 @@ void Input::Take(const InputEvent& event) {
   now.waiting.push_back(event);
   if (DeviceOf(event.kind) != Fingers) now.MoveMouseFingers(event);
 }
+
+void Input::TakeTyped(std::string_view text) { InputState().typedNext += text; }
+std::string_view Input::Typed() { return InputState().typed; }
 
 void Input::Step() {
   Inputs& now = InputState();

@@ -1,4 +1,4 @@
-// What fingers, mouse and keys do. Everybody may read it; it changes only at the start of a frame.
+// The state of touches, mouse and keys. It changes only at the start of a frame.
 #pragma once
 #include <span>
 #include <string_view>
@@ -80,18 +80,22 @@ class Input {
   /// By name: "Jump" is the space bar.
   static bool ButtonWentUp(std::string_view button);
 
+  /// What was typed since the last frame, in UTF-8, with '\b' for each press of the backspace key.
+  static std::string_view Typed();
+
   static bool MouseHeld(int button);
   static bool MouseWentDown(int button);
   static bool MouseWentUp(int button);
   static Vec2 MousePosition();
   static Vec2 Wheel();
 
-  /// Comes to effect at the next Step. What goes down and up before it takes two of them, so that nobody
-  /// misses it.
+  /// Takes effect at the next Step. A press and its release before one Step are spread over two, so that
+  /// neither is missed.
   static void Take(const InputEvent& event);
+  static void TakeTyped(std::string_view text);
   /// Step 1 of the frame.
   static void Step();
-  /// The window is gone, or another one is in front: every finger is canceled, every key released.
+  /// The window has lost the focus: every touch is canceled, every key released.
   static void LetGo();
 };
 

@@ -67,8 +67,10 @@ void TakeInput(const SDL_Event& e) {
       return Input::Take(
           {Kind::MouseMove, 0, ToPixels(e.motion.windowID, float(e.motion.x), float(e.motion.y))});
     case SDL_MOUSEWHEEL: return Input::Take({Kind::Wheel, 0, {e.wheel.preciseX, e.wheel.preciseY}});
+    case SDL_TEXTINPUT: return Input::TakeTyped(e.text.text);
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      if (e.type == SDL_KEYDOWN && e.key.keysym.sym == SDLK_BACKSPACE) Input::TakeTyped("\b");
       if (e.key.repeat) return;
       return Input::Take({e.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp,
                           static_cast<int>(KeyOf(e.key.keysym.sym)),

@@ -6,9 +6,8 @@ namespace Engine {
 
 class Collider;
 
-/// Without gravity a dynamic body flies straight and mirrors off what is solid; with it, it falls and loses
-/// speed at each bounce. At any speed it misses nothing on its way. Its own solid colliders have to be
-/// circles.
+/// Without gravity a dynamic body flies straight and is reflected by solid colliders; with it, it falls and
+/// loses speed at each bounce. It never tunnels, at any speed. Its own solid colliders have to be circles.
 class Body : public Behaviour {
  public:
   static void Describe(Description<Body>& d) {
@@ -29,7 +28,7 @@ class Body : public Behaviour {
   void SetVelocity(Vec2 value);
   /// Changes the velocity by the impulse over the mass, which is a value of its own and follows no collider.
   void AddImpulse(Vec2 impulse) { SetVelocity(velocity + impulse / mass); }
-  /// The same for the turning.
+  /// The same for the angular velocity.
   void AddTorque(float torque);
   /// Stands still, also under gravity, until it is pushed or becomes dynamic again.
   void Sleep();

@@ -8,8 +8,8 @@ namespace Engine {
 class Body;
 class Collider;
 
-/// For behaviours: what the colliders of their object meet. Calls come after the movement of a physics step,
-/// also to a behaviour that is switched off; they may change anything.
+/// For behaviours: the collisions of their object's colliders. Calls come after the movement of a physics
+/// step, also to a disabled behaviour; they may change anything.
 class ITouchListener {
  public:
   virtual ~ITouchListener() = default;
@@ -21,8 +21,8 @@ class ITouchListener {
   virtual void Contact(Collider&) {}
 };
 
-/// A circle, or with a size a box. It belongs to the body on its object or the nearest one above. Its layer
-/// is that of its object and says whom it meets.
+/// A circle, or with a size a box. It belongs to the body on its object or the nearest one above. Its
+/// object's layer decides what it collides with.
 class Collider : public Behaviour {
  public:
   static void Describe(Description<Collider>& d) {

@@ -1,4 +1,4 @@
-// A step of all bodies, and who has met whom in it. Inside physics only.
+// Moves all bodies by one step and records their contacts. Inside physics only.
 #pragma once
 #include "engine/physics/space.h"
 
@@ -25,10 +25,10 @@ class Mover {
   };
 
   void Move(Body& body, float seconds);
-  /// The nearest solid thing on the way, which it shortens.
+  /// The nearest solid collider along `way`, which is shortened to it.
   Vec2 Bounce(const Body& body, Vec2 along, float& way);
   void FindTouches(const Body& body, Vec2 along, float way);
-  /// Who could newly be entered on a way: of two, one at least is a trigger.
+  /// The colliders that may newly be entered along `way`: of two, at least one is a trigger.
   template <class F>
   void ForNews(const Entry& own, Vec2 way, F&& call);
   void Jostle(Body& body);

@@ -1,4 +1,4 @@
-// What a circle would touch, and the steps in which bodies move.
+// Circle sweeps, and the physics step.
 #pragma once
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
@@ -18,11 +18,11 @@ class Physics {
   static constexpr float gravity = 9.81f;
 
   /// The nearest collider that a circle touches on its way, triggers too. `layers` has a bit for each layer
-  /// that counts. What holds the start is skipped, or hit at distance 0.
+  /// that counts. One that contains the start is skipped, or hit at distance 0.
   static SweepHit Sweep(Vec2 from, Vec2 direction, float radius, float distance = endless,
                         std::uint32_t layers = ~0u, Holding holding = Holding::Skip);
 
-  /// For the frame, after the behaviours' own steps: moves all bodies, then tells who has met whom.
+  /// For the frame, after the behaviours' PhysicsStep: moves all bodies, then reports their contacts.
   static void Step(float seconds);
 };
 

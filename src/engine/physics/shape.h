@@ -25,7 +25,7 @@ struct Impact {
   Vec2 normal{0};  // out of what is touched
 };
 
-/// What holds the start, by whom it counts.
+/// How a shape that contains the start counts.
 enum class Holding {
   Skip,   // not at all
   Hit,    // a touch at distance 0

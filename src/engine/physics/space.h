@@ -1,4 +1,4 @@
-// Where all colliders are that are switched on. Inside physics only.
+// All enabled colliders. Inside physics only.
 #pragma once
 #include <array>
 #include <tuple>
@@ -25,7 +25,7 @@ class Space {
     }
   };
 
-  /// Some entries by their height, to find neighbours. Holds while nothing comes or goes.
+  /// Entries sorted by height, to find neighbours. Valid until one is added or removed.
   class Shelf {
    public:
     void Clear(std::size_t room);

@@ -1,4 +1,4 @@
-// Softens all that its camera draws.
+// Blurs all that its camera draws.
 #pragma once
 #include "engine/render/render_target.h"
 #include "engine/scene/behaviour.h"

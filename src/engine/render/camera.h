@@ -1,4 +1,4 @@
-// Looks at the world and draws what it sees.
+// Cameras.
 #pragma once
 #include "engine/render/render_target.h"
 #include "engine/render/view.h"

@@ -1,4 +1,4 @@
-// Lines to see what the code thinks: paths, rays, borders.
+// Debug lines: paths, rays, borders.
 #pragma once
 #include "engine/render/draw_list.h"
 

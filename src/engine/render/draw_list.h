@@ -57,7 +57,7 @@ struct DrawItem {
 
 class DrawList {
  public:
-  /// Who looks; none for canvases that lie over the finished picture.
+  /// None for canvases that lie over the finished picture.
   const Camera* GetCamera() const { return camera; }
   const Engine::View& View() const { return view; }
 
@@ -76,7 +76,7 @@ class DrawList {
   /// How near the solid things come that were added since the count was this; infinite when there are none.
   float NearestSolid(std::size_t since) const;
 
-  // For who draws the list:
+  // For the painter:
   struct Call {
     DrawItem look;
     const Mesh* mesh = nullptr;  // none: indices of the list

@@ -1,11 +1,11 @@
-// Whoever shows something: renderers, particles, canvases.
+// The base of all that is drawn: renderers, particles, canvases.
 #pragma once
 #include "engine/render/draw_list.h"
 #include "engine/scene/behaviour.h"
 
 namespace Engine {
 
-/// Asked by every camera that sees its layer, once it has started. Who overrides Enabled or Disabled calls
+/// Drawn by every camera that sees its layer, once it has started. An override of Enabled or Disabled calls
 /// these too.
 class Drawable : public Behaviour {
  public:

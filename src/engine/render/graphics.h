@@ -9,7 +9,7 @@ namespace Engine {
 
 struct Bitmap;
 
-/// While one lives, there are pictures. Without one (--headless, most tests) nothing touches the card.
+/// While one lives, frames are drawn. Without one (--headless, most tests) nothing touches the graphics card.
 class Graphics {
  public:
   /// Tells SDL what the engine needs; before the window is made.
@@ -40,7 +40,7 @@ class Graphics {
   static inline std::uint32_t context = 0;
 };
 
-/// A name on the card, good for one context only.
+/// The name of an OpenGL object, valid for one context only.
 class OnCard {
  public:
   std::uint32_t Name() const { return context == Graphics::Context() ? name : 0; }

@@ -1,4 +1,4 @@
-// Puts a finished list on the card.
+// Draws a finished DrawList with OpenGL.
 #pragma once
 #include "engine/render/draw_list.h"
 

@@ -1,4 +1,4 @@
-// Tells particle systems which of their particles come in.
+// Tells particle systems which of their particles enter it.
 #pragma once
 #include "engine/scene/behaviour.h"
 

@@ -51,7 +51,7 @@ struct ParticleLook {
   Curve frameOverLife;  // added to that
 };
 
-/// Chance comes from Random::Looks. Without drawing only times are kept: a system ends in the same frame all
+/// Draws from Random::Looks. Without graphics only the times are kept: a system ends in the same frame all
 /// the same.
 class ParticleSystem : public Renderer {
  public:
@@ -60,10 +60,10 @@ class ParticleSystem : public Renderer {
 
   /// From the start; a paused one goes on.
   void Play(bool withChildren = true);
-  /// No new ones come. Those that are there live on.
+  /// Emits no more; the particles that are there live on.
   void Stop(bool withChildren = true);
   void Pause(bool withChildren = true);
-  /// Those that are there vanish.
+  /// Removes all particles.
   void Clear(bool withChildren = true);
   /// Started, and neither stopped nor at its end.
   bool Playing() const { return phase != Phase::Stopped; }

@@ -25,7 +25,7 @@ class RenderTarget : public Tracked {
   /// All of another one's picture, or the window's when there is none, in the size of this.
   void CopyFrom(const RenderTarget* other);
 
-  /// Lent for a moment: kept ready for who asks next.
+  /// Deleter of a borrowed target: keeps it for the next borrower.
   struct GiveBack {
     void operator()(RenderTarget* target) const;
   };

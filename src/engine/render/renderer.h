@@ -30,7 +30,7 @@ class Renderer : public Drawable, public IMaterialValues {
   const Asset<Material>& GetMaterial(int slot = 0) const;
   void SetMaterial(Asset<Material> material, int slot = 0);
 
-  /// Values that count here instead of the material's.
+  /// The property block: values that override the material's for this renderer.
   Properties& Own() { return own; }
   int MaterialValue(std::string_view name) const override;
   Vec4 GetMaterialValue(int id) const override;

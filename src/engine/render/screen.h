@@ -1,4 +1,4 @@
-// The picture that the player looks at.
+// The screen: its size, density and safe area.
 #pragma once
 #include "engine/base/listener.h"
 #include "engine/base/math.h"
@@ -19,7 +19,7 @@ class Screen {
 
   /// Dots per inch.
   static float Density();
-  /// What no notch and no round corner hides; all of it until somebody knows better.
+  /// What no notch and no round corner hides; the whole screen until SetSafeArea.
   static Box SafeArea();
   static void SetSafeArea(const Box& pixels);
 

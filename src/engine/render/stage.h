@@ -1,4 +1,4 @@
-// Everything that can be seen, and the cameras that look at it.
+// All cameras and drawables.
 #pragma once
 #include "engine/render/drawable.h"
 
@@ -25,8 +25,8 @@ class Stage {
   DrawList list;
   bool drawing = false;
 
-  /// Solid things of the world hide what lies behind them, so none may stand before a screen. Debug builds
-  /// tell.
+  /// Solid meshes hide what lies behind them, so none may stand before a screen. Debug builds log one that
+  /// does.
   struct Watch {
     float farthestScreen = 0, nearest = 0;
     Drawable* solid = nullptr;  // the nearest one that was not reported yet

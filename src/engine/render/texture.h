@@ -26,7 +26,7 @@ class Texture : public Resource {
   /// Takes the place of all pixels, also with another size.
   void SetPixels(Bitmap pixels);
 
-  /// On the card. It is put there when somebody first asks.
+  /// Its OpenGL name. It is uploaded at the first call.
   std::uint32_t Name() const;
 
  private:

@@ -1,4 +1,4 @@
-// Tells the card how a Vertex is built.
+// The OpenGL layout of a Vertex.
 #pragma once
 #include <cstdint>
 

@@ -27,7 +27,8 @@ class Behaviour : public Tracked {
   virtual void PhysicsStep() {}  // before each step of 1/60 s
   virtual void Disabled() {}
   virtual void Destroyed() {}  // only after Created
-  /// The object has gone off, also while this was disabled. Comes before anybody's Disabled; calls nobody.
+  /// The object has become inactive, also while this was disabled. Comes before any Disabled; must call
+  /// nothing.
   virtual void SwitchedOff() {}
 
   SceneObject& Object() const { return *object; }

@@ -1,5 +1,5 @@
-// What rooms know of content beyond what reading it shows. Each says it once, in a .cpp:
-//   static const ContentCheck check(&CheckAnimation);
+// Checks of content beyond what reading it shows. Each is registered once, in a .cpp: static const
+// ContentCheck check(&CheckAnimation);
 #pragma once
 #include <functional>
 #include <string>

@@ -1,4 +1,4 @@
-// The time that the game lives in.
+// Game time.
 #pragma once
 #include <cstdint>
 

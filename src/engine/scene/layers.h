@@ -1,4 +1,4 @@
-// Layers 0 to 31 of scene objects: what a camera shows and what meets what.
+// Layers 0 to 31 of scene objects: what a camera shows and what collides with what.
 #pragma once
 #include <cstdint>
 #include <string_view>

@@ -62,8 +62,7 @@ class [[nodiscard]] Routine {
 };
 
 namespace Detail {
-// What a routine may take along: values. A reference or a view would point at what the caller has long
-// dropped.
+// What a routine may take as an argument: values. A reference or a view would dangle after the first wait.
 template <class T>
 concept Kept = std::same_as<T, std::string> ||
     (!std::is_reference_v<T> && !std::convertible_to<T, std::string_view>);
@@ -99,7 +98,7 @@ class Routines {
   /// Ended or stopped before: nothing. A routine that stops itself goes on to its next wait and ends there.
   void Stop(RoutineHandle handle);
   void StopAll(const Tracked& host);
-  /// The object is going: with it end its member functions, whoever hosts them.
+  /// The object is being destroyed: routines that are its member functions end, whatever hosts them.
   void Forget(const Tracked& object);
   bool IsRunning(RoutineHandle handle) const { return Find(handle) != nullptr; }
   std::size_t Count() const { return entries.size() - freeEntries.size() - 1; }

@@ -7,7 +7,7 @@ namespace Engine {
 
 enum class SceneMode { Replace, Add };
 
-/// A scene on its way into the world; a value, to be kept and asked.
+/// The handle of a scene that is being loaded.
 class SceneLoad {
  public:
   /// Comes to rest at 0.9 until Release; 1 when the scene is live.

@@ -6,12 +6,12 @@ namespace Engine {
 
 class SceneObject;
 
-/// Whoever places objects by a rule of its own (a layout) brings them up to date before anybody reads.
+/// A layout places objects by a rule of its own, and brings them up to date before a transform is read.
 class ILayout {
  public:
   virtual ~ILayout() = default;
   virtual void Settle() = 0;
-  /// Somebody wants the object to be here.
+  /// The local position was set from outside.
   virtual void Take(Vec3 localPosition) = 0;
 
   /// Grows whenever laid out objects may have another place or size than before.
@@ -69,7 +69,7 @@ class Transform {
   void Place(Vec3 localPosition, Quat localRotation, Vec3 localScale);
   /// Something above has moved.
   void MarkMoved();
-  /// Hangs below another parent now, so that everything below is out of date, whatever it was marked before.
+  /// It has a new parent, so everything below is out of date, whatever it was marked before.
   void MarkHung() {
     ILayout::Change();
     moved = false;

@@ -1,4 +1,4 @@
-// Everything that runs: the loaded scenes, the update lists, delayed calls, and who is about to go.
+// The loaded scenes, the update lists, delayed calls, and the objects that wait to be freed.
 #pragma once
 #include <optional>
 

@@ -1,4 +1,4 @@
-// The times outside the game; that of the game is Frame's.
+// Real clocks; game time is Frame's.
 #pragma once
 #include <cstdint>
 #include <optional>

@@ -22,7 +22,7 @@ class Sha256Sum {
  private:
   void* context;
 };
-/// 32 bytes that only who knows the key can make.
+/// 32 bytes.
 std::string HmacSha256(std::string_view key, std::string_view bytes);
 /// Takes as long wherever they differ, so that its time gives nothing away.
 bool SameSecret(std::string_view a, std::string_view b);
@@ -34,7 +34,7 @@ std::string Hex(std::string_view bytes);
 /// PBKDF2 with HMAC-SHA1.
 std::string DeriveKey(std::string_view password, std::string_view salt, int rounds, std::size_t length);
 
-/// AES-256 in CBC mode with PKCS #7 padding; the key has 32 bytes, the start block 16.
+/// AES-256 in CBC mode with PKCS #7 padding; the key has 32 bytes, the IV 16.
 std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view start);
 /// None when the length or the padding is wrong, as with a wrong key nearly always.
 std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view start);

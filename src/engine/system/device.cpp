@@ -99,6 +99,14 @@ void Device::KeepAwake(bool awake) {
     SDL_EnableScreenSaver();
 }
 
+void Device::ShowKeyboard(bool show) {
+  if (!HasDisplay()) return;
+  if (show)
+    SDL_StartTextInput();
+  else if (SDL_HasScreenKeyboardSupport())
+    SDL_StopTextInput();
+}
+
 bool Device::Open(const std::string& address) {
   const auto scheme = address.substr(0, address.find(':'));
   if (scheme != "http" && scheme != "https" && scheme != "market") {

@@ -18,11 +18,13 @@ class Device {
   /// 32 letters and digits, made at random for each profile.
   static std::string Id();
 
-  /// A setting, since nothing that the game needs at hand asks for a network.
+  /// A setting, not the machine's state: the embedded services need no network.
   static Reachability Network();
   static void SetNetwork(Reachability network);
 
   static void KeepAwake(bool awake);
+  /// While somebody waits for Input::Typed: a phone shows its keys.
+  static void ShowKeyboard(bool show);
   /// In the program that the system has for it. False for anything but http, https and market.
   static bool Open(const std::string& address);
   /// The last one that was opened.

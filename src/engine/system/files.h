@@ -27,8 +27,8 @@ const std::string& Package();
 void SetPackage(const std::string& folder);
 
 std::optional<std::string> Read(const std::string& path);
-/// Whoever looks sees the old file or the new one, whenever the program or the device stops. False when any
-/// step fails; then the old one is still there.
+/// Atomic: a reader sees the old file or the new one, whenever the program or the device stops. False when
+/// any step fails; then the old one is still there.
 bool Write(const std::string& path, std::string_view bytes);
 /// The same, and what was there stays at OlderCopy(path), for the day when the new file is damaged.
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);

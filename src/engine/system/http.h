@@ -1,4 +1,4 @@
-// Questions to servers, beside the frame.
+// HTTP requests, run beside the frame.
 #pragma once
 #include <functional>
 #include <memory>
@@ -22,7 +22,7 @@ struct HttpCall {
   /// With a body it is a POST, else a GET.
   std::optional<std::string> body{};
   double secondsToConnect = 10, secondsInAll = 30;  // 0: as long as it takes
-  /// Small and capital letters are the same; empty when it is missing.
+  /// The case of the name doesn't matter; empty when it is missing.
   std::string_view Header(std::string_view name) const;
 };
 
@@ -37,7 +37,7 @@ struct HttpReply {
   /// The status line is the one named "STATUS".
   std::vector<HttpHeader> headers;
   std::string body;
-  /// Small and capital letters are the same; empty when it is missing.
+  /// The case of the name doesn't matter; empty when it is missing.
   std::string_view Header(std::string_view name) const;
   /// 200, 404 …; 0 when no server has answered.
   int Status() const;
@@ -45,8 +45,8 @@ struct HttpReply {
 
 class HttpRoute;
 
-/// A request on its way: a handle that may be dropped. Nothing about it changes but its progress, except in
-/// step 1 of a frame.
+/// The handle of a request; it may be dropped. Nothing about it changes but its progress, except in step 1 of
+/// a frame.
 class HttpRequest {
  public:
   HttpRequest() = default;

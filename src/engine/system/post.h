@@ -1,4 +1,4 @@
-// Work beside the frame, and the way back into it.
+// Worker threads, and calls from them back to the main thread.
 #pragma once
 #include <functional>
 #include <thread>

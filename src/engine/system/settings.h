@@ -1,4 +1,4 @@
-// What is remembered by key: whole numbers, numbers and texts.
+// The settings store: whole numbers, numbers and texts by key.
 #pragma once
 #include <cstdint>
 #include <string>

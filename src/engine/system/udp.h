@@ -20,7 +20,7 @@ class UdpSocket {
   /// waits, leave it to a worker.
   bool Connect(const std::string& host, int port);
   bool Connected() const { return socket >= 0; }
-  /// How long Send and Receive wait at most.
+  /// The time-out of Send and Receive.
   void SetPatience(double seconds);
   bool Send(std::string_view packet);
   /// From that address alone. None when nothing came in time.
@@ -31,7 +31,7 @@ class UdpSocket {
   int socket = -1;
 };
 
-/// Answers what reaches a port of this machine from this machine, on a thread of its own.
+/// Answers UDP on a loopback port, on a thread of its own.
 class UdpServer {
  public:
   using Reply = std::function<std::string(std::string_view packet)>;
@@ -40,7 +40,7 @@ class UdpServer {
   ~UdpServer();
   UdpServer(const UdpServer&) = delete;
   UdpServer& operator=(const UdpServer&) = delete;
-  /// 0 when somebody else has it.
+  /// 0 when the port is taken.
   int Port() const { return port; }
 
  private:

@@ -20,7 +20,7 @@ class Font : public Resource {
   const PackedFontHeader& Header() const { return font.Header(); }
   /// A box stands for what is missing, which is logged once.
   const PackedGlyph& Letter(char32_t character) const;
-  /// What the pen moves between the two, beyond the advance of the first.
+  /// The kerning between the two.
   float Distance(const PackedGlyph& first, char32_t next) const { return font.Distance(first, next); }
   /// Of the widest digit.
   float DigitWidth() const { return digitWidth; }

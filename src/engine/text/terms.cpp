@@ -8,6 +8,7 @@
 #include "engine/system/device.h"
 #include "engine/system/settings.h"
 #include "engine/text/csv_rows.h"
+#include "engine/text/right_to_left.h"
 
 namespace Engine {
 
@@ -17,6 +18,8 @@ constexpr const char *languageKey = "Language", *codeKey = "LanguageCode";
 
 struct Table {
   std::map<std::string, std::vector<std::string>, std::less<>> terms;  // a text for each language
+  std::map<std::string, std::string, std::less<>>
+      fixed;  // of a right-to-left language, as they are asked for
   std::vector<std::string> languages;
   std::size_t current = 0;
   std::string code;
@@ -29,6 +32,7 @@ struct Table {
   }
   void Change() {
     ++version;
+    fixed.clear();
     ILayout::Change();  // labels may be longer now
   }
   void Import(std::string_view csv);
@@ -73,6 +77,13 @@ void Table::ReadFirst() {
 }  // namespace
 
 const std::string& Terms::Get(std::string_view key) {
+  if (!IsRightToLeft(Language())) return AsWritten(key);
+  auto& fixed = Current().fixed;
+  if (const auto found = fixed.find(key); found != fixed.end()) return found->second;
+  return fixed.emplace(key, FixRightToLeft(AsWritten(key), {})).first->second;
+}
+
+const std::string& Terms::AsWritten(std::string_view key) {
   static const std::string none;
   const Table& table = Current();
   const auto found = table.terms.find(key);

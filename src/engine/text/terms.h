@@ -1,4 +1,4 @@
-// All that the game says, in the player's language.
+// The table of terms: all texts, in the player's language.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -11,8 +11,11 @@ namespace Engine {
 /// commas and line breaks. Labels that name a key follow a change in the next picture.
 class Terms {
  public:
-  /// "Category/Term"; exactly what the table says in the current language, so empty when it lacks it.
+  /// "Category/Term"; in the current language and ready to be drawn, also when that runs from right to left.
+  /// Empty when the table lacks it.
   static const std::string& Get(std::string_view key);
+  /// Exactly what the table says.
+  static const std::string& AsWritten(std::string_view key);
   /// Adds to the table; what it has already is replaced.
   static void Import(std::string_view csv);
 

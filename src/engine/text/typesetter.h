@@ -24,8 +24,8 @@ struct TextLetter {
   std::optional<Colour> colour;  // when the text says one
 };
 
-/// Keeps its room: setting a text anew allocates nothing once there is enough. Blanks at the end of a line
-/// take no width.
+/// Reuses its buffers: setting a text anew allocates nothing once they are large enough. Blanks at the end of
+/// a line take no width.
 class Typesetter {
  public:
   static constexpr float pictureHeight = 1.15f;  // as part of the letters' size

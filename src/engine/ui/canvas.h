@@ -1,5 +1,5 @@
-// A sheet that screens are made of. It fills the view of its camera; its units are pixels of a screen 1080
-// wide and 1920 high, of which nothing is ever cut off.
+// The canvas that screens are drawn on. It fills the view of its camera; its units are pixels of a screen
+// 1080 wide and 1920 high, of which nothing is ever cut off.
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/render/drawable.h"
@@ -66,7 +66,7 @@ class Canvas : public Drawable {
   };
   struct Light;
   Standpoint Look() const;
-  void Follow();  // goes where the camera looks now
+  void Follow();  // moves in front of the camera
   void Stand();
   void Draw(DrawList& list, DrawItem& look, const SceneObject& object, Light light);
   static DrawItem Marked(DrawList& list, DrawItem& look, const Graphic& graphic, const Crop* crop);

@@ -1,4 +1,4 @@
-// What all buttons, switches and sliders have in common: they react or don't, and show it.
+// The base of buttons, toggles and sliders: whether they are interactable, and their states.
 #pragma once
 #include "engine/describe/event.h"
 #include "engine/ui/graphic.h"
@@ -45,7 +45,7 @@ class Control : public PointerTarget {
 
  protected:
   bool Reacts() const { return interactable && ActiveAndEnabled(); }
-  /// Somebody else has written its fields.
+  /// Content or a clip has written its fields.
   virtual void Changed() { Refresh(true); }
 
  private:

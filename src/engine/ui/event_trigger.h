@@ -11,7 +11,7 @@ class EventTrigger : public PointerTarget {
   static void Describe(Description<EventTrigger>& d);
 
   Event<const Pointer&> OnDown, OnUp, OnClick, OnEnter, OnExit, OnDrag;
-  /// Somebody waits for one of them.
+  /// At least one event has a listener.
   bool HasEntries() const;
   /// As if a pointer had done it.
   void Send(Kind kind, const Pointer& pointer = {});

@@ -1,4 +1,4 @@
-// Whatever shows something on a canvas: pictures and texts.
+// The base of images and texts on a canvas.
 #pragma once
 #include "engine/render/renderer.h"
 #include "engine/ui/rect.h"
@@ -16,8 +16,7 @@ class Graphic : public Renderer {
   /// From a control: multiplied with the colour.
   Colour Tint() const;
   void SetTint(Colour value, float fadeSeconds = 0);
-  /// Unless somebody says otherwise, pictures take hits and texts don't; what lies below a control leaves
-  /// them to it.
+  /// By default images take hits and texts don't; those below a control leave them to it.
   std::optional<bool> Hits() const { return hits; }
   void SetHits(std::optional<bool> value) { hits = value; }
   Mark GetMark() const { return mark; }
@@ -41,7 +40,7 @@ class Graphic : public Renderer {
   /// Lower left, lower right, upper left, upper right.
   Vertex* Quads(const Material* material, const Texture* page, int count);
   static void PutQuad(Vertex* corners, const Box& area, const Box& uv, Rgba colour, float fatter = 0);
-  /// Its length when nobody gives it one.
+  /// Its preferred length, when the Rect has no size.
   virtual float Wanted(int axis) = 0;
   void ChangeLength();
   virtual bool TakesHitsUnasked() const { return true; }

@@ -1,4 +1,4 @@
-// Who reacts to fingers and the mouse.
+// Pointer events, from fingers and the mouse.
 #pragma once
 #include "engine/ui/rect.h"
 
@@ -26,8 +26,8 @@ class PointerTarget : public Behaviour {
   virtual void PointerEnter(const Pointer&) {}
   virtual void PointerExit(const Pointer&) {}
 
-  /// Whoever is nearest to the press and wants drags of this direction gets them, from here to the release,
-  /// and nobody gets a click.
+  /// The target nearest to the press that wants drags of this direction gets them until the release, and
+  /// there is no click.
   virtual bool WantsDrag(Vec2 /*direction*/) const { return false; }
   virtual void DragBegan(const Pointer&) {}
   virtual void Dragged(const Pointer&) {}

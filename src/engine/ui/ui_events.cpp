@@ -35,13 +35,15 @@ struct Press {
 
 struct Events {
   bool enabled = true;
+  Ref<SceneObject> modal;
   std::vector<Press> presses;
   std::vector<UIHit> hits;
   Press hover{{.finger = mouse}, {}, {}, {}, false, false};
 
   SceneObject* TopAt(Vec2 position) {
     UIEvents::HitsAt(position, hits);
-    return hits.empty() ? nullptr : hits[0].object.Get();
+    SceneObject* top = hits.empty() ? nullptr : hits[0].object.Get();
+    return top && (!UIEvents::Modal() || UIEvents::Reach(*top)) ? top : nullptr;
   }
   void Begin(const Touch& touch);
   void Continue(Press& press, const Touch& touch);
@@ -171,10 +173,22 @@ void UIEvents::Start() {
 
 bool UIEvents::Enabled() { return EventsState().enabled; }
 
+void UIEvents::SetModal(SceneObject* object) { EventsState().modal = object; }
+
+SceneObject* UIEvents::Modal() {
+  SceneObject* modal = EventsState().modal.Get();
+  return modal && modal->Active() ? modal : nullptr;
+}
+
+bool UIEvents::Reach(const SceneObject& object) {
+  const SceneObject* modal = Modal();
+  return modal ? &object == modal || object.IsBelow(*modal) : Enabled();
+}
+
 void UIEvents::SetEnabled(bool on) {
   Events& now = EventsState();
   now.enabled = on;
-  if (on) return;
+  if (on || Modal()) return;
   for (const Press& press : now.presses)
     ForEachTarget(press.object.Get(), [](PointerTarget& t) { t.PointerLost(); });
   now.presses.clear();
@@ -182,7 +196,7 @@ void UIEvents::SetEnabled(bool on) {
 
 void UIEvents::Update() {
   Events& now = EventsState();
-  if (!now.enabled) return;
+  if (!now.enabled && !Modal()) return;
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {
       now.Begin(touch);

@@ -1,4 +1,4 @@
-// Brings what fingers do to the parts of the screen that they touch.
+// Hit tests, and the pointer events that follow from them.
 #pragma once
 #include <vector>
 
@@ -12,9 +12,16 @@ struct UIHit {
 
 class UIEvents {
  public:
-  /// Switched off, nobody gets pointer events. HitsAt answers all the same.
+  /// While disabled there are no pointer events. HitsAt answers all the same.
   static void SetEnabled(bool on);
   static bool Enabled();
+  /// While it is there and active, it and what lies below it get all pointer events, also when they are
+  /// switched off, and nobody else gets any: for a window of the system. The game should leave input alone
+  /// then.
+  static void SetModal(SceneObject* object);
+  static SceneObject* Modal();
+  /// Whether a press on this object would be told to anybody.
+  static bool Reach(const SceneObject& object);
 
   /// All that takes hits there, the topmost first. The list is emptied before, and allocates nothing once it
   /// has room.

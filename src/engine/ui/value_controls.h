@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// Told of every change, whether a finger or code has made it; not when the value is the same as before.
+/// OnChange is called for every change, by a finger or by code; not when the value is the same as before.
 template <class T>
 class ValueControl : public Control {
  public:

@@ -7,7 +7,9 @@
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
-#include "game/player/player_settings.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
+#include "game/player/audio_status_service.h"
+#include "game/player/user_service.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
@@ -27,7 +29,7 @@ struct Finished {
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
-              &GameService::gameplay, &GameService::levels>();
+              &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -43,6 +45,7 @@ void GameService::Created() {
                              {"localization", &GameService::InitializeLocalization},
                              {"input", &GameService::AddInputHandler},
                              {"screens", &GameService::InitializeUI},
+                             {"pets", &GameService::InitializePets},
                              {"levels", &GameService::InitializeLevels}});
 }
 
@@ -53,9 +56,10 @@ void GameService::RegisterServices() {
 }
 
 void GameService::SwitchAudioOn() {
-  audioService->EnableMusic(PlayerSettings::PlayMusic());
-  audioService->EnableSFX(PlayerSettings::PlaySFX());
-  PlayerSettings::UpdateEnergySaverMode();
+  const auto& user = Backend::UserService::Instance();
+  audioService->EnableMusic(user.PlayMusic);
+  audioService->EnableSFX(user.PlaySFX);
+  com::kvib::qiv::service::AudioStatusService::Instance().Initialize();
 }
 
 // The first start settles the language: a device that is switched to another one later doesn't change the
@@ -71,6 +75,12 @@ void GameService::InitializeLocalization() {
 void GameService::AddInputHandler() {
   if (Input()) return;
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
+}
+
+void GameService::InitializePets() {
+  if (!petGraphicsPools) return;  // a robot's scene shows none
+  petGraphicsPools->Initialize(Engine::Load<PetConfiguration>(PetConfiguration::path));
+  ServiceLocator::SetPetGraphicsPools(petGraphicsPools.Get());
 }
 
 void GameService::InitializeLevels() {

@@ -9,6 +9,10 @@
 
 namespace QIV {
 
+namespace Metagame {
+class PetGraphicsPools;
+}
+
 /// Comes into being behind the loading screen, after the services of the whole process.
 class GameService : public Vexo::SceneBehaviour, public IGameService {
  public:
@@ -38,6 +42,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void InitializeLocalization();
   void AddInputHandler();
   void InitializeUI() { uiService->Initialize(); }
+  void InitializePets();
   void InitializeLevels();
   void ShowStartScreen();
   void OnReturnToMetagame();
@@ -45,6 +50,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Vexo::Audio::AudioService> audioService;
   Engine::Ref<Vexo::UIService> uiService;
   Engine::Ref<CameraService> cameraService;
+  Engine::Ref<Metagame::PetGraphicsPools> petGraphicsPools;
   Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<LevelPlay> levels;
   EventList<> onMetagameStarted{5};

@@ -1,11 +1,13 @@
 // Pufflewick, from the icon on.
 #include "engine/app/run.h"
-#include "game/metagame/level_flow/level_play.h"
+#include "game/app/level_trial.h"
 
 int main(int count, char** words) {
+  QIV::LevelTrial trial;
   return Engine::Run({.name = "Pufflewick",
                       .firstScene = "PreBoot",
-                      .options = {{"--level", "NUMBER", "starts with this level",
-                                   [](auto& number) { QIV::LevelPlay::BeginWith(std::stoi(number)); }}}},
+                      .options = {trial.Option()},
+                      .isTrial = [&trial] { return trial.Wanted(); },
+                      .beforeFirstScene = [&trial] { trial.Begin(); }},
                      count, words);
 }

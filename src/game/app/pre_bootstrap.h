@@ -1,5 +1,5 @@
-// The first scene: starts what must see the first moment, and lets nobody in who has not accepted the terms
-// of service that hold now.
+// The first scene: runs the initializers, and opens the game only when the current terms of service are
+// accepted.
 #pragma once
 #include "engine/system/http.h"
 #include "engine/ui/control.h"
@@ -17,7 +17,7 @@ class PreBootstrapInitializer : public Vexo::SceneBehaviour {
   virtual void Execute() = 0;
 };
 
-/// Tells which advertisement the player came from.
+/// Starts the attribution service.
 class PreBootstrapAdjustInitializer : public PreBootstrapInitializer {
  public:
   static void Describe(Engine::Description<PreBootstrapAdjustInitializer>& d) {
@@ -29,7 +29,7 @@ class PreBootstrapAdjustInitializer : public PreBootstrapInitializer {
   std::string adjustToken;
 };
 
-/// Counts how players fare, as soon as it is known who plays.
+/// Starts the analytics client, once the player's id is known.
 class PreBootstrapDeltaDNAInitializer : public PreBootstrapInitializer {
  public:
   static void Describe(Engine::Description<PreBootstrapDeltaDNAInitializer>& d) {

@@ -1,4 +1,4 @@
-// Which terms of service hold, and how they are told in each language.
+// The version of the terms of service, and their texts in each language.
 #pragma once
 #include "engine/assets/asset.h"
 

@@ -1,4 +1,4 @@
-// Where the player stands after the start, and presses Play.
+// The start screen, with Play.
 #pragma once
 #include "game/ui/ui_container.h"
 

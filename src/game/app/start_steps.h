@@ -1,4 +1,4 @@
-// What starts one after the other.
+// The steps that start the services, one after the other.
 #pragma once
 #include <exception>
 #include <initializer_list>

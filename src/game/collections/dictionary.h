@@ -172,7 +172,7 @@ class Dictionary {
   void Leave(int position) {
     std::size_t free = Home(keys.list[position]);
     while (slots[free] != position) free = Next(free);
-    // Whoever was pushed past the free slot moves up into it, so that no search ends too soon.
+    // Entries that were pushed past the free slot move up into it, so that no search ends too soon.
     const std::size_t mask = slots.size() - 1;
     for (std::size_t slot = Next(free); slots[slot] >= 0; slot = Next(slot)) {
       const std::size_t pushed = (slot - Home(keys.list[slots[slot]])) & mask;

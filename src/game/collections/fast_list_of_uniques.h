@@ -2,6 +2,8 @@
 #pragma once
 #include <algorithm>
 #include <functional>
+#include <span>
+#include <stdexcept>
 
 #include "game/collections/list_enumerable.h"
 
@@ -15,6 +17,10 @@ class FastListOfUniques {
   using value_type = T;
 
   FastListOfUniques() { elements.reserve(128); }
+  template <class Elements>
+  explicit FastListOfUniques(const Elements& from) : FastListOfUniques() {
+    AddRangeGCFree(from);
+  }
 
   int Count() const { return static_cast<int>(elements.size()); }
   Read<T> At(int position) const { return elements[InRange(position, elements.size())]; }
@@ -37,6 +43,15 @@ class FastListOfUniques {
     if (held) RemoveAt(i);
     return held;
   }
+  template <class Elements>
+  void AddRangeGCFree(const Elements& elementsToAdd) {
+    for (const auto& element : elementsToAdd) Add(element);
+  }
+  /// Of any range but this list itself.
+  template <class Elements>
+  void RemoveRangeGCFree(const Elements& elementsToBeRemoved) {
+    for (const auto& element : elementsToBeRemoved) Remove(element);
+  }
   /// Past the end there is nothing to remove.
   void RemoveAt(int position) {
     if (position >= Count()) return;
@@ -50,6 +65,14 @@ class FastListOfUniques {
     return greatest;
   }
   void Clear() { elements.clear(); }
+
+  /// Throws std::out_of_range when the elements don't fit behind that index.
+  void CopyTo(std::span<T> array, std::size_t arrayIndex) const {
+    if (arrayIndex > array.size() || elements.size() > array.size() - arrayIndex)
+      throw std::out_of_range("the array is too short for the list");
+    std::copy(elements.begin(), elements.end(), array.subspan(arrayIndex).begin());
+  }
+  std::vector<T> GetCopyAsList() const { return elements; }
 
   auto begin() const { return GCFreeListEnumerator<FastListOfUniques>(*this); }
   std::default_sentinel_t end() const { return {}; }

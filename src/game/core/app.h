@@ -10,7 +10,7 @@ class RoutineService;
 
 namespace Vexo {
 
-/// Who derives from it calls its Created and Started.
+/// A derived class calls this one's Created and Started.
 class App : public SceneSingleton<App> {
  public:
   static void Describe(Engine::Description<App>& d) { d.Base<SceneSingleton<App>>(); }

@@ -32,16 +32,19 @@ class IGameService {
   virtual Vexo::UIService* UI() const = 0;
   virtual Gameplay::IGameplayService* Gameplay() const = 0;
 
-  /// The island and the level switch themselves on and off when they hear of it.
+  /// The island and the level listen here to switch themselves on and off.
   virtual EventList<Gameplay::GameplayMode>& OnGameplayStarted() = 0;
   virtual EventList<>& OnMetagameStarted() = 0;
 
-  /// Into a level, behind the curtain.
+  /// The island is in view. A root that has no island never says so.
+  virtual bool IsMetagameActive() const { return false; }
+
+  /// Starts a level, behind the loading screen.
   virtual void StartGameplay(Action onDoneStarting, Action onDoneLoading,
                              Gameplay::GameplayMode gameplayMode) = 0;
-  /// Back to the island, which opens the curtain when it is there.
+  /// Back to the island, which hides the loading screen when it is loaded.
   virtual void StartMetagame(bool levelWon) = 0;
-  /// From the start screen, behind the curtain.
+  /// From the start screen, behind the loading screen.
   virtual void StartGame() = 0;
 
   /// A level was won, and the island has not celebrated it yet.

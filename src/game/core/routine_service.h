@@ -1,4 +1,4 @@
-// Routines for whoever is no behaviour: they go on from scene to scene.
+// Runs routines for classes that are not behaviours. They outlive scene changes.
 #pragma once
 #include <functional>
 

@@ -1,5 +1,5 @@
-// Where everybody finds the services of the process. Holds references, owns nothing; an empty answer means
-// that the service has not started yet.
+// The services of the process. Holds references, owns nothing; none means that the service has not started
+// yet.
 #pragma once
 #include "engine/base/state.h"
 #include "engine/base/tracked.h"
@@ -35,7 +35,8 @@ class BackendService;
 }
 namespace Metagame {
 class MetagameService;
-}
+class PetGraphicsPools;
+}  // namespace Metagame
 }  // namespace QIV
 namespace Engine {
 class Camera;
@@ -118,6 +119,8 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static void SetGameService(auto* service) { Set<IGameService>(service); }
   static Metagame::MetagameService* GetMetagameService() { return Get<Metagame::MetagameService>(); }
   static void SetMetaGameService(auto* service) { Set<Metagame::MetagameService>(service); }
+  static Metagame::PetGraphicsPools* GetPetGraphicsPools() { return Get<Metagame::PetGraphicsPools>(); }
+  static void SetPetGraphicsPools(auto* pools) { Set<Metagame::PetGraphicsPools>(pools); }
 
   /// The one that shows what is played now; without a camera service the scene's own.
   static Engine::Camera* GetMainCamera();

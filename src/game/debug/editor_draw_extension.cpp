@@ -41,4 +41,16 @@ void DrawText(Vec3 position, std::string_view text, bool useOffset) {
   }
 }
 
+void DrawArrow(Vec3 pos, Vec3 direction, Engine::Colour colour, float arrowHeadLength, float arrowHeadAngle) {
+  if (direction == Vec3(0)) return;
+  const Vec3 tip = pos + direction, forward = glm::normalize(direction);
+  const Vec3 level = glm::cross(Vec3(0, 1, 0), forward);
+  const Vec3 right = level == Vec3(0) ? Vec3(1, 0, 0) : glm::normalize(level);
+  const float angle = glm::radians(arrowHeadAngle);
+  Engine::DebugLine(pos, tip, colour);
+  for (const float side : {-1.f, 1.f})
+    Engine::DebugLine(
+        tip, tip + (side * std::sin(angle) * right - std::cos(angle) * forward) * arrowHeadLength, colour);
+}
+
 }  // namespace EditorDrawExtension

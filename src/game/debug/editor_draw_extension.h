@@ -1,4 +1,4 @@
-// Words in the world, for whoever looks for a fault.
+// Debug texts and arrows in the world.
 #pragma once
 #include <string_view>
 
@@ -9,5 +9,9 @@ namespace EditorDrawExtension {
 /// For one frame, and only in debug builds. Knows letters and digits; anything else is left out without a
 /// gap.
 void DrawText(Engine::Vec3 position, std::string_view text, bool useOffset = false);
+
+/// From `pos` along `direction`. The angle, in degrees, lies between the shaft and each side of the head.
+void DrawArrow(Engine::Vec3 pos, Engine::Vec3 direction, Engine::Colour colour = {1, 1, 1, 1},
+               float arrowHeadLength = 0.25f, float arrowHeadAngle = 20);
 
 }  // namespace EditorDrawExtension

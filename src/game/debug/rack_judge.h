@@ -1,4 +1,4 @@
-// A plain second opinion on what hangs.
+// An independent check of which bubbles the rack holds.
 #pragma once
 #include <set>
 

@@ -1,4 +1,4 @@
-// A finger for robots: touches that come from code instead of a screen.
+// An input service for robots: touches come from code instead of a screen.
 #pragma once
 #include "game/core/input/event_input_lists.h"
 

@@ -9,6 +9,8 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
  public:
   static constexpr float DEVICE_AUDIOSTATE_CHECK_DELAY = 5;  // seconds of real time
 
+  /// Checks now, at every return from the background, and continuously.
+  void Initialize();
   /// Acts once, and never on a desktop.
   void MuteAudioOnBackgroundAudioPlaying(bool pause);
   void StartContiniousAudioStateCheck();

@@ -5,6 +5,7 @@
 
 #include "game/core/singleton.h"
 #include "game/player/cache_file.h"
+#include "game/player/economy/inventory_service.h"
 #include "game/player/i_live_events.h"
 #include "game/player/i_tutorial_progress.h"
 #include "game/player/records/item_vo.h"
@@ -34,7 +35,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   UserService();
 
-  /// The level or the upgrades may be others now: the save file was read, or the backend's copy taken.
+  /// The level or the upgrades may be others now: the save file was read, or a login imported.
   EventList<> OnProgressLoaded;
   /// The inventory and the balances of a login or a pull have been taken in.
   EventList<> OnInventoryLoaded;
@@ -125,6 +126,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
                        ErrorCallback onFail);
   /// An item of the inventory. False, and nothing happens, without one or for an amount below 1.
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
+  /// InAppPurchaseService says so whenever its list of pending purchases changes.
+  void SetStorePurchaseIsPending(bool value) { storePurchaseIsPending = value; }
+  bool StorePurchaseIsPending() const { return storePurchaseIsPending; }
   /// While a store purchase is pending, these two refuse a price in gems with a notice and call nobody.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
   void PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
@@ -228,14 +232,22 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void UpdateFacebookToken(const SerializableFacebookAccessToken& token);
 
  private:
+  static constexpr int profilePictureSize = 100;  // pixels
+  /// For a player who owns none.
+  static constexpr PetId fallbackPet{3};
+
+  static Vexo::DateTime ServerTime();
+  static Vexo::DateTime LocalTime();
   void OnQuitApplication() { SaveUserData(); }
   void OnPauseApplication(bool pause);
+  void OnSoftNotificationOptIn(SoftNotificationOptIn answer);
 
   bool WriteUserData(bool onlySaveOffline);
   void LateUpdateSaving();
   void ReadSaveData(std::string_view json);
   void ForgetDamagedSaveData();
   void TakeTimers(const SharedUserData& data);
+  void FetchTuning();
   void CarryOverOldSettings();
   void ReadFacebookToken();
   void WriteFacebookToken();
@@ -247,13 +259,13 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void InitializeAds();
 
   void OnInventoryCacheToDisk();
-  void OnInventoryUpdated(bool updatedFromCache, bool itemUpdateOnly);
+  void OnInventoryUpdated(com::kvib::qiv::service::InventoryService::Update update);
   Vexo::Fresh<int>* Balance(ItemType currency);
   void AddLocally(ItemType currency, std::int64_t amount);
-  void SetLocally(ItemType currency, int amount);
+  void TakeBackendBalance(ItemType currency, bool status, int balance);
   void Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
 
-  bool isUserServiceInitDone = false;
+  bool isUserServiceInitDone = false, storePurchaseIsPending = false;
   Engine::Ref<ITutorialProgress> tutorialProgress;
   StoredTutorialProgress storedTutorialProgress;
   Engine::Ref<ILiveEvents> liveEvents;

@@ -51,8 +51,8 @@ class ConfirmUI : public UI::UIContainer {
   /// Whether the game may send notifications.
   void ShowRegisterNotificationDialog(OptInCallback onUserActionCallback);
   void ShowGenericRegisterForPushNotifDialog(OptInCallback onUserActionCallback);
-  /// Hears every answer to these two, before the caller does: the player's record keeps it, and a yes
-  /// registers the device.
+  /// Called with every answer to these two, before the caller's callback: the player's record keeps it, and a
+  /// yes registers the device.
   static EventList<SoftNotificationOptIn>& OnSoftNotificationOptIn();
 
   /// What all of them end in.

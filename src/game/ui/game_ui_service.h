@@ -5,7 +5,7 @@
 
 namespace QIV {
 
-/// Hands out a fresh confirm dialog each time, so that several may be open.
+/// Hands out a new ConfirmUI each time, so that several may be open.
 class UIService : public Vexo::UIService {
  public:
   static void Describe(Engine::Description<UIService>& d);

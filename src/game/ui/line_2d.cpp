@@ -58,32 +58,52 @@ void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, fl
     for (Vec3& vertex : vertices) vertex = worldTo->PointToLocal(vertex);
 }
 
-void Line2DMeshBuffer::UpdatePicture(const Look& look) {
-  colors.clear();
-  uvs.clear();
-  uvs2.clear();
+void Line2DMeshBuffer::UpdateUVs(const Look& look) {
   const auto& right = rightEdgePointDistances;
   const auto& left = leftEdgePointDistances;
-  const float whole = left.back() > 0 ? left.back() : 1;
+  uvs.clear();
   float v = look.tilingV;
   for (std::size_t s = 0; s + 1 < right.size(); ++s) {
     if (s == 1) v *= right[1] > 0 ? look.uvAdjuster / right[1] * left[1] : 1;
-    for (float distance : {right[s], left[s], right[s + 1], left[s + 1]}) {
-      const float grey = distance / PhysicalMaxLength;
-      colors.push_back({grey, grey, grey, 1});
-    }
     uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, v), Vec2(1, v)});
+  }
+}
+
+void Line2DMeshBuffer::UpdateUV2() {
+  const auto& left = leftEdgePointDistances;
+  uvs2.clear();
+  for (std::size_t s = 0; s + 1 < left.size(); ++s) {
+    const float whole = left.back() > 0 ? left.back() : 1;
     const float from = left[s] / whole, to = left[s + 1] / whole;
     uvs2.insert(uvs2.end(), {Vec2(0, from), Vec2(1, from), Vec2(0, to), Vec2(1, to)});
   }
 }
 
+void Line2DMeshBuffer::UpdateColors() {
+  const auto& right = rightEdgePointDistances;
+  const auto& left = leftEdgePointDistances;
+  colors.clear();
+  for (std::size_t s = 0; s + 1 < right.size(); ++s)
+    for (float distance : {right[s], left[s], right[s + 1], left[s + 1]}) {
+      const float grey = distance / PhysicalMaxLength;
+      colors.push_back({grey, grey, grey, 1});
+    }
+}
+
 void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& look,
-                                  const Engine::Transform* worldTo) {
+                                  const Engine::Transform* worldTo, Channels channels) {
   if (points.size() < 2) return;
-  FindJoints(points, look.useStraightTangent);
-  UpdateVertices(points, look.widthMultiplier, worldTo);
-  UpdatePicture(look);
+  if (channels.verts) {
+    FindJoints(points, look.useStraightTangent);
+    UpdateVertices(points, look.widthMultiplier, worldTo);
+  }
+  if (channels.uvs) UpdateUVs(look);
+  if (channels.colors) UpdateColors();
+  if (channels.uv2) UpdateUV2();
+  if (!channels.verts && !channels.uvs && !channels.colors) return;  // UV2 alone waits for the next upload
+  uvs.resize(vertices.size());
+  uvs2.resize(vertices.size());
+  colors.resize(vertices.size(), {0, 0, 0, 0});
   mesh->Clear();
   mesh->SetCorners(vertices);
   mesh->SetUv(0, uvs);
@@ -95,12 +115,17 @@ void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& 
 void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using L = Line2DRenderer;
   using Look = Line2DMeshBuffer::Look;
+  using Channels = Line2DMeshBuffer::Channels;
   d.Base<SceneBehaviour>()
       .Fields<&L::useWorldSpace, &L::isStatic>()
       .Part<&L::Part<&Look::tilingV>>("tilingV")
       .Part<&L::Part<&Look::uvAdjuster>>("uvAdjuster")
       .Part<&L::Part<&Look::widthMultiplier>>("widthMultiplier")
-      .Part<&L::Part<&Look::useStraightTangent>>("useStraightTangent");
+      .Part<&L::Part<&Look::useStraightTangent>>("useStraightTangent")
+      .Part<&L::Channel<&Channels::verts>>("updateVerts")
+      .Part<&L::Channel<&Channels::uvs>>("updateUvs")
+      .Part<&L::Channel<&Channels::uv2>>("updateUv2")
+      .Part<&L::Channel<&Channels::colors>>("updateColors");
 }
 
 Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {
@@ -119,9 +144,11 @@ void Line2DRenderer::Started() {
 }
 
 void Line2DRenderer::UpdateCompleteLine() {
-  lineMeshBuffer.UpdateLine(points, look, useWorldSpace ? &GetTransform() : nullptr);
+  lineMeshBuffer.UpdateLine(points, look, useWorldSpace ? &GetTransform() : nullptr, {});
 }
 
-void Line2DRenderer::LateUpdate() { UpdateCompleteLine(); }
+void Line2DRenderer::LateUpdate() {
+  lineMeshBuffer.UpdateLine(points, look, useWorldSpace ? &GetTransform() : nullptr, eachFrame);
+}
 
 }  // namespace Vexo::Line2D

@@ -28,10 +28,15 @@ class Line2DMeshBuffer {
     float widthMultiplier = 1;
     bool useStraightTangent = false;  // in the points: halfway between two pieces, whatever came before
   };
+  /// What an update works out anew. The others keep what they hold.
+  struct Channels {
+    bool verts = true, uvs = true, uv2 = true, colors = true;
+  };
   Line2DMeshBuffer() { mesh->MarkDynamic(); }
 
   /// A line of fewer than two points changes nothing.
-  void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo);
+  void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
+                  Channels channels);
   const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
   const std::vector<Engine::Vec3>& Vertices() const { return vertices; }
   const std::vector<Engine::Vec2>& Uvs() const { return uvs; }
@@ -42,7 +47,9 @@ class Line2DMeshBuffer {
   static void FindJoints(std::vector<Line2DPoint>& points, bool straightTangent);
   void UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
                       const Engine::Transform* worldTo);
-  void UpdatePicture(const Look& look);
+  void UpdateUVs(const Look& look);
+  void UpdateUV2();
+  void UpdateColors();
 
   Engine::Asset<Engine::Mesh> mesh{new Engine::Mesh};
   std::vector<Engine::Vec3> vertices;  // four for each piece: right and left of its start, then of its end
@@ -70,9 +77,14 @@ class Line2DRenderer : public SceneBehaviour {
   static auto& Part(Line2DRenderer& line) {
     return line.look.*Member;
   }
+  template <auto Member>
+  static bool& Channel(Line2DRenderer& line) {
+    return line.eachFrame.*Member;
+  }
 
   bool useWorldSpace = false, isStatic = false;
   Line2DMeshBuffer::Look look;
+  Line2DMeshBuffer::Channels eachFrame;
   Line2DMeshBuffer lineMeshBuffer;
   Engine::Ref<Engine::MeshRenderer> meshRenderer;
 };

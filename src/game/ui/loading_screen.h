@@ -1,4 +1,5 @@
-// The curtain behind which the game changes, and the spinner while somebody outside takes their time.
+// The loading screen (a curtain) behind which the game changes, and the spinner for waits on outside
+// services.
 //
 //   LoadingScreen::Show([this] { StartLevel(); });         opens again by itself
 //   LoadingScreen::Show([this] { LoadIsland(); }, -1);     … not before LoadingScreen::Hide(1)
@@ -12,7 +13,7 @@
 
 namespace Vexo {
 
-/// One object in the first scene shows it and stays for good; everybody uses the class alone.
+/// One object in the first scene shows it and stays for good; callers use the static functions.
 class LoadingScreen : public SceneBehaviour {
  public:
   enum class States { Idle = 0, Show = 10, Waiting = 30, Hide = 40, CallbackExecution = 50 };
@@ -26,7 +27,7 @@ class LoadingScreen : public SceneBehaviour {
   static void Show();
   /// Opens it after so many frames, counted from when all callbacks have run.
   static void Hide(int waitAfterCallbackExecution);
-  /// At once, if it is closed and nobody's callback waits.
+  /// At once, if it is closed and no callback waits.
   static void Hide();
 
   /// Called once, when the curtain is closed, and then forgotten.
@@ -34,7 +35,7 @@ class LoadingScreen : public SceneBehaviour {
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
-  /// Turns until it is hidden. After so many seconds it gives up by itself, and then calls back.
+  /// Spins until it is hidden. After the time-out it hides by itself and calls back.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();
   static bool IsSpinnerActive();
@@ -44,7 +45,7 @@ class LoadingScreen : public SceneBehaviour {
   void Update() override;
 
  private:
-  /// For those who stand below the screens.
+  /// For the core, which stands below the screens.
   struct View : Engine::Tracked, ILoadingScreen {
     bool IsActive() const override { return LoadingScreen::IsActive(); }
     bool IsSpinnerActive() const override { return LoadingScreen::IsSpinnerActive(); }

@@ -17,8 +17,8 @@ struct LoadingScreenProgressPartSettings {
   Engine::Ref<LoadingScreenProgressPart> loadingScreenProgressPart;
 };
 
-/// Covers the screen from the first frame on. One object in the first scene shows it; everybody uses the
-/// class.
+/// Covers the screen from the first frame on. One object in the first scene shows it; callers use the static
+/// functions.
 class LoadingScreenProgress : public SceneBehaviour {
  public:
   enum class States {

@@ -1,4 +1,4 @@
-// How the screen before a level looks: as always, or in the dress of a daily challenge.
+// The theme of the pre-game screen: the default one, or that of a daily challenge.
 #pragma once
 #include "engine/render/sprite.h"
 #include "engine/scene/template.h"

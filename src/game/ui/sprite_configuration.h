@@ -4,7 +4,7 @@
 #include "game/core/ids/item_type.h"
 #include "game/ui/pregame_view_theme_config.h"
 
-/// Knows the pictures that come and go with events and friends. Stands above the screens.
+/// Gives the pictures of the running event and of friends. Implemented on a higher floor.
 class IPictureSource {
  public:
   virtual ~IPictureSource() = default;

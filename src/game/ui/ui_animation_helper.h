@@ -1,4 +1,4 @@
-// Starts an animation and tells when it has ended.
+// Starts an animation and reports its end.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/animate/check.h"
@@ -19,7 +19,7 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
 
   void SetAnimationParameterValue(bool value);
   void SetAnimationTrigger();
-  /// From the clips. Nothing happens unless somebody has set something.
+  /// For the clips' event. Nothing happens unless the parameter was set before.
   void OnAnimationEnded();
 
   std::string_view DrivenParameter() const override { return animationParameterName; }

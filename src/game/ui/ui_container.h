@@ -1,4 +1,4 @@
-// What every screen and popup of the game is.
+// The base of every screen and popup.
 //
 //   ShopUI& shop = ServiceLocator::GetUIService()->GetUIContainer<ShopUI>();
 //   shop.OnClosed.RegisterListener(…);
@@ -17,11 +17,11 @@ namespace Vexo {
 class UIMask;
 class UIOverlay;
 
-/// The one screen, or what lies above it.
+/// The main screen, or a popup above it.
 enum class UIType { Main, Popup };
 /// What happens after closing: it is destroyed, kept for the next request, or goes back to its pool.
 enum class UIInstantiation { Standard, Cached, Pooled };
-/// What lies behind a popup.
+/// The overlay behind a popup.
 enum class UIOverlayEffect { Unassigned = -1, None, BlackFade, Blur };
 Engine::Enum<UIType::Main, UIType::Popup> Names(UIType);
 Engine::Enum<UIInstantiation::Standard, UIInstantiation::Cached, UIInstantiation::Pooled> Names(
@@ -30,7 +30,7 @@ Engine::Enum<UIOverlayEffect::Unassigned, UIOverlayEffect::None, UIOverlayEffect
              UIOverlayEffect::Blur>
     Names(UIOverlayEffect);
 
-/// Opens and closes by itself; the screen service stacks it, sorts it and puts a backdrop behind it.
+/// Opens and closes by itself; the screen service stacks it, sorts it and puts an overlay behind it.
 class UIContainer : public PoolSystem::ScenePoolItem {
  public:
   enum class State { NonExistant, Initialized, Opening, Open, Closing, Closed, Cached, Despawned };
@@ -49,7 +49,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// When it is open already nothing happens; when it is closing, it opens afresh.
   virtual void Show();
   void ShowDelayed(float seconds);
-  /// Its turn has come. Whoever may wait shows itself again, with what it was asked to show.
+  /// Its turn in the popup queue has come. A queued popup overrides this to show what it was asked to show.
   virtual void ShowPopupFromQueue();
   virtual void Close();
   /// Without any animation.
@@ -66,7 +66,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
 
   void RegisterListenerToOnOpening(const Engine::Listener<UIContainer*>& callback,
                                    bool callImmediatelyIfAlreadyOpen = true);
-  /// Lets an element of another screen show through the backdrop, as soon as there is one.
+  /// Lets an element of another screen show through the overlay, as soon as there is one.
   void AddUIMaskToOverlay(UIMask* maskToAdd);
   /// For the next opening alone.
   void SetOverlayEffect(UIOverlayEffect overlayEffect);
@@ -92,7 +92,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// The animations have ended.
   virtual void Opened();
   virtual void Closed();
-  /// A running close ends at once, and the container stays in the hands of who wants to show it again.
+  /// Ends a running close at once, without putting the container away, so that it can be shown again.
   void EndClosing();
 
   Engine::Ref<Engine::Canvas> canvas;

@@ -1,4 +1,4 @@
-// Holes in the backdrop of a popup, through which an element of the screen below shows.
+// Masks: holes in the overlay of a popup, through which an element of the screen below shows.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/pools/pool.h"

@@ -1,4 +1,4 @@
-// What lies between a popup and the screens below: dusk, or what was there, out of focus.
+// The overlay between a popup and the screens below: dark, or a blurred picture of them.
 #pragma once
 #include "engine/render/render_target.h"
 #include "game/ui/ui_container.h"

@@ -8,6 +8,11 @@ namespace {
 void Flatten(Engine::Transform& place) { place.SetLocalPosition(place.LocalPosition() * Vec3(1, 1, 0)); }
 }  // namespace
 
+void SetAsProgressBar(Engine::Rect& rect, float normalizedValue) {
+  rect.SetAnchors({0, 0}, {normalizedValue, 1});
+  rect.SetOffsets({0, 0}, {0, 0});
+}
+
 void CopyPosition(Engine::Rect& rect, Engine::Rect& toCopy, Engine::Vec2 offset, Engine::Vec2 inset,
                   const Engine::Camera* uiCamera) {
   Engine::Transform& place = rect.GetTransform();

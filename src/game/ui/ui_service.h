@@ -1,8 +1,8 @@
-// Runs the screens: one main screen, the popups above it, and those that wait.
+// Runs the screens: one main screen, the popups above it, and the popup queue.
 //
 //   ServiceLocator::GetUIService()->GetUIContainer<PetListUI>().Show(pets);
 //
-// The first popup lies at sorting order 20, the next at 30, each with its backdrop directly below.
+// The first popup lies at sorting order 20, the next at 30, each with its overlay directly below.
 #pragma once
 #include "game/collections/ordered_list.h"
 #include "game/core/loading/i_loading_screen.h"
@@ -16,7 +16,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
  public:
   static void Describe(Engine::Description<UIService>& d);
 
-  /// While somebody listens here, the back key goes nowhere else.
+  /// While this list has a listener, the back key goes nowhere else.
   EventList<> OnBackButtonRedirect{4};
   /// A popup has closed since PostponeFTUE, and none from the queue came up instead.
   EventList<> OnPostponedFTUE{1};
@@ -30,7 +30,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   T& GetUIContainer() {
     return static_cast<T&>(Fetch(Engine::ClassOf<T>()));
   }
-  /// For those who hold on to it: throws unless it is kept.
+  /// For callers that keep the reference: throws unless the screen is a cached one.
   template <class T>
   T& GetCachedUIContainer() {
     return static_cast<T&>(FetchCached(Engine::ClassOf<T>()));
@@ -52,13 +52,13 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// Sorting order of a screen that is being opened.
   int GetHighestLayer(UIType uiType);
 
-  /// Bars instead of the main screen.
+  /// Shows the letterbox's bars instead of the main screen.
   void ShowLetterBox() override;
   void HideLetterBox() override;
   bool IsInLetterboxMode() const { return isInLetterboxMode; }
   void BackButtonPressed();
 
-  /// What the screens hang before: the main camera, until somebody sets another one.
+  /// The camera of the screens' canvases: the main camera, unless another one is set.
   static Engine::Camera* Camera();
   static void SetCamera(Engine::Camera* camera);
 

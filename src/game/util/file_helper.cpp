@@ -1,6 +1,5 @@
 #include "game/util/file_helper.h"
 
-#include <filesystem>
 #include <functional>
 
 #include "engine/system/files.h"
@@ -13,37 +12,21 @@ namespace com::kvib::lib::util::FileHelper {
 namespace Files = Engine::Files;
 
 namespace {
-std::string OlderCopy(const std::string& path) { return path + ".before"; }
-
 std::string Reason(std::string_view fault, const std::string& path, const char* pathName = "saveFilePath") {
   return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
 }
 
 bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
-  namespace fs = std::filesystem;
-  const std::string older = OlderCopy(path), kept = older + ".new";
-  std::error_code error;
-  fs::remove(kept, error);
-  fs::create_hard_link(path, kept, error);
-  if (error && Files::Exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
-  if (!Files::Write(path, content)) {
-    fs::remove(kept, error);
-    Platform::ReportCrash(operation, Reason("it can't be written", path));
-    return false;
-  }
-  // Only now, when the new save is safe. Without a last one, an older copy is of a state that was deleted.
-  if (Files::Exists(kept))
-    fs::rename(kept, older, error);
-  else
-    fs::remove(older, error);
-  return true;
+  if (Files::WriteKeepingOlderCopy(path, content)) return true;
+  Platform::ReportCrash(operation, Reason("it can't be written", path));
+  return false;
 }
 
 using Decode = std::function<std::optional<std::string>(std::string_view content)>;
 
 /// What the copy before the damaged one holds, if that is sound.
 std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& decode) {
-  const auto content = Files::Read(OlderCopy(path));
+  const auto content = Files::Read(Files::OlderCopy(path));
   if (!content || content->empty()) return {};
   try {
     auto text = decode(*content);
@@ -63,8 +46,10 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
   try {
     const auto content = Files::Read(path);
     if (!content) throw std::runtime_error("it can't be read");
-    if (!content->empty()) return decode(*content);
-    LogHelper::Log(emptyLine, path);
+    if (content->empty())
+      LogHelper::Log(emptyLine, path);
+    else if (auto text = decode(*content))  // none: the salt at its start is damaged, or another kind's
+      return text;
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
     Platform::ReportCrash(operation, Reason(fault.what(), path), Engine::StackOfThrow());
@@ -128,6 +113,40 @@ bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWri
   if (Files::Write(filenameWithPath, dataToWrite)) return true;
   Platform::ReportCrash("WriteToFile", Reason("it can't be written", filenameWithPath, "filenameWithPath"));
   return false;
+}
+
+// An object file is the name of its type, a line end, and the object as JSON.
+bool Detail::WriteObject(std::string_view type, const std::function<std::string()>& json,
+                         const std::string& path) {
+  LogHelper::Log("<b><color=lime>Serializing object of type: <color=white>" + std::string(type) +
+                     "</color> to file: </color><color=white>" + path + "</color></b>",
+                 "");
+  try {
+    if (Files::Write(path, std::string(type) + '\n' + json())) return true;
+    throw std::runtime_error("it can't be written");
+  } catch (const std::exception& fault) {
+    Engine::Log::Exception(nullptr);
+    Platform::ReportCrash("SerializeToFile", Reason(fault.what(), path, "filenameWithPath"));
+    return false;
+  }
+}
+
+bool Detail::ReadObject(std::string_view type, const std::function<void(std::string_view)>& take,
+                        const std::string& path, bool deleteIfReadSuccess) {
+  if (!Files::Exists(path)) return false;
+  try {
+    const auto content = Files::Read(path);
+    if (!content) throw std::runtime_error("it can't be read");
+    if (!content->starts_with(std::string(type) + '\n'))
+      throw std::runtime_error("it holds no " + std::string(type));
+    take(std::string_view(*content).substr(type.size() + 1));
+  } catch (const std::exception& fault) {
+    Engine::Log::Exception(nullptr);
+    Platform::ReportCrash("DeserializeFromFile", Reason(fault.what(), path, "filenameWithPath"));
+    return false;
+  }
+  if (deleteIfReadSuccess) Files::Delete(path);
+  return true;
 }
 
 }  // namespace com::kvib::lib::util::FileHelper

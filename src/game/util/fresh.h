@@ -1,4 +1,4 @@
-// Values that others watch: scores, coins, lives.
+// Observable values: scores, coins, lives.
 #pragma once
 #include <bit>
 #include <functional>
@@ -9,7 +9,7 @@
 
 namespace Vexo {
 
-/// Tells its subscribers each value that is set, also the one it has already.
+/// Notifies its subscribers of each value that is set, also the one it has already.
 template <class T>
 class Fresh {
  public:
@@ -25,7 +25,7 @@ class Fresh {
   const T& Value() const { return value; }
   operator const T&() const { return value; }
 
-  /// Subscribes for as long as the receiver lives, and tells the current value at once.
+  /// Subscribes for as long as the receiver lives, and calls back with the current value at once.
   void Get(const Engine::Tracked* callbackReceiver, const CallBack& callBack) const {
     Get([receiver = Engine::Ref<const Engine::Tracked>(callbackReceiver)] { return bool(receiver); },
         callBack);
@@ -40,7 +40,7 @@ class Fresh {
   }
   void DontRunCallbackOnFirstSubscribe() { runCallbackOnFirstSubscribe = false; }
 
-  /// Without force, subscribers hear only of a change.
+  /// Without force, subscribers are notified only of a change.
   const T& Set(T newValue, bool forceUpdateToSubscribers = true) {
     if (initialized && !forceUpdateToSubscribers && Same(value, newValue)) return value;
     value = std::move(newValue);
@@ -76,7 +76,7 @@ class Fresh {
   std::vector<CallBack> beingCalled;  // of all notifications that run, one inside the other
 };
 
-/// Whoever may watch a value but not set it.
+/// For those that may subscribe to a value but not set it.
 template <class T>
 using ReadOnlyFresh = const Fresh<T>;
 
@@ -88,7 +88,7 @@ void Fresh<T>::NotifySubscribers() {
     else
       subscriptions.erase(subscriptions.begin() + static_cast<std::ptrdiff_t>(i));
   }
-  // All who are subscribed now hear this value, whatever the first of them do to it and to the list.
+  // All present subscribers get this value, whatever the first of them do to it and to the list.
   const T told = value;
   const std::size_t first = beingCalled.size();
   for (auto& subscription : subscriptions) beingCalled.push_back(subscription.callBack);

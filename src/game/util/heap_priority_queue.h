@@ -28,6 +28,19 @@ class HeapPriorityQueue {
   bool Contains(const T& node) const {
     return node.QueueIndex >= 1 && node.QueueIndex <= count && nodes[node.QueueIndex] == &node;
   }
+  /// In the order of the heap, as begin and end: not by priority.
+  T& GetElementAt(int index) const {
+    Engine::Require(index >= 0 && index < count, "no node waits at this index");
+    return *nodes[index + 1];
+  }
+  auto begin() const { return nodes.begin() + 1; }
+  auto end() const { return begin() + count; }
+  /// No node comes before its parent.
+  bool IsValidQueue() const {
+    for (int slot = 2; slot <= count; ++slot)
+      if (Before(*nodes[slot], *nodes[slot / 2])) return false;
+    return true;
+  }
 
   /// There must be room, and the node must not be in the queue.
   void Enqueue(T& node, double priority) {

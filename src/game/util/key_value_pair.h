@@ -1,4 +1,4 @@
-// What tables in settings are made of.
+// A key-value pair for tables in settings assets.
 #pragma once
 #include <string>
 

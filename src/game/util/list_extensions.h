@@ -1,4 +1,4 @@
-// What lists lack. Sources may be any range but the target itself.
+// Extensions of lists, arrays and maps. Sources may be any range but the target itself.
 #pragma once
 #include <algorithm>
 #include <typeinfo>
@@ -35,7 +35,27 @@ void RemoveRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved
       list.erase(found);
 }
 
+/// Takes out all that equal a given element.
+template <class T, class Elements>
+void RemoveAllRangeGCFree(std::vector<T>& list, const Elements& elementsToBeRemoved) {
+  for (const auto& element : elementsToBeRemoved) std::erase(list, element);
+}
+
 }  // namespace ListExtensions
+
+namespace DictionaryExtension {
+
+/// The same values under other keys. Throws when two keys become one.
+template <class Map, class Converter>
+auto ConvertDictionaryKey(const Map& dictionary, Converter converter) {
+  using Key = std::decay_t<decltype(converter((*dictionary.begin()).first))>;
+  using Value = std::decay_t<decltype((*dictionary.begin()).second)>;
+  Vexo::GCFree::Dictionary<Key, Value> converted;
+  for (const auto& [key, value] : dictionary) converted.Add(converter(key), value);
+  return converted;
+}
+
+}  // namespace DictionaryExtension
 
 namespace Vexo::DataStructureHelper::ArrayExtensions {
 

@@ -1,8 +1,11 @@
 // Weighted choice: colours of bubbles, animations of pets.
 #pragma once
+#include <memory>
+
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "game/collections/dictionary.h"
+#include "game/util/string_extension.h"
 
 namespace Engine {
 template <class T>
@@ -37,14 +40,35 @@ class ProbabilityRange {
     d.template Fields<&ProbabilityRange::rangeElements>();
   }
 
-  const std::vector<Element>& RangeElements() const { return rangeElements; }
+  /// Recalculated in full after each change that names a value. They must outlive this one.
+  std::vector<ProbabilityRange*> linkedRanges;
+
+  const std::vector<Element>& RangeElements() const {
+    TakeSharedChanges();
+    return rangeElements;
+  }
+  /// "Red: 100%, Blue: 40%, "
+  std::string ToString() const {
+    std::string text;
+    for (const Element& element : RangeElements())
+      text += StringExtension::ToText(element.element) + ": " + std::to_string(element.probability) + "%, ";
+    return text;
+  }
+
+  /// Appends an element of another range. From then on both have it: a change through one shows in the other.
+  void AddSharedElement(ProbabilityRange& owner, T element);
   void Initialize(std::vector<Element> elements) {
+    sharedElements.clear();
     rangeElements = std::move(elements);
     Initialize();
   }
   /// Runs by itself at the first use. An element that is not active gets no share of the line; the next
   /// change of itself or of one before it gives it its share.
   void Initialize();
+  void RecalculateAllProbabilities() {
+    EnsureInitialized();
+    RecalculateProbabilities(0);
+  }
 
   bool ElementsAvailable() {
     EnsureInitialized();
@@ -59,7 +83,7 @@ class ProbabilityRange {
     return element;
   }
   /// Throws KeyNotFound for a value that is not in the range; so do the two below.
-  const Element& GetElement(T element) const { return rangeElements[indexes[element]]; }
+  const Element& GetElement(T element) const { return RangeElements()[indexes[element]]; }
   /// Takes weight from an element, of which it keeps at least 1, and shares it among all other values, also
   /// those that had none. What does not divide evenly is lost.
   void ChangeProbabilityForElementsInRelation(T element, int probabilityReduction);
@@ -73,11 +97,13 @@ class ProbabilityRange {
     EnsureInitialized();
     int index = -1;
     if (indexes.TryGetValue(element, index)) SetProbability(index, probability);
+    RecalculateLinkedRanges();
   }
   void SwitchActiveStateForElement(bool active, T element) {
     EnsureInitialized();
     int index = -1;
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
+    RecalculateLinkedRanges();
   }
   /// For all whose value the condition holds.
   template <std::predicate<T> F>
@@ -94,22 +120,44 @@ class ProbabilityRange {
   }
 
  private:
+  struct SharedElement {
+    int index;                        // in this range
+    std::shared_ptr<Element> latest;  // as the last change through any range has left it
+  };
+
   int Count() const { return static_cast<int>(rangeElements.size()); }
   int Total() const { return ends.empty() ? 0 : ends.back(); }
   void EnsureInitialized() {
     if (!initialized) Initialize();
+    TakeSharedChanges();
+  }
+  void TakeSharedChanges() const {
+    for (const auto& [index, latest] : sharedElements) {
+      Element& own = rangeElements[index];
+      if (own.probability == latest->probability && own.active == latest->active) continue;
+      own = *latest;
+      RecalculateProbabilities(0);
+    }
+  }
+  void Changed(int index) {
+    RecalculateProbabilities(index);
+    for (const SharedElement& shared : sharedElements)
+      if (shared.index == index) *shared.latest = rangeElements[index];
+  }
+  void RecalculateLinkedRanges() {
+    for (ProbabilityRange* linked : linkedRanges) linked->RecalculateAllProbabilities();
   }
   void SetProbability(int index, int probability) {
     Element& element = rangeElements[index];
     if (probability == element.probability) return;
     element.probability = std::max(probability, 0);
     element.active = probability > 0;
-    RecalculateProbabilities(index);
+    Changed(index);
   }
   void SetActive(int index, bool active) {
-    if (std::exchange(rangeElements[index].active, active) != active) RecalculateProbabilities(index);
+    if (std::exchange(rangeElements[index].active, active) != active) Changed(index);
   }
-  void RecalculateProbabilities(int elementToStartAt) {
+  void RecalculateProbabilities(int elementToStartAt) const {
     int sum = elementToStartAt > 0 ? ends[elementToStartAt - 1] : 0;
     for (int i = elementToStartAt; i < Count(); ++i) {
       rangeElements[i].probability = std::max(rangeElements[i].probability, 0);
@@ -117,11 +165,26 @@ class ProbabilityRange {
     }
   }
 
-  std::vector<Element> rangeElements;
-  std::vector<int> ends;               // where the share of each element ends and that of the next begins
+  mutable std::vector<Element> rangeElements;  // a look at them takes over the changes of shared ones
+  mutable std::vector<int> ends;       // where the share of each element ends and that of the next begins
   GCFree::Dictionary<T, int> indexes;  // of the first element with the value
+  std::vector<SharedElement> sharedElements;
   bool initialized = false;
 };
+
+template <class T>
+void ProbabilityRange<T>::AddSharedElement(ProbabilityRange& owner, T element) {
+  owner.EnsureInitialized();
+  const int index = owner.indexes[element];
+  auto& owned = owner.sharedElements;
+  auto shared = std::find_if(owned.begin(), owned.end(), [&](auto& one) { return one.index == index; });
+  if (shared == owned.end())
+    shared = owned.insert(shared, {index, std::make_shared<Element>(owner.rangeElements[index])});
+  const std::shared_ptr<Element> latest = shared->latest;
+  sharedElements.push_back({Count(), latest});
+  rangeElements.push_back(*latest);
+  Initialize();
+}
 
 template <class T>
 void ProbabilityRange<T>::Initialize() {

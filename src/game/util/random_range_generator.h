@@ -68,6 +68,13 @@ class RandomIndexRangeGenerator : public RandomElementRangeGenerator<int> {
     for (int i = minIndex; i < maxIndex; ++i) Add(i);
     Generate(amountToChoose);
   }
+  /// Chooses among the positions of the elements; their values are not looked at.
+  template <class Elements>
+  void GenerateRandomElements(const Elements& elementsToChooseFrom, int amountToChoose) {
+    int count = 0;
+    for ([[maybe_unused]] const auto& element : elementsToChooseFrom) ++count;
+    GenerateRandomIndices(0, count, amountToChoose);
+  }
 };
 
 }  // namespace Vexo

@@ -1,12 +1,19 @@
-// What the game says, by name: Misc::Ok() is the term "Misc/Ok" in the player's language. The build makes
-// these functions from content/game/Localization/terms.csv, where a new row is all that a new text needs.
+// The terms, by name: Misc::Ok() is the term "Misc/Ok" in the player's language. The build makes these
+// functions from content/game/Localization/terms.csv, where a new row is all that a new text needs.
 #pragma once
+#include "engine/text/right_to_left.h"
 #include "engine/text/terms.h"
 
 namespace Loc::ScriptLocalization {
 
 /// For keys that are put together while playing. A term that the table lacks is empty.
 inline const std::string& Get(std::string_view term) { return Engine::Terms::Get(term); }
+/// With or without the right-to-left fix, whatever the language.
+inline std::string Get(std::string_view term, bool fixForRTL, int maxLineLengthForRTL = 0,
+                       bool ignoreNumbers = false) {
+  const std::string& text = Engine::Terms::AsWritten(term);
+  return fixForRTL ? Engine::FixRightToLeft(text, {maxLineLengthForRTL, ignoreNumbers}) : text;
+}
 
 }  // namespace Loc::ScriptLocalization
 

@@ -9,6 +9,16 @@
 
 namespace Vexo::GCFree::Strings {
 
+void StringBuilder::Resize(int newCapacity) {
+  capacity = std::max(newCapacity, 0);
+  text.reserve(static_cast<std::size_t>(capacity));
+  EnsureCapacity(Length());
+}
+
+void StringBuilder::EnsureCapacity(int neededSize) {
+  if (neededSize > capacity) Resize(std::max(neededSize, 2 * capacity));
+}
+
 void StringBuilder::Draw(Engine::Text& label) const { label.Set(text); }
 
 StringBuilder& StringBuilder::Clear() {
@@ -16,18 +26,26 @@ StringBuilder& StringBuilder::Clear() {
   return *this;
 }
 
+void StringBuilder::SetText(std::string_view newText, bool fillOverflow) {
+  Clear().Append(newText);
+  if (fillOverflow) FillOverflow(' ');
+}
+
+void StringBuilder::FillOverflow(char character) { Repeat(character, static_cast<unsigned>(SpaceLeft())); }
+
 StringBuilder& StringBuilder::Append(std::string_view more) {
+  EnsureCapacity(Length() + static_cast<int>(more.size()));
   text += more;
   return *this;
 }
 
 StringBuilder& StringBuilder::Append(char character) {
-  text += character;
+  Repeat(character, 1);
   return *this;
 }
 
 StringBuilder& StringBuilder::Append(int value, unsigned padding, char paddingCharacter, unsigned base) {
-  if (value < 0) text += '-';
+  if (value < 0) Append('-');
   const auto bits = static_cast<unsigned>(value);
   return Append(value < 0 ? 0 - bits : bits, padding, paddingCharacter, base);
 }
@@ -38,8 +56,8 @@ StringBuilder& StringBuilder::Append(unsigned value, unsigned padding, char padd
   unsigned count = 0;
   do digits[count++] = "0123456789ABCDEF"[value % base];
   while (value /= base);
-  if (padding > count) text.append(padding - count, paddingCharacter);
-  while (count > 0) text += digits[--count];
+  if (padding > count) Repeat(paddingCharacter, padding - count);
+  while (count > 0) Append(digits[--count]);
   return *this;
 }
 
@@ -55,12 +73,12 @@ StringBuilder& StringBuilder::Append(float value, unsigned decimalPlaces, unsign
     part = 0;
     ++whole;
   }
-  if (value < 0 && (whole > 0 || part > 0)) text += '-';
+  if (value < 0 && (whole > 0 || part > 0)) Append('-');
   Append(static_cast<unsigned>(whole), padding, paddingCharacter);
   if (decimalPlaces == 0) return *this;
-  text += '.';
+  Append('.');
   Append(static_cast<unsigned>(part), exact);
-  text.append(decimalPlaces - exact, '0');
+  Repeat('0', decimalPlaces - exact);
   return *this;
 }
 
@@ -129,6 +147,11 @@ void StringBuilder::AppendValue(const Argument& value, const Options& options) {
     Append(*character);
   else
     Append(std::get<std::string_view>(value));
+}
+
+void StringBuilder::Repeat(char character, unsigned count) {
+  EnsureCapacity(Length() + static_cast<int>(count));
+  text.append(count, character);
 }
 
 }  // namespace Vexo::GCFree::Strings

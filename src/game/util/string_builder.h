@@ -16,14 +16,27 @@ class StringBuilder {
   /// What a format takes. Anything else becomes one of these at the caller.
   using Argument = std::variant<int, unsigned, float, char, std::string_view>;
 
-  explicit StringBuilder(int capacity) { text.reserve(static_cast<std::size_t>(capacity)); }
+  explicit StringBuilder(int capacity) { Resize(capacity); }
+
+  /// At least doubles when the text outgrows it.
+  int Capacity() const { return capacity; }
+  int SpaceLeft() const { return capacity - Length(); }
+  /// Keeps the text, and so may end up larger than asked.
+  void Resize(int newCapacity);
+  void EnsureCapacity(int neededSize);
 
   int Length() const { return static_cast<int>(text.size()); }
   /// Good until the next change.
   std::string_view ToString() const { return text; }
   void Draw(Engine::Text& label) const;
+  /// The text begins with the other one.
+  bool StringEquals(std::string_view other) const { return text.starts_with(other); }
+  bool StringEquals(const StringBuilder& other) const { return StringEquals(other.text); }
 
   StringBuilder& Clear();
+  /// `fillOverflow`: with blanks up to the capacity.
+  void SetText(std::string_view newText, bool fillOverflow);
+  void FillOverflow(char character);
   StringBuilder& Append(std::string_view more);
   StringBuilder& Append(char character);
   /// The padding is the least number of digits; a minus sign comes on top. Bases go up to 16.
@@ -49,8 +62,10 @@ class StringBuilder {
   };
   static Options ReadOptions(std::string_view text);
   void AppendValue(const Argument& value, const Options& options);
+  void Repeat(char character, unsigned count);
 
   std::string text;
+  int capacity = 0;
 };
 
 }  // namespace Vexo::GCFree::Strings

@@ -2,9 +2,37 @@
 
 #include <algorithm>
 
+#include "engine/base/stack.h"
+#include "engine/base/state.h"
 #include "engine/system/crypto.h"
 
 namespace Vexo::StringExtension {
+
+namespace {
+struct Localizers {
+  std::function<std::string(std::string_view)> localizator;
+  std::function<std::string(std::string_view, int)> wordFormResolver;
+};
+}  // namespace
+
+void SetLocalizator(std::function<std::string(std::string_view)> localizator) {
+  Engine::State::Part<Localizers>().localizator = std::move(localizator);
+}
+
+void SetWordFormResolver(std::function<std::string(std::string_view, int)> resolver) {
+  Engine::State::Part<Localizers>().wordFormResolver = std::move(resolver);
+}
+
+std::string Localize(std::string_view key) {
+  const auto& localizator = Engine::State::Part<Localizers>().localizator;
+  return localizator ? localizator(key) : std::string(key);
+}
+
+std::string Localize(std::string_view key, int number) {
+  const auto& resolver = Engine::State::Part<Localizers>().wordFormResolver;
+  Engine::Require(bool(resolver), "a word form resolver must be set before Localize gets a number");
+  return resolver(Localize(key), number);
+}
 
 std::string Md5Sum(std::string_view text) { return Engine::Crypto::Hex(Engine::Crypto::Md5(text)); }
 

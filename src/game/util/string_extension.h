@@ -1,6 +1,7 @@
 // Values and digests from text.
 #pragma once
 #include <charconv>
+#include <functional>
 #include <string>
 
 #include "engine/base/log.h"
@@ -10,6 +11,27 @@ namespace Vexo::StringExtension {
 
 /// 32 lower-case hexadecimal digits.
 std::string Md5Sum(std::string_view text);
+
+/// What Localize asks: for the text of a key, and for the form of that text that goes with a number.
+void SetLocalizator(std::function<std::string(std::string_view key)> localizator);
+void SetWordFormResolver(std::function<std::string(std::string_view text, int number)> resolver);
+/// Without a localizator: the key itself.
+std::string Localize(std::string_view key);
+/// Throws without a word form resolver.
+std::string Localize(std::string_view key, int number);
+
+/// A text as it is, a number in digits, an enumeration's value by its name.
+template <class T>
+std::string ToText(const T& value) {
+  if constexpr (Engine::Named<T>) {
+    return std::string(Engine::NamesOf<T>::Name(value));
+  } else if constexpr (std::is_arithmetic_v<T>) {
+    char digits[32];
+    return {digits, std::to_chars(digits, digits + sizeof digits, +value).ptr};
+  } else {
+    return std::string(value);
+  }
+}
 
 namespace Detail {
 std::string ToLower(std::string_view text);

@@ -4,12 +4,29 @@
 #include <string>
 #include <string_view>
 
+#include "game/util/string_extension.h"
+
 namespace com::kvib::lib::util::StringHelper {
 
 /// An absolute part replaces all before it, an empty one adds nothing.
 std::string MultiPathCombine(std::initializer_list<std::string_view> pathParts);
 /// Joined with "/", whatever the parts end in.
 std::string MultiUrlCombine(std::initializer_list<std::string_view> urlParts);
+
+/// A line "key: value" for each entry.
+template <class Map>
+std::string PrintDictionary(const Map& dict) {
+  std::string text;
+  for (const auto& [key, value] : dict) text += std::string(key) + ": " + std::string(value) + '\n';
+  return text;
+}
+/// A line for each element.
+template <class Elements>
+std::string EnumerableToString(const Elements& list) {
+  std::string text;
+  for (const auto& element : list) text += Vexo::StringExtension::ToText(element) + '\n';
+  return text;
+}
 
 /// Letters and digits from the system's secure source, since such ids serve as credentials. Empty for a
 /// length of 0 or less.

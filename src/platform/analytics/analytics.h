@@ -1,4 +1,4 @@
-// How players fare, told to a service that counts.
+// The client of the analytics service that starts at boot.
 #pragma once
 #include <string>
 
@@ -20,7 +20,7 @@ class IAnalytics {
   };
   virtual ~IAnalytics() = default;
   virtual bool HasStarted() const = 0;
-  /// The player as the backend knows him.
+  /// `playerId` is the backend's id of the player.
   virtual void Start(const Configuration& configuration, const std::string& playerId) = 0;
   virtual void Stop() = 0;
 

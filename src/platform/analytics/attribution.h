@@ -1,4 +1,4 @@
-// Which advertisement a player came from.
+// Attribution: which advertisement a player came from.
 #pragma once
 #include <optional>
 #include <string>
@@ -11,10 +11,10 @@ class IAttribution {
  public:
   struct Configuration {
     std::string appToken;
-    bool production = false;  // else what it hears counts for nothing
+    bool production = false;  // else the service's sandbox
     bool onlyErrors = false;  // in its log
     bool toOurLog = false;
-    bool offline = false;  // keeps all to itself for now
+    bool offline = false;  // keeps its events and sends none
   };
   struct Revenue {
     double amount = 0;

@@ -4,33 +4,26 @@
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
 #include "engine/input/input_script.h"
+#include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
 #include "engine/system/device.h"
 #include "engine/system/files.h"
+#include "engine/system/settings.h"
+#include "engine/text/terms.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/post_game_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
+#include "game/whole_game.h"
 
 namespace QIV {
 namespace {
-
-/// Where the player would: in the middle of the button.
-void Tap(Engine::TestWorld& world, const char* name) {
-  const auto* button = Engine::World::Current().FindByName(name);
-  ASSERT_TRUE(button) << name;
-  Engine::Rect& rect = *Engine::Rect::Of(*button);
-  const Engine::Camera* camera = rect.GetCanvas()->GetCamera();
-  Engine::Vec3 at = button->GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0));
-  if (camera) at = camera->WorldToScreen(at);
-  Engine::InputScript::Start("tap", "1 tap " + std::to_string(int(at.x)) + ',' + std::to_string(int(at.y)));
-  world.Play(0.1);
-}
 
 /// Fails until the player tries again.
 struct Doorbell : Vexo::LoadingScreenProgressPart {
@@ -49,41 +42,69 @@ TEST(Start, GoesOnWhenThePlayerTriesAgain) {
                                     {{1, world.Place("Bell +Doorbell").Get<Doorbell>()}});
   world.Play(0.2);
   EXPECT_EQ(Vexo::LoadingScreenProgress::State(), Vexo::LoadingScreenProgress::States::ErrorHandling);
-  Tap(world, "Retry");
+  Engine::InputScript::Start("script", "1 tap Retry");
   world.Play(1);
   EXPECT_TRUE(done);
   EXPECT_FALSE(Vexo::LoadingScreenProgress::IsActive());
 }
 
-TEST(Start, LeadsFromTheTermsToPlay) {
-  Engine::TestWorld world;
-  Engine::Device::SetNetwork(Engine::Reachability::None);
-  Engine::OpenContent();
-  Engine::LoadScene("PreBoot");
-  world.Play(1);
-  EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
-  // The list of bundles is missing at first.
+TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
+  WholeGame game;
+  game.Launch();
+  Engine::Log::Quiet(true);
   const std::string package = Engine::Files::Package();
   Engine::Files::SetPackage("nowhere");
-  Tap(world, "Accept");
-  const auto failed = [] { return Engine::World::Current().FindByName("Retry"); };
-  for (int i = 0; i < 5000 && !failed(); ++i) world.Step();
+  ASSERT_TRUE(game.Tap("Accept"));
+  ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+  EXPECT_EQ(Engine::World::Current().FindByName("Trouble")->GetBelow<Engine::Text>()->Value(),
+            Engine::Terms::Get("Error/GameFilesMissing"));
+  EXPECT_EQ(game.Errors().size(), 1u);
   Engine::Files::SetPackage(package);
-  Tap(world, "Retry");
-  for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) world.Step();
-  ASSERT_FALSE(Vexo::LoadingScreenProgress::IsActive());
+  ASSERT_TRUE(game.Tap("Retry"));
+  EXPECT_TRUE(game.Load());
+}
+
+TEST(Start, GoesOnAfterAKillADayLater) {
+  WholeGame game;
+  ASSERT_TRUE(game.Start());
+  const std::string id = Engine::Device::Id();
+  const auto serverTime = [] {
+    return com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+  };
+  game.Play(100, 0.1);
+  const auto killedAt = serverTime();
+  Engine::Settings::SetInt("not yet saved", 1);
+  game.Kill();
+
+  game.Wait(WholeGame::day);
+  game.Launch();
+  game.Play(0.5);
+  EXPECT_FALSE(game.Reaches("Terms/Accept"));
+  ASSERT_TRUE(game.Load());
+  EXPECT_EQ(Engine::Device::Id(), id);
+  EXPECT_FALSE(Engine::Settings::Has("not yet saved"));
+  EXPECT_NEAR(std::chrono::duration<double>(serverTime() - killedAt).count(),
+              WholeGame::day + Engine::Frame::Time(), 0.01);
+  ASSERT_TRUE(game.Tap("Play"));
+  EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(Start, LeadsFromTheTermsToPlay) {
+  WholeGame game;
+  game.Launch();
+  game.Play(1);
+  EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
+  ASSERT_TRUE(game.Load());
   const auto top = [] {
     return dynamic_cast<UI::StartScreenUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
   };
   ASSERT_TRUE(top());
   EXPECT_EQ(top()->CurrentState(), Vexo::UIContainer::State::Open);
 
-  Tap(world, "Play");
+  ASSERT_TRUE(game.Tap("Play"));
   EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
-  const auto until = [&world](const auto& holds) {
-    for (int i = 0; i < 1800 && !holds(); ++i) world.Step();
-    return holds();
-  };
+  const auto until = [&game](const auto& holds) { return game.Until(holds); };
   auto* level = Engine::World::Current().Find<Gameplay::GameplayService>(true);
   ASSERT_TRUE(level);
   const auto playable = [level] {

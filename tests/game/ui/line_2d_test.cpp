@@ -12,7 +12,7 @@ using Engine::Vec2, Engine::Vec3;
 
 Line2DMeshBuffer Build(std::vector<Line2DPoint>& points) {
   Line2DMeshBuffer line;
-  line.UpdateLine(points, {}, nullptr);
+  line.UpdateLine(points, {}, nullptr, {});
   return line;
 }
 
@@ -81,6 +81,19 @@ TEST(Line2D, IsDrawnAnewWithoutAskingTheHeap) {
   const auto before = Engine::Memory::Allocations();
   for (int i = 0; i < 100; ++i) aim(float(i));
   EXPECT_EQ(Engine::Memory::Allocations(), before);
+}
+
+TEST(Line2D, KeepsTheChannelsThatAreSwitchedOff) {
+  std::vector<Line2DPoint> points = {Vec3(0, 0, 0), Vec3(0, 1, 0)};
+  Line2DMeshBuffer line = Build(points);
+  const std::vector<Vec3> before = line.Vertices();
+  points.emplace_back(Vec3(0, 5, 0));
+  line.UpdateLine(points, {.tilingV = 3}, nullptr, {.verts = false});
+  EXPECT_EQ(line.Vertices(), before);
+  EXPECT_EQ(line.Uvs().back(), Vec2(1, 3));
+  line.UpdateLine(points, {}, nullptr, {.uvs = false});
+  ASSERT_EQ(line.Uvs().size(), 8u) << "one for each corner";
+  EXPECT_EQ(line.Uvs()[3], Vec2(1, 3));
 }
 
 }  // namespace

@@ -136,5 +136,31 @@ TEST_F(SaveFiles, MayBePlainText) {
   EXPECT_TRUE(Engine::Files::Exists(path));
 }
 
+TEST_F(SaveFiles, FallBackToTheOlderCopyWhenTheSaltIsDamaged) {
+  WriteSaltedBase64JsonFile(json, salt, path);
+  WriteSaltedBase64JsonFile("{}", salt, path);
+  Put(std::string(Content().size(), '\0'));
+  EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), json);
+  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, std::string(salt.size(), 'x')));
+}
+
+struct Basket {
+  static void Describe(Engine::Description<Basket>& d) { d.Fields<&Basket::apples>(); }
+  int apples = 0;
+};
+struct Crate {
+  static void Describe(Engine::Description<Crate>& d) { d.Fields<&Crate::apples>(); }
+  int apples = 0;
+};
+
+TEST_F(SaveFiles, GiveBackAnObjectOnlyAsItsOwnType) {
+  ASSERT_TRUE(SerializeToFile(Basket{7}, path));
+  EXPECT_FALSE(DeserializeFromFile<Crate>(path, true));
+  EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("DeserializeFromFile")));
+  EXPECT_EQ(DeserializeFromFile<Basket>(path, true).value().apples, 7);
+  EXPECT_FALSE(DeserializeFromFile<Basket>(path, true));
+  EXPECT_THAT(reports.Take(), IsEmpty());
+}
+
 }  // namespace
 }  // namespace com::kvib::lib::util::FileHelper

@@ -30,6 +30,8 @@ TEST(HeapPriorityQueue, GivesTheLowestPriorityFirstWhateverHappensMeanwhile) {
       if (queue.Contains(n)) ++count, first = !first || later(first, &n) ? &n : first;
     ASSERT_EQ(queue.Count(), count);
     ASSERT_EQ(queue.First(), first);
+    ASSERT_TRUE(queue.IsValidQueue());
+    ASSERT_EQ(std::count_if(queue.begin(), queue.end(), [&](auto* n) { return queue.Contains(*n); }), count);
     if (random() % 10 == 0) {
       ASSERT_EQ(queue.Dequeue(), first);
     }

@@ -109,5 +109,14 @@ TEST(ProbabilityRange, StandsInContent) {
   EXPECT_THAT(Weights(range), ElementsAre(100, 0));
 }
 
+TEST(ProbabilityRange, CarriesTheChangeOfASharedElementToTheOtherRange) {
+  ProbabilityRange<int> first({{1, 100, true}, {2, 50, true}}), second;
+  second.AddSharedElement(first, 2);
+  first.ChangeProbabilityForElement(0, 2);
+  EXPECT_FALSE(second.ElementsAvailable());
+  second.ChangeProbabilityForElement(30, 2);
+  EXPECT_EQ(first.ToString(), "1: 100%, 2: 30%, ");
+}
+
 }  // namespace
 }  // namespace Vexo

@@ -31,6 +31,8 @@ TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0) << "there are enough";
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0);
   EXPECT_THROW(indices.GetOneRandomElement(true), std::logic_error);
+  indices.GenerateRandomElements(std::array{10, 20, 30}, 3);
+  EXPECT_TRUE(std::ranges::equal(indices, std::array{0, 1, 2})) << "positions, not values";
 }
 
 TEST(RandomRangeGenerator, DependsOnTheCandidatesAlone) {
@@ -63,6 +65,15 @@ TEST(RandomExtension, GivesPointsOnTheUnitCircle) {
   EXPECT_NEAR(point.x, 0, 1e-6);
   EXPECT_EQ(point.y, 0);
   EXPECT_NEAR(point.z, 1, 1e-6);
+}
+
+TEST(ListExtensions, RemoveAllEqualElementsAndConvertKeys) {
+  std::vector list{1, 2, 1};
+  ListExtensions::RemoveAllRangeGCFree(list, std::array{1});
+  EXPECT_THAT(list, ElementsAre(2));
+  const std::map<int, char> letters{{1, 'a'}, {2, 'b'}};
+  EXPECT_EQ(DictionaryExtension::ConvertDictionaryKey(letters, [](int key) { return key * 10; })[20], 'b');
+  EXPECT_ANY_THROW(DictionaryExtension::ConvertDictionaryKey(letters, [](int) { return 0; }));
 }
 
 }  // namespace

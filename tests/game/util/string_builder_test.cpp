@@ -65,5 +65,14 @@ TEST(StringBuilder, WritesWithoutTheHeap) {
   EXPECT_EQ(label.Value(), "999 99.90 ready");
 }
 
+TEST(StringBuilder, DoublesItsCapacityAndFillsIt) {
+  StringBuilder text(2);
+  text.SetText("abc", true);
+  EXPECT_EQ(text.ToString(), "abc ");
+  EXPECT_EQ(text.SpaceLeft(), 0);
+  EXPECT_TRUE(text.StringEquals("ab"));
+  EXPECT_FALSE(text.StringEquals("abc  "));
+}
+
 }  // namespace
 }  // namespace Vexo::GCFree::Strings

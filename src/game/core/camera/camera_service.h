@@ -1,4 +1,4 @@
-// Which camera shows the game now, and the island camera's way to things worth a look.
+// Switches between the level's and the island's camera, and flies the island's camera to its targets.
 #pragma once
 #include "engine/assets/asset.h"
 #include "engine/render/camera.h"

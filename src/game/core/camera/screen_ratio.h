@@ -17,7 +17,7 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
   /// The latest one.
   static OrthoCameraRatioAdjuster* Instance();
 
-  /// Told the new scale factor.
+  /// Called with the new scale factor.
   EventList<float> OnCameraUpdated;
   /// How much more than asked for is seen; -1 before the first frame.
   float GetScaleFactor() const;
@@ -72,7 +72,7 @@ class CanvasSafeArea : public Vexo::SceneBehaviour {
 
 }  // namespace QIV::Game::Ratio
 
-/// Turns a camera to something while it is asked to.
+/// Turns a camera to its target, from LookAtTarget to Stop.
 class CameraLookAtTarget : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CameraLookAtTarget>& d) { d.Base<Vexo::SceneBehaviour>(); }

@@ -1,4 +1,4 @@
-// Circles around something: a finger turns it, two fingers or the wheel bring it nearer.
+// The orbit camera: a finger turns it, two fingers or the wheel zoom.
 #pragma once
 #include "game/core/scene_behaviour.h"
 
@@ -30,11 +30,11 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   void SetUsable(bool value) { usable = value; }
   bool UserZoom() const { return userZoom; }
   void SetUserZoom(bool value) { userZoom = value; }
-  /// Left alone, it goes round by itself.
+  /// Unless it is paused, the camera orbits by itself when idle.
   bool OrbitingPaused() const { return orbitingPaused; }
   void SetOrbitingPaused(bool value) { orbitingPaused = value; }
 
-  /// Rests as it stands now.
+  /// Takes the present pose, target and distance as its rest state.
   void ResetValues();
 
   void Started() override { ResetValues(); }

@@ -1,4 +1,4 @@
-// What a player can own, and what it is called elsewhere.
+// The kinds of items and currencies, and their ids at the backend.
 #pragma once
 #include <cstdint>
 #include <string>

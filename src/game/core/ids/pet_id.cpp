@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string>
 
+#include "game/util/enum_service.h"
+
 namespace QIV::Backend::Data::PetData {
 
 namespace {
@@ -36,5 +38,10 @@ std::optional<PetId> PetIdNames::Value(std::string_view name) {
 }
 
 std::span<const PetId> PetIdNames::Values() { return All().values; }
+
+const std::string& PetIdExtension::ToTranslation(PetId id) { return Vexo::EnumService::ToTranslation(id); }
+std::string PetIdExtension::ToPlayfabBundleId(PetId id) {
+  return std::string(PetIdNames::Name(id)) + "Bundle";
+}
 
 }  // namespace QIV::Backend::Data::PetData

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace QIV::Backend::Data::PetData {
@@ -22,5 +23,15 @@ class PetIdNames {
   static std::span<const PetId> Values();
 };
 PetIdNames Names(PetId);
+
+/// The class of pets in the catalog, where each is the item of its name: "Pet12".
+inline constexpr std::string_view petItemClass = "PurchasablePet";
+
+namespace PetIdExtension {
+/// Its name in the player's language; empty for a number that no pet has.
+const std::string& ToTranslation(PetId id);
+/// "Pet12Bundle"
+std::string ToPlayfabBundleId(PetId id);
+}  // namespace PetIdExtension
 
 }  // namespace QIV::Backend::Data::PetData

@@ -1,4 +1,4 @@
-// The lists of gestures, for whoever tells of touches: the input service, and the hands of robots.
+// The gesture lists of IEventInput, shared by TouchInputHandler and RobotHand.
 #pragma once
 #include "game/core/input/i_event_input.h"
 

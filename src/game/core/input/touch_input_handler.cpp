@@ -68,6 +68,7 @@ void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }
 
 void TouchInputHandler::Update() {
   DropLostRequesters();
+  if (Engine::UIEvents::Modal()) return;
   TellBackButton();
   if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
   if (!paused) TellSwap();

@@ -1,4 +1,4 @@
-// Tells gestures from what fingers do, once a frame.
+// Turns touches into gestures, once a frame.
 #pragma once
 #include "engine/input/input.h"
 #include "game/core/input/event_input_lists.h"
@@ -30,8 +30,7 @@ class InputInformation : public Vexo::Input::IInputInformation {
   std::vector<Engine::UIHit> inputRaycastResults;
 };
 
-/// The input service. Nobody hears of gestures while the loading screen covers the game, or while somebody
-/// holds a pause.
+/// The input service. It reports no gestures while the loading screen is active or a Pause holds.
 class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::EventInputLists {
  public:
   static void Describe(Engine::Description<TouchInputHandler>& d) {

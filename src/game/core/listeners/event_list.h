@@ -1,4 +1,4 @@
-// How the game tells what has happened: who wants to know registers a listener on a list.
+// Listener lists: how the game's parts report events to each other.
 #pragma once
 #include "engine/base/listener.h"
 #include "game/collections/ordered_list.h"

@@ -1,4 +1,4 @@
-// Listener lists for those who act one after another, and may keep the rest from acting.
+// Listener lists with an order, in which a listener may halt the call.
 #pragma once
 #include "game/core/listeners/event_list.h"
 

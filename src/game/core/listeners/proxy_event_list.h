@@ -1,4 +1,4 @@
-// Listener lists that stand in for others, which come later and may change.
+// Proxy lists: they take listeners for an actual list that is assigned later and may change.
 #pragma once
 #include "game/core/listeners/ordered_event_list.h"
 

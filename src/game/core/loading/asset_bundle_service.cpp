@@ -36,6 +36,8 @@ const std::string& TextFor(WebRequestErrorEnum error) {
     case WebRequestErrorEnum::NotEnoughDiskSpace: return Error::NotEnoughFreeDiskSpace();
     case WebRequestErrorEnum::DownloadedResultIsNull: return Error::InternalServerError();
     case WebRequestErrorEnum::ConnectionTimeOut: return Error::ConnectionTimeout();
+    // All addresses here are files of the package, so no network is to blame.
+    case WebRequestErrorEnum::WebRequestError: return Error::GameFilesMissing();
     default: return Error::ConnectionIssues();
   }
 }
@@ -73,9 +75,8 @@ void AssetBundleService::OnVersionListLoaded(const std::string& text) {
     Engine::FromJsonText(assetBundleList.emplace(), text);
   } catch (const std::exception& fault) {
     assetBundleList.reset();
-    Engine::Log::Error(std::string(versionJsonFile) + ": " + fault.what());
     Platform::ReportCrash("StreamingAassets Asset Bundle Version JSON file is broken", text);
-    return ShowError(WebRequestErrorEnum::DownloadedResultIsNull);
+    return ShowError(WebRequestErrorEnum::DownloadedResultIsNull, versionJsonFile, fault.what());
   }
   if (assetBundleList->AssetBundlesList.empty()) Engine::Log::Warning("the game ships without any bundle");
   HandleEntry();
@@ -83,7 +84,7 @@ void AssetBundleService::OnVersionListLoaded(const std::string& text) {
 
 void AssetBundleService::OnVersionListFailed(WebRequestErrorEnum error, const std::string& text) {
   Platform::ReportCrash("Streaming Asset Bundle Version Download error", NameOf(error) + ": " + text);
-  ShowError(error);
+  ShowError(error, versionJsonFile, text);
 }
 
 void AssetBundleService::HandleEntry() {
@@ -115,10 +116,12 @@ void AssetBundleService::OnEntryLoaded(Engine::Bundle* bundle) {
 
 void AssetBundleService::OnEntryFailed(WebRequestErrorEnum error, const std::string& text) {
   Platform::ReportCrash(NameOf(error), text);
-  ShowError(error);
+  ShowError(error, assetBundleList->AssetBundlesList[assetBundleIndex].BundleName, text);
 }
 
-void AssetBundleService::ShowError(WebRequestErrorEnum error) {
+void AssetBundleService::ShowError(WebRequestErrorEnum error, const std::string& file,
+                                   const std::string& reason) {
+  Engine::Log::Error(file + ": " + NameOf(error) + ' ' + reason);
   SetProgressErrorText(TextFor(error));
   SetProgressState(ProgressStates::Error);
 }

@@ -25,8 +25,8 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void StartProgression() override { SetProgressState(ProgressStates::Progressing); }
   void Update() override;
 
-  /// Completes inside the call when the bundle is open already, or none has this name: then with none. Who
-  /// gives no `error` hears of a failure as a completion with none, too.
+  /// Completes inside the call when the bundle is open already, or none has this name: then with none.
+  /// Without an `error` callback a failure also completes with none.
   void LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
                        const Failure& error = {});
   /// What is still in use stays until it is not.
@@ -57,7 +57,7 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   bool NeedsLoading(const vo::AssetBundleVersionVO& entry) const;
   void OnEntryLoaded(Engine::Bundle* bundle);
   void OnEntryFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
-  void ShowError(webrequest::WebRequestErrorEnum error);
+  void ShowError(webrequest::WebRequestErrorEnum error, const std::string& file, const std::string& reason);
   void EndPass();
 
   Waiting TakeWaiting(int number);

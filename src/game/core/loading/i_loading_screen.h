@@ -1,13 +1,13 @@
-// What the core asks of the screens that stand above it.
+// What the core needs of the loading screen and the letterbox, which stand on a higher floor.
 #pragma once
 
 namespace Vexo {
 
-/// While it covers the game, nobody hears of fingers and keys.
+/// While it is active there is no input.
 class ILoadingScreen {
  public:
   virtual ~ILoadingScreen() = default;
-  /// The curtain: from the moment it begins to close until it is open again.
+  /// From the moment it begins to cover the game until it has gone.
   virtual bool IsActive() const = 0;
   virtual bool IsSpinnerActive() const = 0;
 };

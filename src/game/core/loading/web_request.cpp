@@ -8,10 +8,6 @@
 
 namespace com::kvib::lib::webrequest {
 
-void AbstractWebRequest::InitializeOnAddedToPool() {
-  OnDespawned().RegisterListener(Engine::Listen<&IPoolable::Despawned>(static_cast<IPoolable*>(this)));
-}
-
 void AbstractWebRequest::Clear() {
   OnError.Clear();
   OnProgressChange.Clear();

@@ -35,10 +35,9 @@ class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolS
   /// 0 to 1.
   EventList<float> OnProgressChange{1};
 
-  /// So long nothing may arrive; 0 waits for ever. At first it is 10.
+  /// The longest time without progress; 0 waits for ever. At first it is 10.
   void SetSecondsUntilRequestTimeout(float seconds) { secondsUntilRequestTimeout = seconds; }
 
-  void InitializeOnAddedToPool() override;
   void Spawned() override {}
   void Despawned() override { Clear(); }
 
@@ -88,7 +87,7 @@ class AssetBundleWebRequest : public AbstractWebRequest {
   EventList<Engine::Bundle*> OnDone{1};
   /// Bundles that this machine has read before need no room.
   void Download(const assetbundle::vo::AssetBundleVersionVO& assetBundleVersion, const std::string& url);
-  /// Throws while nobody can tell.
+  /// Throws when the free space is unknown.
   static bool IsEnoughDiskSpaceAvailable(std::int64_t sizeInKB);
 
  private:

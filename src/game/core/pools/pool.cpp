@@ -4,12 +4,14 @@ namespace Vexo::PoolSystem {
 
 ENGINE_REGISTER(ScenePoolItem, SimpleSceneObjectPool, EmptySceneObjectPool);
 
-// The first activation comes inside the first spawn, before its listeners are called: no Spawned is missed.
-void ScenePoolItem::Created() {
-  if (auto* poolable = dynamic_cast<IPoolable*>(this)) {
-    onDespawned.RegisterListener(Engine::Listen<&IPoolable::Despawned>(poolable));
-    onSpawned.RegisterListener(Engine::Listen<&IPoolable::Spawned>(poolable));
+void RegisterPoolable(IPoolItem& item) {
+  if (auto* poolable = dynamic_cast<IPoolable*>(&item)) {
+    item.OnDespawned().RegisterListener(Engine::Listen<&IPoolable::Despawned>(poolable));
+    item.OnSpawn().RegisterListener(Engine::Listen<&IPoolable::Spawned>(poolable));
   }
 }
+
+// The first activation comes inside the first spawn, before its listeners are called: no Spawned is missed.
+void ScenePoolItem::Created() { RegisterPoolable(*this); }
 
 }  // namespace Vexo::PoolSystem

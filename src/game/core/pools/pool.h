@@ -7,14 +7,23 @@
 
 namespace Vexo::PoolSystem {
 
-/// What both kinds of pool share: who is out, who is free, and how they grow. Each growth adds as many items
-/// as there are, at most 64. The last freed is the first reused.
+/// What both kinds of pool share: the active and the inactive items, and growth. Each growth adds as many
+/// items as there are, at most 64. The last freed is the first reused. An item that was destroyed, with its
+/// parent for one, no longer counts.
 template <class T>
 class PoolCore : public Engine::Tracked {
  public:
   EventList<T*> onPoolExpanded{1};
-  std::vector<T*> active, inactive;  // in the order of spawning; a stack
-  int currentCapacity = 0;
+  mutable std::vector<Engine::Ref<T>> active, inactive;  // in the order of spawning; a stack
+  mutable int currentCapacity = 0;
+
+  int ActiveCount() const { return DropDestroyed(active); }
+  int InactiveCount() const { return DropDestroyed(inactive); }
+  bool HasFreeItem() {
+    if (!inactive.empty() && inactive.back()) return true;
+    DropDestroyed(active);  // before the pool grows by its size
+    return DropDestroyed(inactive) > 0;
+  }
 
   void Grow(int target, const std::function<void()>& make) {
     active.reserve(static_cast<std::size_t>(std::max(target, 0)));
@@ -24,13 +33,13 @@ class PoolCore : public Engine::Tracked {
   }
   int NextSize() const { return currentCapacity + std::min(std::max(currentCapacity, 1), 64); }
   T& Pop() {
-    T* item = inactive.back();
+    T* item = inactive.back().Get();
     inactive.pop_back();
     return *item;
   }
-  /// An item that is free already stays so once.
+  /// An item that is inactive already is not listed twice.
   void TakeBack(T& item) {
-    const auto out = std::find(active.begin(), active.end(), &item);
+    const auto out = std::find(active.begin(), active.end(), Engine::Ref<T>(&item));
     if (out == active.end()) return;
     active.erase(out);
     inactive.push_back(&item);
@@ -38,11 +47,19 @@ class PoolCore : public Engine::Tracked {
   /// The newest goes first.
   void DespawnAll() {
     for (std::size_t i = active.size(); i-- > 0;)
-      if (i < active.size()) active[i]->Despawn();
+      if (i < active.size() && active[i]) active[i]->Despawn();
   }
   template <class F>
   void ForEachInactive(F&& action) {
-    for (std::size_t i = inactive.size(); i-- > 0;) action(*inactive[i]);
+    for (std::size_t i = inactive.size(); i-- > 0;)
+      if (inactive[i]) action(*inactive[i]);
+  }
+
+ private:
+  /// Gives the number of those that are left.
+  int DropDestroyed(std::vector<Engine::Ref<T>>& items) const {
+    currentCapacity -= static_cast<int>(std::erase_if(items, [](const auto& item) { return !item; }));
+    return static_cast<int>(items.size());
   }
 };
 
@@ -60,8 +77,8 @@ class ScenePool : public SceneBehaviour {
   EventList<T*>& OnPoolExpanded() { return core.onPoolExpanded; }
   T* Template() const { return original.Get(); }
   bool Initialized() const { return initialized; }
-  int ActiveItemCount() const { return static_cast<int>(core.active.size()); }
-  int InactiveItemCount() const { return static_cast<int>(core.inactive.size()); }
+  int ActiveItemCount() const { return core.ActiveCount(); }
+  int InactiveItemCount() const { return core.InactiveCount(); }
   T& GetActiveItemByIndex(int index) const { return *core.active.at(static_cast<std::size_t>(index)); }
 
   void Initialize(T& original, int capacity) {
@@ -79,7 +96,7 @@ class ScenePool : public SceneBehaviour {
   T& Spawn(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0},
            Engine::Quat rotation = {1, 0, 0, 0}, bool setActive = true) {
     if (!initialized) Initialize();
-    if (core.inactive.empty()) IncreaseCapacity(core.NextSize());
+    if (!core.HasFreeItem()) IncreaseCapacity(core.NextSize());
     if (core.inactive.empty()) throw std::logic_error(Object().Where() + ": this pool has no template");
     T& item = core.Pop();
     Engine::SceneObject& object = item.Object();
@@ -150,8 +167,8 @@ class Pool : public Engine::Tracked {
 
   EventList<T*>& OnPoolExpanded() { return core.onPoolExpanded; }
   bool Initialized() const { return initialized; }
-  int ActiveItemCount() const { return static_cast<int>(core.active.size()); }
-  int InactiveItemCount() const { return static_cast<int>(core.inactive.size()); }
+  int ActiveItemCount() const { return core.ActiveCount(); }
+  int InactiveItemCount() const { return core.InactiveCount(); }
   T& GetActiveItemByIndex(int index) const { return *core.active.at(static_cast<std::size_t>(index)); }
 
   void Initialize(
@@ -162,7 +179,7 @@ class Pool : public Engine::Tracked {
   }
   T& Spawn() {
     Engine::Require(initialized, "a pool must be initialised before its first spawn");
-    if (core.inactive.empty()) IncreaseCapacity(core.NextSize());
+    if (!core.HasFreeItem()) IncreaseCapacity(core.NextSize());
     T& item = core.Pop();
     item.OnSpawn().CallListeners();
     core.active.push_back(&item);
@@ -187,6 +204,7 @@ class Pool : public Engine::Tracked {
  private:
   void IncreaseSizeByOne() {
     T& item = *items.emplace_back(instantiator());
+    RegisterPoolable(item);
     core.inactive.push_back(&item);
     item.InitializeOnAddedToPool();
     item.OnNeedsToDespawn().RegisterListener(Engine::Listen<&Pool::Despawn>(this));

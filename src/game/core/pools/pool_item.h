@@ -18,13 +18,16 @@ class IPoolItem {
   virtual void InitializeOnAddedToPool() = 0;
 };
 
-/// An item that wants to hear of its own coming and going.
+/// A pool item whose Spawned and Despawned are called.
 class IPoolable {
  public:
   virtual ~IPoolable() = default;
   virtual void Spawned() = 0;
   virtual void Despawned() = 0;
 };
+
+/// An item that is an IPoolable gets its Spawned and Despawned called from here on.
+void RegisterPoolable(IPoolItem& item);
 
 /// A pooled scene object. A class that overrides Created calls this one.
 class ScenePoolItem : public SceneBehaviour, public IPoolItem {

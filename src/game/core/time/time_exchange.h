@@ -1,4 +1,4 @@
-// One question to a time server.
+// One SNTP exchange with a time server.
 #pragma once
 #include <cstdint>
 #include <future>
@@ -7,7 +7,7 @@
 
 namespace com::kvib::lib::time {
 
-/// Runs on a thread of its own. Who has lost patience drops it: the thread then ends unheard.
+/// Runs on a thread of its own. It may be dropped at any time: the thread then ends by itself.
 class TimeExchange {
  public:
   struct Answer {

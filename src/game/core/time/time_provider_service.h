@@ -1,4 +1,4 @@
-// A time that the player can't move: from a time server, carried on by how long the device has been running.
+// Server time, which the player can't set: from a time server, carried on by the device's uptime.
 #pragma once
 #include <functional>
 

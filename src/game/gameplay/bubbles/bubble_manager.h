@@ -1,19 +1,18 @@
-// Moves on every bubble that is in the middle of something.
+// Updates the bubbles whose state takes time: lerping, matching, dropping.
 #pragma once
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV::Gameplay {
 
-/// Somebody for whose sake matches and drops hold still.
+/// While one of these is registered, matches and drops wait.
 class IAmPausingTheBubbleManager {
  public:
   virtual ~IAmPausingTheBubbleManager() = default;
   virtual bool StillValidAndPausing() const = 0;
 };
 
-/// One for the whole process. A bubble is on the list of its state only as long as the state lasts; nobody
-/// else is asked.
+/// One for the whole process. A bubble is on the list of its state only as long as the state lasts.
 class BubbleManager : public Vexo::SceneBehaviour, public IGameplayComponent {
  public:
   static void Describe(Engine::Description<BubbleManager>& d) { d.Base<Vexo::SceneBehaviour>(); }

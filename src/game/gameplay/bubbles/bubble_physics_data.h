@@ -20,7 +20,7 @@ class BubblePhysicsData : public Engine::Resource {
   Engine::Layer layerOfBubblesInRack, layerToSwitchToWhenOnRack, layerOfBubblesDropping,
       layerOfBubblesWhenLaunched, layerOfTopRow, layerOfBubbleBarriers;
   Engine::Layer layerToCollideWith{11};           // the walls
-  std::string deadlyBarrierTag{"DeadlyBarrier"};  // what carries it swallows shots
+  std::string deadlyBarrierTag{"DeadlyBarrier"};  // a collider with this tag destroys shots
   float colliderRadiusWhileFlying = 0.25f, basicColliderRadius = 0.6f;
   float droppingRandomForceMin = 0.5f, droppingRandomForceMax = 6;
   float droppingGravityScale = 3, baseRotation = 3;

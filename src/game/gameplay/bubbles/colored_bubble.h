@@ -18,7 +18,7 @@ class ColoredBubble : public Bubble, public IColoredBubble {
   EventList<BubbleColor>& OnColorSwitched() override { return onColorSwitched; }
   BubbleColor Color() const override { return currentColor; }
   using Bubble::Initialize;
-  /// Components hear of it twice: before the colour is set, and with it.
+  /// Components are initialized twice: before the colour is set, and after.
   void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
                   BubbleColor color, RackHexField* parentIfDirectlyPlacedOnRack = nullptr) override;
   void ShowVisuals(bool show) override;

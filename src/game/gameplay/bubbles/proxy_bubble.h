@@ -1,4 +1,4 @@
-// Stand-ins for a bubble that is larger than one field: one in each field that it covers beside its own.
+// Proxy bubbles: one in each field that a larger bubble covers beside its own.
 #pragma once
 #include "game/core/listeners/proxy_event_list.h"
 #include "game/core/pools/pool.h"

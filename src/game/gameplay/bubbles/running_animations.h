@@ -1,4 +1,4 @@
-// Animations that keep the next bubble from the launcher.
+// Counts the animations for which the next shot waits.
 #pragma once
 
 namespace QIV::Gameplay {

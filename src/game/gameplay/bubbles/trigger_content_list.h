@@ -1,4 +1,4 @@
-// An area that knows what is inside.
+// The list of the colliders inside a trigger.
 #pragma once
 #include "engine/physics/collider.h"
 #include "game/core/listeners/event_list.h"

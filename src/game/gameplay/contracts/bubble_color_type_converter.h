@@ -1,4 +1,4 @@
-// A coloured kind names a place in the level's list of colours. Here stands which colour that is.
+// Converts between a level's colours and the bubble types, which name a place in its list of colours.
 #pragma once
 #include <span>
 #include <vector>

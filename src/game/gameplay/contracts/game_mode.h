@@ -1,4 +1,4 @@
-// What a level asks for, and in which of the game's modes it is played.
+// GameMode is a level's objective; GameplayMode says whether it is standard, challenge or event.
 #pragma once
 #include <cstdint>
 

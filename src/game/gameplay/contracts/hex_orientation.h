@@ -1,4 +1,4 @@
-// The six ways out of a hexagon that stands on its tip.
+// The six directions of a hexagon that stands on its tip.
 #pragma once
 #include <array>
 

@@ -1,4 +1,4 @@
-// The rack as the rest of the game sees it: each role has its own narrow face.
+// The rack's interfaces: a narrow one for each role.
 #pragma once
 #include <span>
 
@@ -88,7 +88,7 @@ class IRackForBubbles {
   virtual void RegisterBarrierBubble(IBubble* bubble) = 0;
   virtual void DeregisterBarrierBubble(IBubble* bubble) = 0;
   virtual EventList<TurnVariables>& OnCompletelyResoloved() = 0;  // the rack is idle already
-  /// Something is about to show itself: its sound comes first.
+  /// A hidden bubble is about to be revealed: its sound comes first.
   virtual void PostponeMatchSound() = 0;
   virtual void TriggerNextResolutionStep() = 0;
 };

@@ -1,4 +1,4 @@
-// What the rack tells about a turn.
+// The counters of a turn.
 #pragma once
 #include <cstdint>
 

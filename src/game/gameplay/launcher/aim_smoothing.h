@@ -1,4 +1,4 @@
-// Keeps a trembling finger from spoiling a shot.
+// Smooths the aim, so that a trembling finger doesn't spoil a shot.
 #pragma once
 #include <vector>
 

@@ -1,4 +1,4 @@
-// The supply of bubbles of a level.
+// The hopper: the supply of bubbles of a level.
 #pragma once
 #include <deque>
 

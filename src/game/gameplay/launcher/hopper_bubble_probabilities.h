@@ -1,4 +1,4 @@
-// Which colour comes next.
+// The probabilities of the hopper's colours.
 #pragma once
 #include "engine/assets/asset.h"
 #include "game/core/scene_behaviour.h"

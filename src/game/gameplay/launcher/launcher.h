@@ -1,4 +1,4 @@
-// Turns touches into shots.
+// The launcher: turns touches into shots.
 #pragma once
 #include "engine/describe/event.h"
 #include "engine/physics/collider.h"

@@ -1,4 +1,4 @@
-// What a won level ends with: lights go off, and each bubble that was not needed flies up with them.
+// The celebration of a won level: fireworks, and each remaining bubble flies up with them.
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/collections/dictionary.h"
@@ -16,7 +16,7 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<EndLevelCelebration>& d);
 
   EventList<> OnCelebrationFinished{1};
-  EventList<> OnCelebrationBubblesLaunched{1};  // what they came from can go
+  EventList<> OnCelebrationBubblesLaunched{1};  // the hopper can be hidden
 
   /// To be started with StartCelebration, when the last bubble of the rack has fallen.
   void Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel);

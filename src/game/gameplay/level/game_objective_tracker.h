@@ -1,4 +1,4 @@
-// How far the player is from the goal of the level.
+// How far the player is from the objective of the level.
 #pragma once
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
@@ -7,7 +7,7 @@
 
 namespace QIV::Gameplay {
 
-/// Each kind of goal keeps its own numbers; what is shown follows those of the running level.
+/// Each game mode keeps its own numbers; what is shown follows those of the running level.
 class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, public IGameObjectiveTracker {
  public:
   void Clear() override;

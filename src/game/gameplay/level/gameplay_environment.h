@@ -1,4 +1,4 @@
-// The place in which a level is played.
+// The backgrounds of levels.
 #pragma once
 #include "game/core/scene_behaviour.h"
 

@@ -27,7 +27,7 @@ void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
     charger.OnGotAllChargeOfThisRound.RegisterListener(Listen<&GameplayService::CheckAfterCharging>(this));
 }
 
-/// The light that was on its way has arrived, and may have filled the bar.
+/// The last charge link has arrived and may have filled the bar.
 void GameplayService::CheckAfterCharging() {
   Charger& charger = *ui->Charger();
   charger.OnGotAllChargeOfThisRound.DeregisterListener(Listen<&GameplayService::CheckAfterCharging>(this));

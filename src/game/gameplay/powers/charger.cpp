@@ -260,7 +260,7 @@ void Charger::SpecialBubbleUsed() {
   ShowBar(true);
 }
 
-/// The light that still flies arrives at once.
+/// The charge links that still fly arrive at once.
 void Charger::PowerUpRequired(PowerUpRequest) {
   ShowBar(false);
   swarmLerperForChargeParticles->Deactivate(true);

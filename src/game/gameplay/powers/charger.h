@@ -1,5 +1,4 @@
-// The charge bar: the light of popped bubbles fills it, and a full one puts a special bubble into the
-// launcher.
+// The charge bar: popped bubbles fill it, and a full one puts a special bubble into the launcher.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"
@@ -33,8 +32,8 @@ class ChargerSettings : public Engine::Resource {
       chargeAmountForDroppingByDestruction = 1, chargeAmountForDroppingByMatch = 1;
 };
 
-/// Each bubble that leaves the rack sends a link of light, which counts when it arrives. Whatever waits for
-/// the end of a turn waits for that light, too.
+/// Each bubble that leaves the rack sends a charge link, which counts when it arrives. The end of a turn
+/// waits for the links, too.
 class Charger : public Vexo::SceneBehaviour, public ICharger {
  public:
   enum class States {

@@ -1,4 +1,4 @@
-// What a full charge bar gives.
+// Special powers: what a full charge bar gives.
 #pragma once
 #include "game/gameplay/contracts/bubble_data.h"
 #include "game/gameplay/powers/special_bubble.h"

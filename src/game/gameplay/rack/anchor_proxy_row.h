@@ -1,4 +1,4 @@
-// A row that stands for the ceiling.
+// The anchor proxy row: a row that stands in for the top row in the search for an anchor.
 #pragma once
 
 namespace QIV::Gameplay {

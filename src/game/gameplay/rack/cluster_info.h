@@ -1,4 +1,4 @@
-// Which fields stand together: groups of one colour, of one colourless kind, or of empty fields.
+// Clusters: groups of fields of one colour, of one colourless kind, or of empty ones.
 #pragma once
 #include "game/collections/dictionary.h"
 #include "game/core/listeners/event_list.h"

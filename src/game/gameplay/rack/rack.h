@@ -1,4 +1,4 @@
-// The playing field of a level, and the core of every turn.
+// The rack: the playing field of a level, and the core of every turn.
 #pragma once
 #include "game/collections/fast_list_of_uniques.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"

@@ -1,4 +1,4 @@
-// Whether something still holds a field: the search for a way to an anchor.
+// The search for a field's connection to an anchor.
 #pragma once
 #include "game/gameplay/contracts/hex_orientation.h"
 

@@ -1,4 +1,4 @@
-// The picture of each kind of goal.
+// The picture of each game mode's objective.
 #pragma once
 #include "engine/render/sprite.h"
 #include "game/collections/dictionary.h"

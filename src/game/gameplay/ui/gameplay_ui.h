@@ -1,4 +1,4 @@
-// What the player sees above and below the rack: score, goal, charge bar, and the buttons.
+// The HUD above and below the rack: score, objective, charge bar, and the buttons.
 #pragma once
 #include "engine/ui/control.h"
 #include "engine/ui/image.h"
@@ -15,8 +15,8 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Whatever counts for the goal flies from where it happened to the counter, which grows as it arrives. One
-/// for the whole process: shown at the start of a level, restarted with it.
+/// Whatever counts for the objective flies from where it happened to the counter, which grows as it arrives.
+/// One for the whole process: shown at the start of a level, restarted with it.
 class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
  public:
   enum class GameplayUIState {

@@ -1,4 +1,4 @@
-// The banner that says what to do in a level, and in the end that it is done.
+// The objective banner: says what to do in a level, and in the end that it is done.
 #pragma once
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

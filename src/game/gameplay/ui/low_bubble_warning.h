@@ -1,4 +1,4 @@
-// Tells when the basket gets empty: once with a word, then by the count itself.
+// The warning that the hopper is nearly empty: once with a text, then by the count itself.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/scene_behaviour.h"

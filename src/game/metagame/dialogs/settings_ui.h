@@ -3,8 +3,6 @@
 #include "engine/ui/dropdown.h"
 #include "engine/ui/value_controls.h"
 #include "game/core/i_game_service.h"
-#include "game/player/records/language_vo.h"
-#include "game/player/records/links_vo.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
@@ -41,9 +39,7 @@ class SettingsUI : public UI::UIContainer {
   Engine::Ref<Engine::Toggle> musicToggle, sfxToggle, energySaverToggle;
   Engine::Ref<Engine::Dropdown> languagePicker;
   Engine::Ref<Engine::SceneObject> quitGameplay;
-  Engine::Ref<Engine::Text> version;
-  std::vector<LanguageVO> languages;
-  LinksVO links;
+  Engine::Ref<Engine::Text> version, accountId;
 
   Engine::Ref<IGameService> gameService;
   bool gameplay = false;

@@ -26,6 +26,8 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   void TapPet(const Emitter& emitter);
   /// Offline it grants nothing; the next feeding is due at the next feeding moment either way.
   void FeedPet(const Emitter& emitter);
+  /// The next feeding moment, on the player's clock.
+  static std::int64_t NextFeedingTimestamp();
   /// Raises OnFeedingDue when it is time.
   void CheckPetFeeding();
   bool ReachedDailyTapLimits() const;

@@ -1,17 +1,31 @@
 #include "game/ui/animation/anim_parameter_setter.h"
 
 #include "engine/base/random.h"
+#include "engine/scene/world.h"
+#include "engine/ui/rect.h"
 #include "game/ui/animation/animator_extensions.h"
 
 namespace Vexo::Animation {
 
 ENGINE_REGISTER(AnimParameterSetter, RandomizeInitialAnimationTime, AnimationEventHelper);
 
+namespace {
+void Stretch(Engine::SceneObject& object) {
+  Engine::Rect* rect = Engine::Rect::Of(object);
+  if (!rect) rect = &object.Add<Engine::Rect>();
+  object.GetTransform().SetLocalPosition({0, 0, 0});
+  object.GetTransform().SetLocalScale({1, 1, 1});
+  rect->SetAnchors({0, 0}, {1, 1});
+  rect->SetOffsets({0, 0}, {0, 0});
+}
+}  // namespace
+
 void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
   using A = AnimParameterSetter;
   d.Base<SceneBehaviour>()
       .Own<&A::animator>()
-      .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::onAnimEnded, &A::onAnimEndedDetailed>()
+      .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::CreateHolderForAnim, &A::onAnimEnded,
+              &A::onAnimEndedDetailed>()
       .Operations<&A::SetTrigger, &A::ClearValue, &A::AnimationEnded, &A::AnimationEndedForFadeIn>();
 }
 
@@ -31,16 +45,30 @@ void AnimParameterSetter::Update() {
       animator->Set(parameterName, value);
     previousValue = value;
   }
+  if (CreateHolderForAnim) CreateHolderForAnimation();
   for (auto& trigger : triggerQueue) animator->Fire(trigger);
   triggerQueue.clear();
 }
 
 void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
   if (triggerName.empty()) triggerName = parameterName;
-  if (running)
-    animator->Fire(triggerName);
-  else
+  if (!running) {
     triggerQueue.emplace_back(triggerName);
+    return;
+  }
+  if (CreateHolderForAnim) CreateHolderForAnimation();
+  animator->Fire(triggerName);
+}
+
+void AnimParameterSetter::CreateHolderForAnimation() {
+  CreateHolderForAnim = false;
+  if (Object().Children().size() != 1) return Engine::Log::Warning("Wrong child count for holder!");
+  if (Object().Child("Content")) return Engine::Log::Warning("Content already exists!");
+  Engine::SceneObject& child = *Object().Children().front();
+  Engine::SceneObject& holder = Engine::World::Current().Make("Content", &Object());
+  Stretch(holder);
+  child.SetParent(&holder, false);
+  Stretch(child);
 }
 
 void AnimParameterSetter::AnimationEnded() {

@@ -6,18 +6,21 @@
 
 namespace Vexo::Animation {
 
-/// Keeps a switch of the machine on its object as `value` says. Triggers that come before the machine runs
-/// wait for it.
+/// Keeps a bool parameter of the machine on its object as `value` says. Triggers that come before the machine
+/// runs wait for it.
 class AnimParameterSetter : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimParameterSetter>& d);
 
   /// Without a name it is the parameter's.
   void SetTrigger(std::string_view triggerName = {});
-  /// The switch is set once more, whatever it is now.
+  /// The parameter is written once more, whatever its value.
   void ClearValue() { written = false; }
 
-  /// For clips: tells whoever content has bound.
+  /// Puts a stretched object "Content" between this one and its only child, for clips to move.
+  void CreateHolderForAnimation();
+
+  /// For clips: raises onAnimEnded and onAnimEndedDetailed.
   void AnimationEnded();
   void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
 
@@ -30,9 +33,10 @@ class AnimParameterSetter : public SceneBehaviour {
   Engine::Routine RestartAnimator();
 
   Engine::Ref<Engine::Animator> animator;
-  std::string parameterName;  // a switch, or a trigger that SetTrigger fires
+  std::string parameterName;  // a bool, or a trigger that SetTrigger fires
   bool value = false;
-  bool hasRestartFeature = true;  // without, the animation has ended as soon as the object becomes active
+  bool hasRestartFeature = true;     // without, the animation has ended as soon as the object becomes active
+  bool CreateHolderForAnim = false;  // once, before the first update or trigger
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 

@@ -1,22 +1,24 @@
-// Tells code what a state machine is doing.
+// Raises events when a state of a machine is entered, updated and left.
 #pragma once
 #include "engine/animate/animator.h"
 
-/// Stands at a state; whoever wants to know finds it with Animator::Behaviours<AnimatorStateEvents>().
+/// A state behaviour; listeners find it with Animator::Behaviours<AnimatorStateEvents>().
 class AnimatorStateEvents : public Engine::StateBehaviour {
  public:
   using StateEvent = Engine::Signal<Engine::Animator&, const Engine::AnimatorState&>;
   static void Describe(Engine::Description<AnimatorStateEvents>& d) { d.Base<StateBehaviour>(); }
 
   StateEvent OnEnterState, OnUpdateState, OnExitState;
-  /// Once for each time the state is entered, when it has played through. Who starts to listen later is told
-  /// in the next frame.
+  /// Once for each time the state is entered, when its clip has played through. A listener that comes later
+  /// is called in the next frame.
   StateEvent OnStateAnimationComplete;
   /// After OnEnterState.
   Engine::Signal<AnimatorStateEvents&, Engine::Animator&, const Engine::AnimatorState&> OnEnterStateRef;
 
   /// Plays of the state so far, and how much of the present one.
   float NormalizedTime() const { return normalizedTime; }
+  /// Holds until the state's next Enter, Update or Exit.
+  void SetNormalizedTime(float value) { normalizedTime = value; }
 
   void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;
   void Update(Engine::Animator& animator, const Engine::AnimatorState& state) override;

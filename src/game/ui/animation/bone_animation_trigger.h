@@ -1,4 +1,4 @@
-// Plays a figure's clips with pauses of chance between them.
+// Plays a skeleton's clips with random pauses between them.
 #pragma once
 #include <functional>
 

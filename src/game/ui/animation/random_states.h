@@ -1,4 +1,4 @@
-// Chance in state machines, so that no two pets blink together.
+// Random state behaviours, so that no two pets blink together.
 #pragma once
 #include "engine/animate/animator.h"
 

@@ -1,4 +1,4 @@
-// Small things that scenes put on their objects.
+// Small visual behaviours for scene objects.
 #pragma once
 #include "engine/render/renderer.h"
 #include "game/core/scene_behaviour.h"

@@ -4,6 +4,13 @@ namespace Vexo {
 
 ENGINE_REGISTER(SwitchSortingLayer);
 
+std::vector<Engine::Asset<Engine::Texture>> SwitchSortingLayer::Sprites() const {
+  std::vector<Engine::Asset<Engine::Texture>> textures;
+  for (const auto& renderer : spritesToSwitch)
+    textures.push_back(renderer->Sprite() ? renderer->Sprite()->Part().texture : nullptr);
+  return textures;
+}
+
 void SwitchSortingLayer::Created() {
   if (!spritesToSwitch.empty() || !meshesToSwitch.empty()) return;
   std::vector<Engine::SpriteRenderer*> sprites;

@@ -15,6 +15,9 @@ class SwitchSortingLayer : public SceneBehaviour {
                 &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>();
   }
 
+  /// The textures of the sprites, in their order; none for a renderer without a sprite.
+  std::vector<Engine::Asset<Engine::Texture>> Sprites() const;
+
   void Created() override;
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }

@@ -55,6 +55,7 @@ void MultiAreaProgressBar::Update() {
 }
 
 void MultiAreaProgressBar::CheckForProgressBarUpdate() {
+  currentPointValue = std::min(currentPointValue, targetPointValue);  // it never runs backwards: it jumps
   const int area = FullAreas(currentPointValue);
   if (area == Count()) {
     currentPointValue = targetPointValue;

@@ -1,4 +1,4 @@
-// A bar that leads from reward to reward: each area has its own end, its share of the bar and its own pace.
+// A progress bar in areas: each has its own end, its share of the bar and its own curve.
 #pragma once
 #include "engine/base/curve.h"
 #include "engine/render/particle_system.h"
@@ -19,20 +19,22 @@ struct MultiAreaProgressBarStep {
   }
 };
 
-/// On the way it rests at the start of each new area. Sparks that fly meanwhile hang beside it.
+/// Pauses at the start of each new area. The particle system that plays meanwhile is a sibling of its object.
 class MultiAreaProgressBar : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<MultiAreaProgressBar>& d);
 
-  /// With the number of areas that are full, when that has grown. The first value of all is only where the
-  /// bar begins; reaching its very end is always told.
+  /// Called with the number of full areas when that has grown: not for the very first value, unless it fills
+  /// the bar.
   EventList<int> OnReachedNewArea;
 
   /// Where the areas end. An error, and no change, when there are more or fewer.
   void Init(const std::vector<float>& costs);
-  /// Goes there, or jumps. Gives back the points that it goes to.
+  /// Sets the target, with an animation or at once. Returns the target.
   int UpdateBar(int value, bool showAnimation, bool add);
   float CurrentDisplayedPointValue() const { return currentPointValue; }
+  float CurrentSliderValue() const { return slider->Value(); }
+  void SetCurrentSliderValue(float value) { slider->Set(value); }
 
   void Created() override;
   void Started() override;
@@ -46,7 +48,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// 0 to 1.
   float PartOf(int area, float points) const;
   void CheckForProgressBarUpdate();
-  /// False when that has been told.
+  /// False when OnReachedNewArea has reported that number already.
   bool Reach(int areas);
   void Show(int area, float part);
 
@@ -57,7 +59,7 @@ class MultiAreaProgressBar : public SceneBehaviour {
   float speedMultiplier = 1;        // areas a second
 
   float targetPointValue = 0, currentPointValue = 0, rest = 0;
-  int lastStep = -1, lastEventStep = -1;  // full areas: seen last, and told last; -1: none yet
+  int lastStep = -1, lastEventStep = -1;  // full areas: last seen, and last reported; -1: none yet
   bool needsUpdate = false;
 };
 

@@ -31,7 +31,7 @@ class AssetBundles : public testing::Test {
   AssetBundles() {
     Engine::Log::Quiet(true);
     Engine::Terms::Import(
-        "Key,English\nError/ConnectionIssues,no way\nError/InternalServerError,broken\n"
+        "Key,English\nError/GameFilesMissing,no way\nError/InternalServerError,broken\n"
         "Error/NotEnoughFreeDiskSpace,full\n");
     std::filesystem::create_directories(folder);
     Engine::Files::SetPackage(Engine::Files::DataFolder() + "/package");

@@ -86,5 +86,31 @@ TEST_F(ScenePoolTest, WithoutTemplateItSaysWhichPoolItWas) {
   }
 }
 
+TEST_F(ScenePoolTest, ForgetsItemsThatAreDestroyedWithTheirParent) {
+  for (int round = 0; round < 10; ++round) {
+    Engine::SceneObject& island = world.Make("island");
+    pool.Spawn(&island);
+    Item& survivor = pool.Spawn();
+    Engine::Destroy(&island);
+    world.Bury();
+    ASSERT_EQ(pool.ActiveItemCount(), 1);
+    EXPECT_EQ(&pool.GetActiveItemByIndex(0), &survivor);
+    pool.DespawnAll();
+  }
+  EXPECT_LE(pool.InactiveItemCount(), 2) << "what was lost is replaced, and no more";
+}
+
+TEST(PlainPool, TellsAPoolableItemOfItsComingAndGoing) {
+  struct Counted : PoolItem, IPoolable {
+    void Spawned() override { calls += 's'; }
+    void Despawned() override { calls += 'd'; }
+    std::string calls;
+  };
+  Pool<Counted> pool;
+  pool.Initialize();
+  pool.Spawn().Despawn();
+  EXPECT_EQ(pool.Spawn().calls, "sds");
+}
+
 }  // namespace
 }  // namespace Vexo::PoolSystem

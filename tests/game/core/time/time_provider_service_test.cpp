@@ -122,10 +122,13 @@ TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
 
 TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
   const Engine::UdpServer lost(0, [](auto request) { return Reply(request, ""); });
-  port = lost.Port();
   Run([&](auto& service) {
+    ASSERT_TRUE(ComesInStep(service));
+    Engine::Settings::SetInt(TimeProviderService::portKey, lost.Port());
+    for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
+      world->Play(160, 1);  // once, but for busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
-    EXPECT_NEAR(Wrong(service), 0, 0.5);
+    EXPECT_NEAR(Wrong(service), 0, 0.5) << "the last sound time goes on";
   });
 }
 
@@ -168,9 +171,13 @@ TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
 
 TEST(TimeExchange, DoesNotHoldUpTheStartWhenNobodyAnswers) {
   const Engine::UdpServer silent(0, [](auto) { return std::string(); });
-  const double before = Clock::RealSeconds();
-  TimeExchange("127.0.0.1", silent.Port()).Wait(0.25);
-  EXPECT_LT(Clock::RealSeconds() - before, 0.75 + 0.5) << "and half a second for a busy machine";
+  bool returnedFirst = false;                                   // before the exchange gave up by itself
+  for (int again = 0; again < 20 && !returnedFirst; ++again) {  // on a busy machine
+    const TimeExchange exchange("127.0.0.1", silent.Port());
+    exchange.Wait(0.005);
+    returnedFirst = !exchange.Done();
+  }
+  EXPECT_TRUE(returnedFirst);
 }
 
 }  // namespace

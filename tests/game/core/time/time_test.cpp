@@ -73,8 +73,32 @@ struct Arrivals : Engine::Tracked {
   void On(Engine::SceneObject* o, Tracked* a, Tracked*) {
     out += o->Name() + (a ? "+" : "-"), swarm->Despawn();
   }
+  void Logged(const Engine::LogLine& line) { out += line.text; }
   SwarmLerperAnimation* swarm;
 };
+
+struct Swarms : PoolSystem::ScenePool<SwarmLerperAnimation> {
+  static void Describe(Engine::Description<Swarms>& d) { d.Base<ScenePool>(); }
+};
+
+TEST(Swarm, MayBeDespawnedByTheListenerOfItsFirstArrival) {
+  TimeManager::Instance();
+  auto& world = World::Current();
+  auto& pool = world.Make("pool").Add<Swarms>();
+  pool.Initialize(world.Make("swarm").Add<SwarmLerperAnimation>(), 1);
+  for (const bool byDeactivate : {false, true}) {
+    Arrivals arrivals;
+    arrivals.swarm = &pool.Spawn();
+    arrivals.swarm->OnTransformReachedTarget.RegisterListener(Engine::Listen<&Arrivals::On>(&arrivals));
+    for (int i = 0; i < 3; ++i)
+      arrivals.swarm->AddToSwarmAndLerp(&world.Make("spark"), nullptr, nullptr, &world.Make("target"));
+    out.clear();
+    Engine::Log::OnLine().Add(Engine::Listen<&Arrivals::Logged>(&arrivals));
+    byDeactivate ? arrivals.swarm->Deactivate(true) : Frame(10);
+    EXPECT_EQ(out, "spark-") << "the other flights end without an event";
+    EXPECT_EQ(pool.ActiveItemCount(), 0);
+  }
+}
 
 TEST(Swarm, FliesOutwardAndArrives) {
   TimeManager::Instance();

@@ -1,4 +1,4 @@
-// The charge bar in play: light that flies, a full bar, sacrifices, and levels that end in the middle of it.
+// The charge bar in play: charge links, a full bar, sacrifices, and levels that end in the middle of it.
 #include "game/gameplay/powers/charger.h"
 
 #include "../level_for_tests.h"

@@ -4,6 +4,7 @@
 
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
+#include "engine/ui/rect.h"
 
 namespace Vexo::Animation {
 namespace {
@@ -58,6 +59,16 @@ TEST(AnimParameterSetter, DrivesItsMachine) {
   EXPECT_EQ(listening->Said(), "ended no ");
   setter.AnimationEndedForFadeIn();
   EXPECT_EQ(listening->Said(), "yes ");
+}
+
+TEST(AnimParameterSetter, WrapsItsOnlyChildInAHolderOnce) {
+  Engine::TestWorld world({{"m.tree", "+Machine\n  bool Happy\n  state Idle\n"}});
+  auto& badge = world.Place(R"(Badge size=200,100 +Animator machine=m
+  +AnimParameterSetter parameterName=Happy hasRestartFeature=no CreateHolderForAnim=yes
+  Icon size=10,10)");
+  world.Play(0.1);
+  ASSERT_TRUE(badge.Find("Content/Icon"));
+  EXPECT_EQ(Engine::Rect::Of(*badge.Find("Content/Icon"))->Size(), Engine::Vec2(200, 100));
 }
 
 }  // namespace

@@ -115,5 +115,13 @@ TEST_F(ProgressBar, KeepsItsAreasWhenTheBackendHasOthers) {
   EXPECT_NEAR(slider->Value(), 0.75f, 0.001f) << "ten points now";
 }
 
+TEST_F(ProgressBar, FallsFromFullToALowerValue) {
+  Make(three);
+  bar->UpdateBar(30, false, false);
+  bar->UpdateBar(5, true, false);
+  world.Play(1);
+  EXPECT_FLOAT_EQ(bar->CurrentSliderValue(), 0.25f);
+}
+
 }  // namespace
 }  // namespace Vexo::UI

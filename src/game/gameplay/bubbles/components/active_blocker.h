@@ -1,4 +1,4 @@
-// A coloured bubble that shuts itself in now and then.
+// The active blocker: a coloured bubble that turns into a blocker now and then.
 #pragma once
 #include "game/gameplay/bubbles/bubble_graphics.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"

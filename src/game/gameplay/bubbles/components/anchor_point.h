@@ -1,4 +1,4 @@
-// A bubble that holds whatever is connected to it, without a way to the top.
+// The anchor: a bubble that holds whatever is connected to it, without a way to the top.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"

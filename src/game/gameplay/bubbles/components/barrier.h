@@ -1,4 +1,4 @@
-// Walls across the rack, and what keeps a bubble from harm.
+// Barriers across the rack, and indestructible bubbles.
 #pragma once
 #include "engine/physics/collider.h"
 #include "game/gameplay/bubbles/bubble.h"
@@ -23,7 +23,7 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
     d.Base<BubbleComponent>().Fields<&BubbleComponentIndestructibility::startIndestructible>();
   }
 
-  /// Each time that somebody asks and is refused.
+  /// For each match, destruction or drop that it refuses.
   mutable EventList<> OnPreventingDestruction;
 
   bool IsIndestructible() const override;
@@ -47,7 +47,8 @@ class BubbleComponentBarrierData : public BubbleComponentData {
   static void Describe(Engine::Description<BubbleComponentBarrierData>& d) { d.Base<BubbleComponentData>(); }
 };
 
-/// A piece of a wall. The rack shows no row above it, and at the ends of a row it reaches to the side walls.
+/// A piece of a barrier. The rack shows no row above it, and at the ends of a row it reaches to the side
+/// walls.
 class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData> {
  public:
   enum class States { Uninitialized, Initialized, Destroyed };

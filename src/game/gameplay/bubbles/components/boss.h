@@ -57,7 +57,8 @@ class BubbleComponentStagingData : public BubbleComponentData {
   int r = 5;
 };
 
-/// A wall above the boss shuts off what comes after him. It goes with him, and its pieces act before he does.
+/// A barrier above the boss shuts off the next stage. It goes with him, and its pieces resolve before he
+/// does.
 class BubbleComponentStaging : public BubbleComponent<BubbleComponentStagingData> {
  public:
   static void Describe(Engine::Description<BubbleComponentStaging>& d) { d.Base<BubbleComponent>(); }

@@ -1,4 +1,4 @@
-// Drinks from the charge bar when it is touched.
+// The charge drainer: takes charge from the charge bar when a bubble lands beside it.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/ui/swarm_lerper.h"
@@ -13,7 +13,7 @@ class BubbleComponentChargeDrainerData : public BubbleComponentData {
 };
 
 /// A newcomer beside its bubble costs a share of a full charge bar, also when another component of the bubble
-/// has destroyed it already. A bar that is full keeps what it holds. The turn waits for the light on its way.
+/// has destroyed it already. A bar that is full keeps what it holds. The turn waits for the drain effect.
 class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentChargeDrainerData>,
                                      public ISuicideDelayingComponent {
  public:

@@ -1,4 +1,4 @@
-// What players gather during an event lies in the rack in the event's own look.
+// The collectible bubble of a collection event, in the event's skin.
 #pragma once
 #include "game/gameplay/bubbles/visuals/bubble_animation_skin_setter.h"
 

@@ -1,4 +1,4 @@
-// Lets a state machine know which colour a bubble shows.
+// Sets the animator parameter of the colour that a bubble shows.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/gameplay/contracts/bubble_type.h"

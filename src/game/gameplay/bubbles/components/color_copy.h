@@ -1,4 +1,4 @@
-// A bubble that waits for a colour.
+// The colour copy: a bubble that takes the colour of the first shot beside it.
 #pragma once
 #include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/bubble_graphics.h"

@@ -1,4 +1,4 @@
-// Bubbles that are there only every other while.
+// Ethereal bubbles and ghosts: solid and see-through in turns.
 #pragma once
 #include "game/gameplay/bubbles/bubble_graphics.h"
 #include "game/gameplay/bubbles/bubble_physics_controller.h"

@@ -1,4 +1,4 @@
-// A colour that a bubble only shows.
+// A fake colour: one that a bubble only shows.
 #pragma once
 #include "game/gameplay/bubbles/bubble_graphics.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"

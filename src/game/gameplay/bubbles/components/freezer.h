@@ -1,4 +1,4 @@
-// Ice that spreads, and what lies in it.
+// The freezer, and the frozen bubbles around it.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/base/curve.h"

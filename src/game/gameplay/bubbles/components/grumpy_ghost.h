@@ -1,4 +1,4 @@
-// A ghost that can't bear it when others shine while it is awake.
+// The grumpy ghost: its neighbours are see-through while it is solid.
 #pragma once
 #include "game/gameplay/bubbles/components/ethereal.h"
 #include "game/ui/rendering/switch_sorting_layer.h"

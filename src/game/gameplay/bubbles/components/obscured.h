@@ -1,4 +1,4 @@
-// Oil over a bubble: nobody sees its colour until something happens beside it.
+// The obscured bubble: oil hides its colour until something happens beside it.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/time/duration.h"

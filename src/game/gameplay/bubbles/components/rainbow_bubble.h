@@ -1,4 +1,4 @@
-// A beam of all colours, straight from the launcher.
+// The rainbow bubble: a beam straight from the launcher.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"

@@ -1,4 +1,4 @@
-// New bubbles during play.
+// Spawners: they add bubbles during play.
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/core/time/duration.h"

@@ -1,4 +1,4 @@
-// Thorns and mouths: what lands beside them is gone.
+// Spikes: they destroy, or suck in, what lands beside them.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/base/curve.h"

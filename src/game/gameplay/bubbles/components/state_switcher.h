@@ -1,4 +1,4 @@
-// A bubble with two natures.
+// The state switcher: a bubble that is static and hazardous in turns.
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"

@@ -1,4 +1,4 @@
-// Which clothes the figure of a bubble wears.
+// Chooses the skin of a bubble's skeleton.
 #pragma once
 #include "engine/animate/skeleton.h"
 #include "game/gameplay/contracts/bubble_type.h"

@@ -1,4 +1,4 @@
-// The figure of a bubble shows what happens to it, and plays about between.
+// Plays the clips of a bubble's skeleton: for its events, and idle ones between.
 #pragma once
 #include "game/gameplay/bubbles/running_animations.h"
 #include "game/gameplay/contracts/i_bubble.h"

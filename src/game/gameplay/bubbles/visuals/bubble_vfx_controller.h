@@ -1,4 +1,4 @@
-// The lights of a special bubble: as it comes onto the launcher, waits there, flies and lands.
+// The effects of a special bubble: as it comes onto the launcher, waits there, flies and lands.
 #pragma once
 #include "game/core/pools/pool_item.h"
 #include "game/core/time/duration.h"

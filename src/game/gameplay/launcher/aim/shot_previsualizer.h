@@ -1,4 +1,4 @@
-// Marks the fields that a shot with an effect on an area will reach.
+// Highlights the fields that a shot with an area effect will reach.
 #pragma once
 #include "game/core/pools/pool.h"
 #include "game/gameplay/contracts/i_bubble.h"

@@ -1,0 +1,75 @@
+#include "engine/text/right_to_left.h"
+
+#include <fribidi.h>
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+namespace Engine {
+
+namespace {
+
+constexpr FriBidiChar arabicZero = 0x660;
+
+/// Not those of a placeholder such as {0}.
+void UseArabicDigits(std::span<FriBidiChar> letters) {
+  if (std::none_of(letters.begin(), letters.end(), [](FriBidiChar c) { return c >= 0x621 && c <= 0x64a; }))
+    return;
+  bool inPlaceholder = false;
+  for (FriBidiChar& c : letters) {
+    if (c == '{' || c == '}') inPlaceholder = c == '{';
+    if (!inPlaceholder && c >= '0' && c <= '9') c += arabicZero - '0';
+  }
+}
+
+/// At the last blank that keeps a line short enough.
+void BreakLines(std::span<FriBidiChar> letters, int maxLineLength) {
+  int start = 0, blank = -1;
+  for (int i = 0; i < int(letters.size()); ++i) {
+    if (letters[i] == ' ') blank = i;
+    if (letters[i] == '\n') {
+      start = i + 1;
+    } else if (i - start >= maxLineLength && blank >= start) {
+      letters[blank] = '\n';
+      start = blank + 1;
+    }
+  }
+}
+
+std::string InVisualOrder(std::span<const FriBidiChar> line) {
+  std::vector<FriBidiChar> visual(line.size() + 1);
+  FriBidiParType direction = FRIBIDI_PAR_RTL;
+  if (!fribidi_log2vis(line.data(), int(line.size()), &direction, visual.data(), nullptr, nullptr, nullptr))
+    std::copy(line.begin(), line.end(), visual.begin());
+  const int count = fribidi_remove_bidi_marks(visual.data(), int(line.size()), nullptr, nullptr, nullptr);
+  std::string text(line.size() * 4 + 1, '\0');
+  text.resize(
+      fribidi_unicode_to_charset(FRIBIDI_CHAR_SET_UTF8, visual.data(), std::max(count, 0), text.data()));
+  return text;
+}
+
+}  // namespace
+
+bool IsRightToLeft(std::string_view language) {
+  constexpr std::string_view languages[] = {"Arabic", "Hebrew", "Persian", "Urdu", "Yiddish"};
+  return std::find(std::begin(languages), std::end(languages), language) != std::end(languages);
+}
+
+std::string FixRightToLeft(std::string_view text, RightToLeftFix fix) {
+  std::vector<FriBidiChar> letters(text.size() + 1);
+  letters.resize(
+      fribidi_charset_to_unicode(FRIBIDI_CHAR_SET_UTF8, text.data(), int(text.size()), letters.data()));
+  if (!fix.ignoreNumbers) UseArabicDigits(letters);
+  if (fix.maxLineLength > 0) BreakLines(letters, fix.maxLineLength);
+  std::string fixed;
+  for (auto start = letters.begin();;) {
+    const auto end = std::find(start, letters.end(), '\n');
+    fixed += InVisualOrder({letters.data() + (start - letters.begin()), std::size_t(end - start)});
+    if (end == letters.end()) return fixed;
+    fixed += '\n';
+    start = end + 1;
+  }
+}
+
+}  // namespace Engine

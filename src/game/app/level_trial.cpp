@@ -1,0 +1,27 @@
+#include "game/app/level_trial.h"
+
+#include <limits>
+
+#include "engine/system/settings.h"
+#include "game/app/pre_bootstrap.h"
+#include "game/gameplay/level/level_data.h"
+#include "game/metagame/level_flow/level_play.h"
+
+namespace QIV {
+
+Engine::Option LevelTrial::Option() {
+  return {"--level", "NUMBER", "tries this level: in debug mode, and nothing is stored",
+          [this](const std::string& number) { Engine::Takes("", "", "", level.emplace()).take(number); }};
+}
+
+void LevelTrial::Begin() const {
+  if (!level) return;
+  if (!Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(*level)))
+    throw std::runtime_error("There is no level " + std::to_string(*level) + " in content/game/Levels.");
+  using com::kvib::lib::bootstrap::PreBootstrap;
+  Engine::Settings::SetInt(PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION,
+                           std::numeric_limits<std::int32_t>::max());  // else each trial would ask
+  LevelPlay::BeginWith(*level);
+}
+
+}  // namespace QIV

@@ -1,0 +1,81 @@
+// The parameters of the pets' state machine (content/game/pets/Motions.tree).
+#pragma once
+#include <cstdint>
+
+#include "engine/describe/names.h"
+
+namespace QIV::Metagame {
+
+/// Named as in the machine. The last digit tells the kind: 0 a trigger, 1 a bool.
+enum class AnimationParameter : std::int32_t {
+  none = 0,  // playing it ends the swaying
+  breathe_lookAround = 10,
+  breathe_turnAround = 20,
+  breathe_tapped_A = 30,
+  breathe_tapped_B = 40,
+  onBack_enter = 50,
+  onBack_exit = 60,
+  walk_fwd = 91,
+  breathe_Sway = 101,
+  jig_loop = 111,
+  welcomeBack_loop = 121,
+  welcomeBack_wave = 130,
+  feeding_enter = 140,
+  feeding_exit = 150,
+  shooter_goodHit = 160,
+  shooter_nose_boop = 170,
+  shooter_look_up = 180,
+  shooter_jumpIn = 190,
+  welcomeBack_wave_instant = 200,
+  force_tapped_A = 210,
+  force_tapped_B = 220,
+  welcomeBack_instant = 230,
+  sleeping = 241,
+  scared_sky = 251,
+  scared_med = 261,
+  ufo_abduct = 271,
+};
+Engine::Enum<
+    AnimationParameter::none, AnimationParameter::breathe_lookAround, AnimationParameter::breathe_turnAround,
+    AnimationParameter::breathe_tapped_A, AnimationParameter::breathe_tapped_B,
+    AnimationParameter::onBack_enter, AnimationParameter::onBack_exit, AnimationParameter::walk_fwd,
+    AnimationParameter::breathe_Sway, AnimationParameter::jig_loop, AnimationParameter::welcomeBack_loop,
+    AnimationParameter::welcomeBack_wave, AnimationParameter::feeding_enter, AnimationParameter::feeding_exit,
+    AnimationParameter::shooter_goodHit, AnimationParameter::shooter_nose_boop,
+    AnimationParameter::shooter_look_up, AnimationParameter::shooter_jumpIn,
+    AnimationParameter::welcomeBack_wave_instant, AnimationParameter::force_tapped_A,
+    AnimationParameter::force_tapped_B, AnimationParameter::welcomeBack_instant, AnimationParameter::sleeping,
+    AnimationParameter::scared_sky, AnimationParameter::scared_med, AnimationParameter::ufo_abduct>
+    Names(AnimationParameter);
+
+/// What weighted tables in content name; which parameter it means can depend on how the pet lies.
+enum class GenericAnimationParameter : std::int32_t {
+  Idle = 0,
+  LookAround = 10,
+  TurnAround = 20,
+  TappedA = 30,
+  TappedB = 40,
+  OnBackEnterExit = 50,
+  Walk = 60,
+  Sway = 70,
+  Jig = 80,
+  GoodHit = 90,
+  NoseBoop = 100,
+  LookUp = 110,
+  JumpIn = 120,
+  Wave = 130,
+  ForceTappedA = 140,
+  ForceTappedB = 150,
+  Sleeping = 160,
+};
+Engine::Enum<GenericAnimationParameter::Idle, GenericAnimationParameter::LookAround,
+             GenericAnimationParameter::TurnAround, GenericAnimationParameter::TappedA,
+             GenericAnimationParameter::TappedB, GenericAnimationParameter::OnBackEnterExit,
+             GenericAnimationParameter::Walk, GenericAnimationParameter::Sway, GenericAnimationParameter::Jig,
+             GenericAnimationParameter::GoodHit, GenericAnimationParameter::NoseBoop,
+             GenericAnimationParameter::LookUp, GenericAnimationParameter::JumpIn,
+             GenericAnimationParameter::Wave, GenericAnimationParameter::ForceTappedA,
+             GenericAnimationParameter::ForceTappedB, GenericAnimationParameter::Sleeping>
+    Names(GenericAnimationParameter);
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,30 @@
+#pragma once
+#include "game/core/singleton.h"
+
+/// Makes empty scene objects, and keeps those of one type below one container.
+class DynamicObjects : public Vexo::SceneSingleton<DynamicObjects> {
+ public:
+  static void Describe(Engine::Description<DynamicObjects>& d) { d.Base<SceneSingleton>(); }
+
+  /// That of QIV::Gameplay::Bubble is called "QIV.Gameplay.Bubbles".
+  template <class T>
+  Engine::SceneObject& GetContainer() {
+    return GetContainer(Engine::Detail::TypeName<T>());
+  }
+  template <class T>
+  Engine::SceneObject& CreateEmpty(std::string name, Engine::Vec3 position = {0, 0, 0},
+                                   Engine::Quat rotation = {1, 0, 0, 0}) {
+    Engine::SceneObject& object = Engine::World::Current().Make(std::move(name), &GetContainer<T>());
+    object.GetTransform().SetPosition(position);
+    object.GetTransform().SetRotation(rotation);
+    return object;
+  }
+  template <class C>
+  C& CreateEmptyWithComponent(std::string name, Engine::Vec3 position = {0, 0, 0},
+                              Engine::Quat rotation = {1, 0, 0, 0}) {
+    return CreateEmpty<C>(std::move(name), position, rotation).template Add<C>();
+  }
+
+ private:
+  Engine::SceneObject& GetContainer(std::string_view fullTypeName);
+};

@@ -1,0 +1,93 @@
+#include "game/metagame/pets/pet_animation.h"
+
+#include <cmath>
+
+namespace QIV::Metagame {
+
+ENGINE_REGISTER(PetAnimationSettings);
+
+void PetAnimationSettings::Describe(Engine::Description<PetAnimationSettings>& d) {
+  using S = PetAnimationSettings;
+  d.Base<Resource>()
+      .Fields<&S::tapAnimationTriggerProbabilities, &S::animationTriggerProbabilities,
+              &S::waveAnimationDuration, &S::feedAnimationDuration, &S::feedRotationDuration,
+              &S::feedRotationMinimumAngle, &S::gameplayAnimationTriggerProbabilities,
+              &S::gameplayAnimationGoodHitTriggerProbabilities, &S::goodShotBubbles, &S::greatShotBubbles,
+              &S::jumpInAnimationDelay>();
+}
+
+void PetAnimationSettings::ReadLine(const Engine::Tree::Line& line, const Engine::ReadContext& context) {
+  Resource::ReadLine(line, context);
+  for (auto* table :
+       {&animationTriggerProbabilities, &tapAnimationTriggerProbabilities,
+        &gameplayAnimationTriggerProbabilities, &gameplayAnimationGoodHitTriggerProbabilities}) {
+    table->Initialize();
+    for (const auto& entry : table->RangeElements())
+      if (entry.element == GenericAnimationParameter::Walk || entry.element == GenericAnimationParameter::Jig)
+        context.Fail("Walk and Jig have no parameter, so no table may hold them");
+  }
+}
+
+std::string_view AnimationParameterExtension::ToGCFreeString(AnimationParameter parameter) {
+  const std::string_view name = Engine::NamesOf<AnimationParameter>::Name(parameter);
+  if (name.empty()) throw Vexo::GCFree::KeyNotFound(std::to_string(static_cast<int>(parameter)));
+  return name;
+}
+
+AnimationParameter AnimationParameterExtension::GetAnimationParameter(GenericAnimationParameter animation,
+                                                                      bool& onBack) {
+  using enum AnimationParameter;
+  using Generic = GenericAnimationParameter;
+  switch (animation) {
+    case Generic::Idle: return none;
+    case Generic::LookAround: return breathe_lookAround;
+    case Generic::TappedA: return breathe_tapped_A;
+    case Generic::TappedB: return breathe_tapped_B;
+    case Generic::TurnAround: return std::exchange(onBack, false) ? onBack_exit : breathe_turnAround;
+    case Generic::Sway: return std::exchange(onBack, false) ? onBack_exit : breathe_Sway;
+    case Generic::OnBackEnterExit: return std::exchange(onBack, !onBack) ? onBack_exit : onBack_enter;
+    case Generic::GoodHit: return shooter_goodHit;
+    case Generic::NoseBoop: return shooter_nose_boop;
+    case Generic::LookUp: return shooter_look_up;
+    case Generic::JumpIn: return shooter_jumpIn;
+    case Generic::Wave: return welcomeBack_wave_instant;
+    case Generic::ForceTappedA: return force_tapped_A;
+    case Generic::ForceTappedB: return force_tapped_B;
+    case Generic::Sleeping: return sleeping;
+    case Generic::Walk:
+    case Generic::Jig: break;
+  }
+  throw std::logic_error("There is not implementation for " +
+                         std::string(Engine::NamesOf<Generic>::Name(animation)));
+}
+
+void AnimationParameterExtension::TriggerAnimation(AnimationParameter parameter, Engine::Animator& animator) {
+  if (parameter == AnimationParameter::none)
+    animator.Set(ToGCFreeString(AnimationParameter::breathe_Sway), false);
+  else if (IsBool(parameter))
+    animator.Set(ToGCFreeString(parameter), true);
+  else if (IsTrigger(parameter))
+    animator.Fire(ToGCFreeString(parameter));
+}
+
+void AnimationParameterExtension::TriggerAnimation(GenericAnimationParameter animation,
+                                                   Engine::Animator& animator, bool& onBack) {
+  TriggerAnimation(GetAnimationParameter(animation, onBack), animator);
+}
+
+void AnimationParameterExtension::TriggerRandomAnimation(
+    PetAnimationSettings::PetAnimationProbabilityRange& table, Engine::Animator& animator, bool& onBack) {
+  TriggerAnimation(table.GetRandomElement(Engine::Random::Looks()), animator, onBack);
+}
+
+bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
+  const float before = lastFraction;
+  Watch(state);
+  return lastFraction < before && !std::exchange(skipNextExecution, !skipNextExecution);
+}
+
+void IdleAnimationTimer::Watch(const Engine::AnimatorState& state) {
+  lastFraction = state.normalisedTime - std::floor(state.normalisedTime);
+}
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,87 @@
+// How code makes a pet move: its parameters, the weighted tables in content, and the changing of idle
+// motions.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/ids/animation_parameter.h"
+#include "game/util/probability_range.h"
+
+namespace QIV::Metagame {
+
+/// content/game/pets/PetAnimationSettings.tree. Times are seconds.
+class PetAnimationSettings : public Engine::Resource {
+ public:
+  using PetAnimationProbabilityRange = Vexo::ProbabilityRange<GenericAnimationParameter>;
+  using PetAnimationProbabilityRangeElement = PetAnimationProbabilityRange::Element;
+  static void Describe(Engine::Description<PetAnimationSettings>& d);
+
+  PetAnimationProbabilityRange& TapAnimationTriggerProbabilities() {
+    return tapAnimationTriggerProbabilities;
+  }
+  /// Idle motions on the island.
+  PetAnimationProbabilityRange& AnimationTriggerProbabilities() { return animationTriggerProbabilities; }
+  float WaveAnimationDuration() const { return waveAnimationDuration; }
+  float FeedAnimationDuration() const { return feedAnimationDuration; }
+  float FeedRotationDuration() const { return feedRotationDuration; }
+  /// Degrees; a pet that is turned away less stays as it stands.
+  float FeedRotationMinimumAngle() const { return feedRotationMinimumAngle; }
+
+  /// Idle motions in a level.
+  PetAnimationProbabilityRange& GameplayAnimationTriggerProbabilities() {
+    return gameplayAnimationTriggerProbabilities;
+  }
+  PetAnimationProbabilityRange& GameplayAnimationGoodHitTriggerProbabilities() {
+    return gameplayAnimationGoodHitTriggerProbabilities;
+  }
+  float GoodShotBubbles() const { return static_cast<float>(goodShotBubbles); }
+  float GreatShotBubbles() const { return static_cast<float>(greatShotBubbles); }
+  float JumpInAnimationDelay() const { return jumpInAnimationDelay; }
+
+ protected:
+  void ReadLine(const Engine::Tree::Line& line, const Engine::ReadContext& context) override;
+
+ private:
+  PetAnimationProbabilityRange tapAnimationTriggerProbabilities, animationTriggerProbabilities;
+  float waveAnimationDuration = 3, feedAnimationDuration = 3;
+  float feedRotationDuration = 0.5f, feedRotationMinimumAngle = 5;
+  PetAnimationProbabilityRange gameplayAnimationTriggerProbabilities;
+  PetAnimationProbabilityRange gameplayAnimationGoodHitTriggerProbabilities;
+  int goodShotBubbles = 5, greatShotBubbles = 8;
+  float jumpInAnimationDelay = 3;
+};
+
+namespace AnimationParameterExtension {
+
+/// Throws KeyNotFound for a number that is no parameter.
+std::string_view ToGCFreeString(AnimationParameter parameter);
+constexpr int GetSignifier(AnimationParameter parameter) { return static_cast<int>(parameter) % 10; }
+constexpr bool IsTrigger(AnimationParameter parameter) { return GetSignifier(parameter) == 0; }
+constexpr bool IsBool(AnimationParameter parameter) { return GetSignifier(parameter) == 1; }
+
+/// A pet that lies on its back gets up instead of turning or swaying; `onBack` follows. Throws for Walk and
+/// Jig, which have no parameter.
+AnimationParameter GetAnimationParameter(GenericAnimationParameter animation, bool& onBack);
+
+/// Fires a trigger, or switches a bool on.
+void TriggerAnimation(AnimationParameter parameter, Engine::Animator& animator);
+void TriggerAnimation(GenericAnimationParameter animation, Engine::Animator& animator, bool& onBack);
+void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& table,
+                            Engine::Animator& animator, bool& onBack);
+
+}  // namespace AnimationParameterExtension
+
+/// Says when a pet takes up another idle motion: at every second wrap of what it plays. A new state counts as
+/// a wrap, so the one that is skipped is the start of the motion that was just triggered.
+class IdleAnimationTimer {
+ public:
+  /// Once a frame.
+  bool Due(const Engine::AnimatorState& state);
+  /// Follows the state without counting a wrap.
+  void Watch(const Engine::AnimatorState& state);
+  void SetSkipNextExecution(bool value) { skipNextExecution = value; }
+
+ private:
+  float lastFraction = 0;
+  bool skipNextExecution = false;
+};
+
+}  // namespace QIV::Metagame

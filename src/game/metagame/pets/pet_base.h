@@ -1,0 +1,38 @@
+// What the pet on an island and the pet in a level have in common: they keep themselves busy.
+#pragma once
+#include "game/core/i_game_service.h"
+#include "game/core/pools/pool_item.h"
+#include "game/metagame/pets/pet_animation.h"
+
+namespace QIV {
+
+class PetBase : public Vexo::PoolSystem::ScenePoolItem,
+                public Vexo::PoolSystem::IPoolable,
+                public Gameplay::IGameplayComponent {
+ public:
+  static void Describe(Engine::Description<PetBase>& d);
+
+  void Spawned() override {}
+  void Despawned() override { Clear(); }
+  /// Plays a random idle motion at every second wrap; nothing without a state machine.
+  void Update() override;
+  void Clear() override {}
+
+ protected:
+  /// While it rolls over or walks, a tap gets no motion.
+  bool IgnoresTappedAnimation() const;
+
+  Engine::Ref<Engine::Animator> animator;  // of the model
+  Engine::Asset<Metagame::PetAnimationSettings> settings;
+  /// One of the tables of `settings`.
+  Metagame::PetAnimationSettings::PetAnimationProbabilityRange* randomAnimationProbabilities = nullptr;
+  bool petIsPlayingOnBackAnimations = false;
+  IGameService* gameService = nullptr;
+
+ private:
+  std::vector<std::string> ignoreTappedAnimationWhileInThisAnimation{"cat_roll_exit", "cat_roll_enter",
+                                                                     "cat_walk_fwd"};
+  Metagame::IdleAnimationTimer idleTimer;
+};
+
+}  // namespace QIV

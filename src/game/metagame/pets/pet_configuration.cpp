@@ -1,0 +1,83 @@
+#include "game/metagame/pets/pet_configuration.h"
+
+namespace QIV {
+
+ENGINE_REGISTER(PetConfiguration);
+
+namespace {
+constexpr std::string_view petModelFolder = "pets/models/";  // where the packer puts each pet's template
+
+struct PetTableLine {
+  static void Describe(Engine::Description<PetTableLine>& d) {
+    d.Fields<&PetTableLine::unlockedAt, &PetTableLine::island>();
+  }
+  int unlockedAt = 0, island = 0;
+};
+
+struct PetEntryLine {
+  static void Describe(Engine::Description<PetEntryLine>& d) {
+    d.Fields<&PetEntryLine::name, &PetEntryLine::kind, &PetEntryLine::rarity, &PetEntryLine::level>();
+  }
+  std::string name;
+  PetAnimalType kind = PetAnimalType::None;
+  PetConfiguration::PetRarity rarity = PetConfiguration::PetRarity::Common;
+  int level = 0;
+};
+}  // namespace
+
+void PetConfiguration::PetScaling::Describe(Engine::Description<PetScaling>& d) {
+  d.Fields<&PetScaling::ingameScale, &PetScaling::shopScale, &PetScaling::petListScale,
+           &PetScaling::islandScale>();
+}
+
+void PetConfiguration::Describe(Engine::Description<PetConfiguration>& d) {
+  d.Base<Resource>()
+      .Fields<&PetConfiguration::defaultPetSprite, &PetConfiguration::defaultPricesByRarity,
+              &PetConfiguration::scaling>();
+}
+
+const PetConfiguration::PetConfig& PetConfiguration::GetPetConfig(PetId id) const {
+  static const PetConfig empty;
+  const PetConfig* found = Find(id);
+  return found ? *found : empty;
+}
+
+const PetConfiguration::PetConfig* PetConfiguration::Find(PetId id) const {
+  for (const auto& entry : config)
+    if (entry.Key == id) return &entry.Value;
+  return nullptr;
+}
+
+void PetConfiguration::ReadLine(const Engine::Tree::Line& line, const Engine::ReadContext& context) {
+  Engine::Tree::Line fields{line.number, line.head, line.pairs, {}};
+  for (const auto& child : line.children)
+    if (child.head != "table") fields.children.push_back(child);
+  Resource::ReadLine(fields, context);
+  for (const auto& child : line.children)
+    if (child.head == "table") ReadTable(child, context.tree);
+}
+
+void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::Tree& tree) {
+  PetTableLine table;
+  Engine::ReadFields(&table, Engine::ClassOf<PetTableLine>(), line.pairs, {}, {tree, line.number, nullptr});
+  for (const auto& child : line.children) {
+    const Engine::ReadContext context{tree, child.number, nullptr};
+    const PetId id = ItemTypeStringExtension::ToPetId(child.head);
+    if (id == PetId::None) context.Fail("a pet such as Pet12 expected");
+    PetEntryLine pet;
+    pet.level = table.unlockedAt;
+    Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);
+    PetConfig entry{.name = pet.name,
+                    .graphicsTemplate = Engine::Template<Engine::SceneObject>::Load(
+                        std::string(petModelFolder).append(child.head)),
+                    .rarity = pet.rarity,
+                    .animalType = pet.kind,
+                    .unlockLevel = pet.level,
+                    .prices = {},
+                    .islandId = table.island};
+    if (const auto* price = defaultPricesByRarity.Find(pet.rarity)) entry.prices.push_back(*price);
+    config.push_back({id, std::move(entry)});
+  }
+}
+
+}  // namespace QIV

@@ -1,0 +1,81 @@
+// All pets with their models: content/game/Configurations/PetConfiguration.tree.
+#pragma once
+#include "engine/render/sprite.h"
+#include "engine/scene/template.h"
+#include "game/collections/dictionary.h"
+#include "game/core/ids/item_type.h"
+#include "game/core/ids/pet_rarity.h"
+#include "game/util/key_value_pair.h"
+
+namespace QIV::Backend::Data::PetData {
+
+using CurrencyValuePair = Vexo::Data::KeyValuePair<Currency, std::int32_t>;
+
+struct PetConfig {
+  static constexpr std::string_view ItemClass = petItemClass;
+
+  std::string name;  // for designers; players read PetIdExtension::ToTranslation
+  Engine::Template<Engine::SceneObject> graphicsTemplate;  // its root has a PetGraphicsTemplate; may be empty
+  PetRarity rarity = PetRarity::Common;
+  PetAnimalType animalType = PetAnimalType::Cat;
+  std::int32_t unlockLevel = 0;
+  std::vector<CurrencyValuePair> prices;
+  std::int32_t islandId = 0;  // whose family it belongs to
+};
+using PetConfigPair = Vexo::Data::KeyValuePair<PetId, PetConfig>;
+
+}  // namespace QIV::Backend::Data::PetData
+
+namespace QIV {
+
+class PetConfiguration : public Engine::Resource {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  using PetRarity = Backend::Data::PetData::PetRarity;
+  using PetConfig = Backend::Data::PetData::PetConfig;
+  using PricesByRarity = Vexo::GCFree::Dictionary<PetRarity, Backend::Data::PetData::CurrencyValuePair>;
+
+  /// How large a model is in each place.
+  struct PetScaling {
+    static void Describe(Engine::Description<PetScaling>& d);
+    float IngameScale() const { return ingameScale; }
+    float UIScale() const { return shopScale; }
+    float PetListScale() const { return petListScale; }
+    float IslandScale() const { return islandScale; }
+
+    float ingameScale = 1, shopScale = 1, petListScale = 1, islandScale = 1;
+  };
+
+  static constexpr const char* path = "Configurations/PetConfiguration";
+  static void Describe(Engine::Description<PetConfiguration>& d);
+
+  const Engine::Asset<Engine::Sprite>& DefaultPetSprite() const { return defaultPetSprite; }
+  PetScaling Scaling() const { return scaling; }
+  /// In the order of the drop tables.
+  const std::vector<Backend::Data::PetData::PetConfigPair>& Config() const { return config; }
+  /// The first entry of the pet. Without one it is an empty record, which reads as a common cat: ask HasPet.
+  const PetConfig& GetPetConfig(PetId id) const;
+  bool HasPet(PetId id) const { return Find(id) != nullptr; }
+  const Engine::Template<Engine::SceneObject>& GetTemplateById(PetId id) const {
+    return GetPetConfig(id).graphicsTemplate;
+  }
+
+  /// Each pet's `prices` begin with its rarity's. What a purchase costs is the backend's to say.
+  PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
+                                       {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
+                                       {PetRarity::Rare, {Currency::SoftCurrency, 399}},
+                                       {PetRarity::Mythic, {Currency::HardCurrency, 49}}};
+
+ protected:
+  void ReadLine(const Engine::Tree::Line& line, const Engine::ReadContext& context) override;
+
+ private:
+  const PetConfig* Find(PetId id) const;
+  void ReadTable(const Engine::Tree::Line& table, const Engine::Tree& tree);
+
+  Engine::Asset<Engine::Sprite> defaultPetSprite;
+  PetScaling scaling;
+  std::vector<Backend::Data::PetData::PetConfigPair> config;
+};
+
+}  // namespace QIV

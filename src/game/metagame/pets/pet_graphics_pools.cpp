@@ -1,0 +1,58 @@
+#include "game/metagame/pets/pet_graphics_pools.h"
+
+#include "game/util/enum_service.h"
+
+namespace QIV::Metagame {
+
+ENGINE_REGISTER(PetGraphicsPool, PetGraphicsPools);
+
+void PetGraphicsPool::Initialize() {
+  if (!Initialized()) OnPoolExpanded().RegisterListener(Engine::Listen<&PetGraphicsPool::ItemAdded>(this));
+  ScenePool::Initialize();
+}
+
+void PetGraphicsPool::ItemAdded(PetGraphicsTemplate* item) {
+  if (materialInstances.empty())
+    for (const auto& material : item->Materials()) materialInstances.push_back(material->Clone());
+  item->SetMaterialInstances(materialInstances);
+}
+
+void PetGraphicsPools::Describe(Engine::Description<PetGraphicsPools>& d) {
+  d.Base<Vexo::SceneBehaviour>().Fields<&PetGraphicsPools::emptySceneObjectPool>();
+}
+
+void PetGraphicsPools::Initialize(Engine::Asset<PetConfiguration> petConfig) {
+  if (configuration) return;
+  configuration = std::move(petConfig);
+  petGraphicsPoolDictionary.EnsureCapacity(static_cast<int>(configuration->Config().size()));
+  for (const auto& [id, pet] : configuration->Config()) {
+    if (&configuration->GetPetConfig(id) != &pet) {
+      Engine::Log::Error(std::string(Vexo::EnumService::ToName(id)) +
+                         " is listed twice; the first entry counts");
+      continue;
+    }
+    auto* original = pet.graphicsTemplate ? pet.graphicsTemplate->Get<PetGraphicsTemplate>() : nullptr;
+    if (!original) continue;
+    auto& pool = Object().Add<PetGraphicsPool>();
+    pool.Initialize(*original, 1);
+    petGraphicsPoolDictionary.Add(id, &pool);
+  }
+}
+
+PetGraphicsTemplate* PetGraphicsPools::Spawn(PetId id, Engine::Vec3 position, Engine::Quat rotation,
+                                             Engine::SceneObject* parent) {
+  PetGraphicsPool* pool = nullptr;
+  if (!petGraphicsPoolDictionary.TryGetValue(id, pool)) return nullptr;
+  PetGraphicsTemplate& model = pool->Spawn(parent ? parent : &Object(), position, rotation);
+  // Its last user may have left it at scale 0, through which no pose in the world survives.
+  model.GetTransform().SetLocalScale(1);
+  model.GetTransform().SetPosition(position);
+  model.GetTransform().SetRotation(rotation);
+  return &model;
+}
+
+Engine::Asset<Engine::Sprite> PetGraphicsPools::GetDefaultPetImage() const {
+  return configuration ? configuration->DefaultPetSprite() : nullptr;
+}
+
+}  // namespace QIV::Metagame

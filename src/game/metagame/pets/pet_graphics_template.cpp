@@ -1,0 +1,175 @@
+#include "game/metagame/pets/pet_graphics_template.h"
+
+#include "engine/scene/content_check.h"
+#include "game/core/listeners/delayed_event_caller.h"
+#include "game/metagame/pets/pet_animation.h"
+
+namespace QIV {
+
+ENGINE_REGISTER(PetGraphicsTemplate);
+
+namespace {
+constexpr float shadowingStrength = 0.67f;
+constexpr std::string_view shadowPoseTrigger = "tpose", kindParameter = "kind";
+
+struct PetShaderIds {
+  int upperEnd = Engine::Material::Id("_UpperEnd"), lowerEnd = Engine::Material::Id("_LowerEnd");
+  int shadowing = Engine::Material::Id("_shadowing");
+  int innerShadowColor = Engine::Material::Id("_innerShadowColor");
+  int outerShadowColor = Engine::Material::Id("_outerShadowColor");
+};
+const PetShaderIds& ShaderIds() {
+  static const PetShaderIds ids;
+  return ids;
+}
+
+/// The machine of a model has every parameter that code sets, and the clips that code knows by name.
+void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell& tell) {
+  using Kind = Engine::Machine::Kind;
+  namespace Extension = Metagame::AnimationParameterExtension;
+  const auto* model = root.Get<PetGraphicsTemplate>();
+  if (!model || !model->AnimationStateMachine() || !model->AnimationStateMachine()->GetMachine()) return;
+  const Engine::Machine& machine = *model->AnimationStateMachine()->GetMachine();
+  const std::string place = machine.Clips().Place(machine.Nodes()[0].line);
+  auto need = [&](std::string_view name, Kind kind, std::string_view kindName) {
+    const int found = machine.Find(name);
+    if (found < 0 || machine.Parameters()[static_cast<std::size_t>(found)].kind != kind)
+      tell(place + "pets need \"" + std::string(kindName) + ' ' + std::string(name) + '"');
+  };
+  for (const auto parameter : Engine::NamesOf<Metagame::AnimationParameter>::Values()) {
+    if (Extension::IsBool(parameter))
+      need(Extension::ToGCFreeString(parameter), Kind::Bool, "bool");
+    else if (parameter != Metagame::AnimationParameter::none)
+      need(Extension::ToGCFreeString(parameter), Kind::Trigger, "trigger");
+  }
+  need(shadowPoseTrigger, Kind::Trigger, "trigger");
+  need(kindParameter, Kind::Int, "int");
+  for (const std::string clip : {"cat_roll_enter", "cat_roll_exit", "cat_walk_fwd"})
+    if (!machine.Clips().Find(clip)) tell(place + "pets need the clip " + clip);
+}
+const Engine::ContentCheck petMachineCheck(&CheckPetMachine);
+}  // namespace
+
+void PetGraphicsTemplate::Describe(Engine::Description<PetGraphicsTemplate>& d) {
+  using T = PetGraphicsTemplate;
+  d.Base<ScenePoolItem>()
+      .Fields<&T::renderers, &T::feedingBowlBone, &T::feedingBowlTemplate, &T::uiScalingFactor, &T::particles,
+              &T::animalType>()
+      .Own<&T::animationTimeRandomizer, &T::animator>();
+}
+
+void PetGraphicsTemplate::Initialize(const PetConfiguration::PetScaling& scaling) {
+  float scale = 1;
+  switch (currentDisplayEnvironment) {
+    case DisplayEnvironment::Island: scale = scaling.IslandScale(); break;
+    case DisplayEnvironment::GenericUI: scale = scaling.UIScale(); break;
+    case DisplayEnvironment::PetList: scale = scaling.PetListScale(); break;
+    case DisplayEnvironment::InGame: scale = scaling.IngameScale(); break;
+    case DisplayEnvironment::Uninitialized: break;
+  }
+  GetTransform().SetLocalScale(scale);
+}
+
+void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment) {
+  if (environment == currentDisplayEnvironment) return;
+  if (environment != DisplayEnvironment::Island && environment != DisplayEnvironment::InGame)
+    Engine::Log::Error(
+        "calling SetupForUI with environment != DisplayEnvironment.Island but no sorting orders setup");
+  SetupForEnvironment(environment, 0, 0, {}, PetShadowing::None);
+}
+
+void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId,
+                                              int sortingOrder) {
+  if (environment == currentDisplayEnvironment) return;
+  if (environment == DisplayEnvironment::PetList)
+    Engine::Log::Error("calling SetupForUI with environment = DisplayEnvironment.PetList but no cutoff");
+  SetupForEnvironment(environment, sortingLayerId, sortingOrder, {}, PetShadowing::None);
+}
+
+void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId,
+                                              int sortingOrder, Cutoffs cutoffs, PetShadowing shadowing) {
+  if (environment == currentDisplayEnvironment) return;
+  const bool inPetList = environment == DisplayEnvironment::PetList;
+  InitializeParticleSystemVariablesIfNecessary();
+  ToggleShadowing(inPetList ? shadowing : PetShadowing::None);
+  particles.SetSorting(environment, sortingLayerId, sortingOrder);
+  SetMaterialsForPetList(inPetList ? cutoffs : Cutoffs{});
+  currentDisplayEnvironment = environment;
+}
+
+void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
+  const bool wasShadowed = std::exchange(shadowed, shadowing != PetShadowing::None);
+  SetOnMaterials(ShaderIds().shadowing, shadowed ? shadowingStrength : 0.f);
+  if (!shadowed) {
+    if (wasShadowed) animator->Unfire(shadowPoseTrigger);  // it may not have been used yet
+    animator->SetEnabled(true);
+    return;
+  }
+  const bool unlocked = shadowing == PetShadowing::UnlockedShadowing;
+  SetOnMaterials(ShaderIds().innerShadowColor,
+                 unlocked ? colors.unlockedSectionInnerShadowColor : colors.lockedSectionInnerShadowColor);
+  SetOnMaterials(ShaderIds().outerShadowColor,
+                 unlocked ? colors.unlockedSectionOuterShadowColor : colors.lockedSectionOuterShadowColor);
+  if (wasShadowed) return;
+  animator->Fire(shadowPoseTrigger);
+  StopAnimating();
+}
+
+// The machine needs one step to take the pose. A model that was lit again meanwhile goes on moving.
+void PetGraphicsTemplate::StopAnimating() {
+  if (!shadowed) return;
+  if (animator->Get<bool>(shadowPoseTrigger))
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimating>(this), 1);
+  else
+    animator->SetEnabled(false);
+}
+
+void PetGraphicsTemplate::SetMaterialInstances(const MaterialList& materials) {
+  materialsToSet = materials;
+  std::size_t next = 0;
+  for (const auto& renderer : renderers)
+    for (int slot = 0; slot < renderer->Slots(); ++slot) renderer->SetMaterial(materials.at(next++), slot);
+  SetMaterialsForPetList(currentDisplayEnvironment == DisplayEnvironment::PetList ? currentCutoffs
+                                                                                  : Cutoffs{});
+}
+
+void PetGraphicsTemplate::SetMaterialsForPetList(Cutoffs cutoffs) {
+  currentCutoffs = cutoffs;
+  SetOnMaterials(ShaderIds().upperEnd, cutoffs.upper);
+  SetOnMaterials(ShaderIds().lowerEnd, cutoffs.lower);
+}
+
+template <class T>
+void PetGraphicsTemplate::SetOnMaterials(int id, T value) {
+  for (const auto& material : materialsToSet) material->Set(id, value);
+}
+
+void PetGraphicsTemplate::PlayInitialAnimationWithRandomizedStartTime() {
+  if (animationTimeRandomizer) animationTimeRandomizer->RandomizeInitialAnimation();
+}
+
+// The materials here are still the assets: the pool brings its copies next, and the cutoffs are set on those.
+void PetGraphicsTemplate::InitializeOnAddedToPool() {
+  ScenePoolItem::InitializeOnAddedToPool();
+  materialsToSet.clear();
+  for (const auto& renderer : renderers)
+    for (int slot = 0; slot < renderer->Slots(); ++slot)
+      materialsToSet.push_back(renderer->GetMaterial(slot));
+  if (feedingBowlTemplate && feedingBowlBone)
+    feedingBowlTemplate.Instantiate({.parent = feedingBowlBone.Get()});
+}
+
+void PetGraphicsTemplate::Spawned() {
+  PlayInitialAnimationWithRandomizedStartTime();
+  SetupForEnvironment(DisplayEnvironment::Island);
+}
+
+void PetGraphicsTemplate::Despawned() {
+  SetupForEnvironment(DisplayEnvironment::Island);
+  if (shadowed) ToggleShadowing(PetShadowing::None);
+}
+
+// The machine forgets its parameters whenever the object is switched off.
+void PetGraphicsTemplate::Enabled() { animator->Set(kindParameter, static_cast<int>(animalType)); }
+
+}  // namespace QIV

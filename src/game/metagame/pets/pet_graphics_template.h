@@ -1,0 +1,76 @@
+// A pet's model, the same on the island, in screens, in the pet shop and in a level. It stands on its origin,
+// is about 1.6 units high (2.2 with a hat) and faces -z, where a camera that is not turned looks from.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/pools/pool_item.h"
+#include "game/metagame/pets/pet_configuration.h"
+#include "game/metagame/pets/pet_particle_setups.h"
+#include "game/metagame/pets/pet_shadowing.h"
+#include "game/ui/animation/anim_parameter_setter.h"
+
+namespace QIV {
+
+/// All models of one pet share their materials: cutoffs and shadowing of one show on all of them.
+class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  using DisplayEnvironment = PetDisplayEnvironment;
+  using MaterialList = std::vector<Engine::Asset<Engine::Material>>;
+  /// Heights in the viewport, 0 at its bottom and 1 at its top; the model is drawn between them.
+  struct Cutoffs {
+    float upper = 1, lower = 0;
+  };
+  static void Describe(Engine::Description<PetGraphicsTemplate>& d);
+
+  Engine::Animator* AnimationStateMachine() const { return animator.Get(); }
+  float UIScalingFactor() const { return uiScalingFactor; }
+  /// Renderer by renderer, slot by slot.
+  const MaterialList& Materials() const { return materialsToSet; }
+  DisplayEnvironment CurrentDisplayEnvironment() const { return currentDisplayEnvironment; }
+
+  /// Takes the size of its environment.
+  void Initialize(const PetConfiguration::PetScaling& scaling);
+  /// None of the three does anything while it is in that environment already. For Island and InGame:
+  void SetupForEnvironment(DisplayEnvironment environment);
+  /// For GenericUI:
+  void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder);
+  /// For PetList, the only place where cutoffs and shadowing hold:
+  void SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId, int sortingOrder,
+                           Cutoffs cutoffs, PetShadowing shadowing);
+
+  /// A shadowed pet stands still in its pose from the next frame on.
+  void ToggleShadowing(PetShadowing shadowing);
+  void Inject(const PetShadowingColors& shadowingColors) { colors = shadowingColors; }
+
+  void SetMaterialInstances(const MaterialList& materials);
+  void SetMaterialsForPetList(Cutoffs cutoffs);
+  void SetMaterialsForNotOnPetList() { SetMaterialsForPetList({}); }
+  void InitializeParticleSystemVariablesIfNecessary() { particles.Initialize(); }
+  void PlayInitialAnimationWithRandomizedStartTime();
+
+  void InitializeOnAddedToPool() override;
+  void Spawned() override;
+  void Despawned() override;
+  void Enabled() override;
+
+ private:
+  template <class T>
+  void SetOnMaterials(int id, T value);
+  void StopAnimating();
+
+  std::vector<Engine::Ref<Engine::Renderer>> renderers;
+  Engine::Ref<Engine::SceneObject> feedingBowlBone;
+  Engine::Template<Engine::SceneObject> feedingBowlTemplate;
+  float uiScalingFactor = 1;
+  Engine::Ref<Vexo::Animation::RandomizeInitialAnimationTime> animationTimeRandomizer;
+  PetParticleSetups particles;
+  Engine::Ref<Engine::Animator> animator;
+  PetAnimalType animalType = PetAnimalType::Cat;  // the machine's "kind": each has its own trick
+
+  DisplayEnvironment currentDisplayEnvironment = DisplayEnvironment::Uninitialized;
+  Cutoffs currentCutoffs;
+  MaterialList materialsToSet;
+  PetShadowingColors colors;
+  bool shadowed = false;
+};
+
+}  // namespace QIV

@@ -1,0 +1,195 @@
+#include "game/metagame/pets/pet_ui_display.h"
+
+#include "engine/render/camera.h"
+#include "game/core/service_locator.h"
+
+namespace QIV::UI {
+
+ENGINE_REGISTER(PetUIDisplay);
+
+namespace {
+constexpr float modelHeight = 2;  // units, with a small hat
+constexpr std::string_view sleepingParameter = "sleeping";
+}  // namespace
+
+void PetUIDisplay::Describe(Engine::Description<PetUIDisplay>& d) {
+  using D = PetUIDisplay;
+  d.Base<Behaviour>()
+      .Fields<&D::petHolder, &D::petBasePosition, &D::zDistanceToCanvas, &D::sizeFactor, &D::height,
+              &D::rotationFixDegrees, &D::delayFor3DPets, &D::upscaleDurationFor3DPets, &D::upscaleAnimation,
+              &D::downscaleDurationFor3DPets, &D::downscaleAnimation, &D::animationsToPlay,
+              &D::initialAnimation>();
+}
+
+void PetUIDisplay::Initialize(PetId pet, Vexo::UIContainer& parent, const Options& options) {
+  DespawnModel();
+  ForgetParentContainer();
+  petID = pet;
+  fallbackImage = options.fallbackImage;
+  topViewPortPosition = options.topViewPortPosition;
+  bottomViewPortPosition = options.bottomViewPortPosition;
+  colors = options.colors;
+  isExhausted = options.sleepingPet;
+  parentContainer = &parent;
+  parent.OnClose.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosing>(this));
+  parent.OnClosed.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosed>(this));
+
+  const Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
+  const bool picture = options.forceNonePetImage || !pools || !pools->HasPetTemplate(pet);
+  if (fallbackImage) {
+    if (picture && pools) fallbackImage->SetOverride(pools->GetDefaultPetImage());
+    fallbackImage->SetEnabled(picture);
+  }
+  if (!picture) delayFor3DPets.Start();
+  currentState = picture ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
+}
+
+void PetUIDisplay::Clear() {
+  if (currentState == State::UnInitialized) return;
+  DespawnModel();
+  ForgetParentContainer();
+  if (fallbackImage) fallbackImage->SetOverride(nullptr);
+  fallbackImage = nullptr;
+  currentShadowing = PetShadowing::None;
+  currentState = State::Initialized;
+  petID = PetId::None;
+}
+
+void PetUIDisplay::ToggleShadowing(PetShadowing shadowing) {
+  currentShadowing = shadowing;
+  if (petTemplateInstance) petTemplateInstance->ToggleShadowing(shadowing);
+}
+
+void PetUIDisplay::LateUpdate() {
+  if (currentState == State::ScalingPetUpDelayed && delayFor3DPets.Ended()) SpawnModel();
+  if (!petTemplateInstance) {
+    if (currentState == State::ScalingPetUp || currentState == State::ScalingPetDown)
+      currentState = State::IdlyDisplaying;
+    return;
+  }
+  petTemplateInstance->AnimationStateMachine()->Set(sleepingParameter, isExhausted);
+  if (currentState == State::ScalingPetUp)
+    ScaleModel(upscaleDurationFor3DPets, upscaleAnimation, 1);
+  else if (currentState == State::ScalingPetDown)
+    ScaleModel(downscaleDurationFor3DPets, downscaleAnimation, 0);
+  else
+    ChangeIdleAnimation();
+  AdjustPetPositionAndRotation();
+}
+
+// The model does not hang below the screen, and would stay in the air while that is switched off. It shows up
+// afresh when the screen is back.
+void PetUIDisplay::Disabled() {
+  if (!petTemplateInstance) return;
+  const bool leaving =
+      currentState == State::ScalingPetDown || (currentState == State::IdlyDisplaying && growth == 0);
+  DespawnModel();
+  currentState = leaving ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
+}
+
+void PetUIDisplay::SpawnModel() {
+  using Metagame::GenericAnimationParameter;
+  currentState = State::ScalingPetUp;
+  Metagame::PetGraphicsPools& pools = *ServiceLocator::GetPetGraphicsPools();
+  petTemplateHolder = &pools.EmptySceneObjectPool().Spawn("Pet in a screen", &pools.Object());
+  petTemplateInstance = pools.Spawn(petID, {0, 0, 0}, {1, 0, 0, 0}, &petTemplateHolder->Object());
+  petTemplateInstance->Inject(colors);
+  petTemplateInstance->GetTransform().SetLocalPosition({0, 0, 0});
+  petTemplateInstance->Object().SetLayerWithAllBelow(Object().Layer());
+  upscaleDurationFor3DPets.Start();
+
+  Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
+  const auto first = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
+  petIsOnItsBack = false;
+  idleTimer.SetSkipNextExecution(first != GenericAnimationParameter::Idle);
+  if (first != GenericAnimationParameter::Idle) {
+    Metagame::AnimationParameterExtension::TriggerAnimation(first, animator, petIsOnItsBack);
+  } else {
+    petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
+    delayToFirstAnimationChange.SetDurationLength(
+        Engine::Random::Looks().Float(0, animator.State().normalisedTime));
+    delayToFirstAnimationChange.Start();
+  }
+  idleTimer.Watch(animator.State());
+}
+
+void PetUIDisplay::DespawnModel() {
+  if (petTemplateInstance) {
+    petTemplateInstance->Object().SetLayerWithAllBelow(0);
+    petTemplateInstance->GetTransform().SetLocalScale(1);
+    petTemplateInstance->Despawn();
+  }
+  if (petTemplateHolder) petTemplateHolder->Despawn();
+  petTemplateInstance = nullptr;
+  petTemplateHolder = nullptr;
+  growth = 0;
+}
+
+void PetUIDisplay::ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end) {
+  growth = duration.Ended() ? end : curve.At(duration.PercentagePassed());
+  if (duration.Ended()) currentState = State::IdlyDisplaying;
+}
+
+void PetUIDisplay::ChangeIdleAnimation() {
+  if (!animationsToPlay.ElementsAvailable()) return;
+  Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
+  if (delayToFirstAnimationChange.Running())
+    idleTimer.Watch(animator.State());
+  else if (idleTimer.Due(animator.State()) && !isExhausted)
+    Metagame::AnimationParameterExtension::TriggerRandomAnimation(animationsToPlay, animator, petIsOnItsBack);
+}
+
+void PetUIDisplay::AdjustPetPositionAndRotation() {
+  const Engine::Camera* camera = ServiceLocator::GetMainCamera();
+  if (!camera) return;
+  const Engine::Transform& base = petBasePosition->GetTransform();
+  const Engine::Vec3 onScreen = camera->WorldToScreen(base.Position());
+  const float depth = onScreen.z - zDistanceToCanvas;
+  Engine::Transform& holder = petTemplateHolder->GetTransform();
+  holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
+  const float tilt = camera->WorldToViewport(base.Position()).y * rotationFixDegrees;
+  holder.SetRotation(petHolder->GetTransform().Rotation());
+  Engine::Transform& model = petTemplateInstance->GetTransform();
+  model.SetRotation(base.Rotation());
+  holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
+
+  float scale = growth * sizeFactor * petTemplateInstance->UIScalingFactor();
+  if (height > 0) {
+    const float nearer = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
+    scale *= height * base.Scale().y * nearer / modelHeight;
+  }
+  model.SetLocalScale(scale);
+  SetupForEnvironmentForPetTemplate(*camera);
+}
+
+void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camera) {
+  using Environment = PetGraphicsTemplate::DisplayEnvironment;
+  if (!parentContainer) return;
+  const int layer = parentContainer->SortingLayerID(), order = parentContainer->SortingOrder();
+  if (!topViewPortPosition && !bottomViewPortPosition)
+    return petTemplateInstance->SetupForEnvironment(Environment::GenericUI, layer, order);
+  PetGraphicsTemplate::Cutoffs cutoffs;
+  if (topViewPortPosition)
+    cutoffs.upper = camera.WorldToViewport(topViewPortPosition->GetTransform().Position()).y;
+  if (bottomViewPortPosition)
+    cutoffs.lower = camera.WorldToViewport(bottomViewPortPosition->GetTransform().Position()).y;
+  petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
+  petTemplateInstance->SetMaterialsForPetList(cutoffs);  // the list moves while it opens, and with the window
+}
+
+void PetUIDisplay::ParentContainerClosing(Vexo::UIContainer*) {
+  if (currentState == State::ScalingPetUpDelayed)
+    currentState = State::IdlyDisplaying;  // too late to show up
+  if (!petTemplateInstance) return;
+  currentState = State::ScalingPetDown;
+  downscaleDurationFor3DPets.Start();
+}
+
+void PetUIDisplay::ForgetParentContainer() {
+  if (!parentContainer) return;
+  parentContainer->OnClose.DeregisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosing>(this));
+  parentContainer->OnClosed.DeregisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosed>(this));
+  parentContainer = nullptr;
+}
+
+}  // namespace QIV::UI

@@ -1,0 +1,92 @@
+// A living pet inside a screen. The screen needs a PhysicalThickness of 2 or so, to leave it room.
+//
+//   Pet size=400,400 +PetUIDisplay petHolder=. petBasePosition=Feet height=360
+//     Feet at=bottom
+#pragma once
+#include "engine/ui/image.h"
+#include "game/core/time/duration.h"
+#include "game/metagame/pets/pet_animation.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV::UI {
+
+class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayComponent {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  using PetShadowing = QIV::PetShadowing;
+  enum class State {
+    UnInitialized,
+    Initialized,
+    ScalingPetUpDelayed,
+    ScalingPetUp,
+    IdlyDisplaying,
+    ScalingPetDown
+  };
+  struct Options {
+    Engine::Image* fallbackImage = nullptr;  // shows the default picture when there is no model
+    PetShadowingColors colors{};
+    /// With one of them the pet is in the pet list: cut off at their heights, and it may be shadowed.
+    Engine::SceneObject *topViewPortPosition = nullptr, *bottomViewPortPosition = nullptr;
+    bool forceNonePetImage = false;
+    bool sleepingPet = false;
+  };
+  static void Describe(Engine::Description<PetUIDisplay>& d);
+
+  /// The pet grows into view after delayFor3DPets, shrinks while the container closes, and then is cleared.
+  void Initialize(PetId pet, Vexo::UIContainer& parentContainer, const Options& options);
+  void Initialize(PetId pet, Vexo::UIContainer& parentContainer) {
+    Initialize(pet, parentContainer, Options());
+  }
+  void Clear() override;
+  void ToggleShadowing(PetShadowing shadowing);
+
+  float SizeFactor() const { return sizeFactor; }
+  void SetSizeFactor(float value) { sizeFactor = value; }
+  PetId CurrentPetId() const { return petID; }
+  State CurrentState() const { return currentState; }
+  /// None before it has shown up.
+  PetGraphicsTemplate* Model() const { return petTemplateInstance.Get(); }
+
+  void LateUpdate() override;
+  void Disabled() override;
+  void Destroyed() override { Clear(); }
+
+ private:
+  void SpawnModel();
+  void DespawnModel();
+  void ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
+  void ChangeIdleAnimation();
+  void AdjustPetPositionAndRotation();
+  void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
+  void ParentContainerClosing(Vexo::UIContainer*);
+  void ParentContainerClosed(Vexo::UIContainer*) { Clear(); }
+  void ForgetParentContainer();
+
+  Engine::Ref<Engine::SceneObject> petHolder, petBasePosition;
+  float zDistanceToCanvas = 1, sizeFactor = 0.75f;
+  /// Above 0: a pet of sizeFactor 1 is so many units of the canvas high, on every screen and with every
+  /// camera. At 0 sizeFactor is its scale in the world.
+  float height = 0;
+  float rotationFixDegrees = -20;  // its tilt at the top of the screen
+  Vexo::DurationUI delayFor3DPets{0.5f}, upscaleDurationFor3DPets{0.1f}, downscaleDurationFor3DPets{0.5f};
+  Engine::Curve upscaleAnimation{{{0, 0}, {1, 1}}}, downscaleAnimation{{{0, 1}, {1, 0}}};
+  Metagame::PetAnimationSettings::PetAnimationProbabilityRange animationsToPlay;
+  Metagame::GenericAnimationParameter initialAnimation = Metagame::GenericAnimationParameter::Idle;
+
+  State currentState = State::UnInitialized;
+  PetId petID = PetId::None;
+  bool isExhausted = false, petIsOnItsBack = false;
+  float growth = 0;  // 1 at its full size
+  Engine::Ref<PetGraphicsTemplate> petTemplateInstance;
+  Engine::Ref<Vexo::PoolSystem::ScenePoolItem> petTemplateHolder;
+  PetShadowing currentShadowing = PetShadowing::None;
+  PetShadowingColors colors;
+  Engine::Ref<Engine::Image> fallbackImage;
+  Engine::Ref<Engine::SceneObject> topViewPortPosition, bottomViewPortPosition;
+  Engine::Ref<Vexo::UIContainer> parentContainer;
+  Metagame::IdleAnimationTimer idleTimer;
+  Vexo::DurationAnimation delayToFirstAnimationChange{1};
+};
+
+}  // namespace QIV::UI

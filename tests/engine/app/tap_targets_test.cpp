@@ -1,0 +1,72 @@
+#include "engine/app/tap_targets.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/app.h"
+#include "engine/app/test_world.h"
+#include "engine/input/input_script.h"
+#include "engine/system/clock.h"
+#include "engine/ui/control.h"
+#include "engine/ui/ui_events.h"
+
+namespace Engine {
+namespace {
+
+class TapTargetsOfAScreen : public testing::Test, public Tracked {
+ protected:
+  TapTargetsOfAScreen() {
+    world.Place("Camera tag=MainCamera pos=0,0,-10 +Camera");
+    world.Place("World\n  Pet pos=0,-4 +Collider\n  Hidden pos=0,0 +Collider\n  Far pos=90,0 +Collider");
+    world.Step();
+  }
+  static std::string Reached() {
+    std::string all;
+    for (const TapTarget& target : TapTargets::All()) all += target.path + ' ';
+    return all;
+  }
+  Listener<> Counter() { return Listen<&TapTargetsOfAScreen::Clicked>(this); }
+  void Clicked() { ++clicks; }
+
+  TestWorld world;
+  SceneObject& screen = world.Place(R"(UI at=fill +Canvas +HitTest
+  Below size=200,200 +Button
+  Half pos=400,0 size=400,200 +Button
+  Popup size=900,400 +Image
+    Row size=10,10
+      Ok size=100,100 pos=-200,0 +Button
+    Grey size=100,100 +Button interactable=no
+  Outside pos=2000,0 size=100,100 +Button
+  Later off pos=0,600 size=100,100 +Button)");
+  int clicks = 0;
+};
+
+TEST_F(TapTargetsOfAScreen, AreThoseThatAFingerReaches) {
+  EXPECT_EQ(Reached(), "UI/Half UI/Popup/Row/Ok World/Pet ");
+  EXPECT_GT(TapTargets::Find("Half")->pixel.x, 540 + 450) << "beside the popup";
+  EXPECT_TRUE(TapTargets::Find("UI/Popup/Ok"));
+  EXPECT_FALSE(TapTargets::Find("Popup/UI/Ok") || TapTargets::Find("Below"));
+  UIEvents::SetEnabled(false);
+  EXPECT_EQ(Reached(), "World/Pet ");
+  UIEvents::SetModal(screen.Find("Popup"));
+  EXPECT_EQ(Reached(), "UI/Popup/Row/Ok World/Pet ");
+}
+
+TEST_F(TapTargetsOfAScreen, AreWaitedForByScriptsWhoseLaterLinesMoveBack) {
+  SceneObject& later = *screen.Find("Later");
+  later.Get<Button>()->OnClick.Add(Counter());
+  InputScript::Start("script", "1 tap Later\n60 away 1000\n61 wait Nothing");
+  const std::int64_t began = Clock::UtcMilliseconds();
+  world.Play(2);
+  later.SetActive(true);
+  world.Play(0.5);
+  EXPECT_EQ(clicks, 1);
+  EXPECT_LT(Clock::UtcMilliseconds() - began, 3000);
+  world.Play(1);
+  EXPECT_GT(Clock::UtcMilliseconds() - began, 1'000'000);
+  Log::Quiet(true);
+  world.Play(61, 0.1);
+  EXPECT_EQ(App::ExitCode(), 1);
+}
+
+}  // namespace
+}  // namespace Engine

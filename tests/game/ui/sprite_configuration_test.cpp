@@ -1,0 +1,64 @@
+#include "game/ui/sprite_configuration.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/base/log.h"
+#include "engine/system/settings.h"
+
+namespace {
+
+using Engine::Load, Engine::Sprite, QIV::ItemType;
+
+class SpriteLookup : public testing::Test, public Engine::Tracked, public IPictureSource {
+ protected:
+  SpriteLookup() {
+    Engine::OpenContent();
+    pictures = Load<SpriteConfiguration>("Pictures");
+    IPictureSource::Set(this);
+  }
+  Engine::Asset<Sprite> CollectionItemSprite() override { return collected; }
+  Engine::Asset<Engine::Texture> CollectionItemTexture() override {
+    return collected ? collected->Part().texture : nullptr;
+  }
+  Engine::Asset<Sprite> ProfilePicture(std::string_view id) override {
+    return id == "42" ? Load<Sprite>("icons/life") : nullptr;
+  }
+  std::string OwnPlayFabId() override { return "me"; }
+  std::string OwnFacebookId() override { return "42"; }
+
+  Engine::TestWorld world{
+      {{"Pictures.tree",
+        "+SpriteConfiguration defaultProfilePicture=icons/gem randomPetThumbnails=[pets/cat pets/bear]\n"
+        "  itemSpritePair Coins=icons/coin Lives=icons/life CI=icons/coin\n"
+        "  alternativeItemSpritePair Coins=icons/gem\n"}}};
+  Engine::Asset<SpriteConfiguration> pictures;
+  Engine::Asset<Sprite> collected;
+};
+
+TEST_F(SpriteLookup, TakesTheEventsItemThenTheAlternativeThenThePlainSprite) {
+  Engine::Log::Quiet(true);
+  EXPECT_EQ(pictures->GetItemSprite(ItemType::Coins), Load<Sprite>("icons/coin"));
+  EXPECT_EQ(pictures->GetItemSprite(ItemType::Coins, true), Load<Sprite>("icons/gem"));
+  EXPECT_EQ(pictures->GetItemSprite(ItemType::Lives, true), Load<Sprite>("icons/life"));
+  EXPECT_FALSE(pictures->GetItemSprite(ItemType::XP));
+  EXPECT_EQ(pictures->GetItemSprite(ItemType::CI), Load<Sprite>("icons/coin"));
+  EXPECT_FALSE(TextureConfiguration().GetItemTexture(ItemType::CI));
+  collected = Load<Sprite>("icons/gem");
+  EXPECT_EQ(pictures->GetItemSprite(ItemType::CI), collected);
+  EXPECT_EQ(TextureConfiguration().GetItemTexture(ItemType::CI), collected->Part().texture);
+}
+
+TEST_F(SpriteLookup, GivesAPlayerHisFaceOrAPetThatStays) {
+  EXPECT_EQ(pictures->GetProfilePicture("", "me", true), Load<Sprite>("icons/life"));
+  EXPECT_EQ(pictures->GetProfilePicture("", "other", true), Load<Sprite>("icons/gem"));
+  Engine::Settings::SetInt("other", 1);
+  EXPECT_EQ(pictures->GetProfilePicture("", "other", false), Load<Sprite>("pets/bear"));
+  Engine::Settings::SetInt("other", 9);  // of a list that was longer once
+  const auto drawn = pictures->GetProfilePicture("", "other", false);
+  EXPECT_LT(Engine::Settings::Int("other", 9), 2);
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(pictures->GetProfilePicture("", "other", false), drawn);
+}
+
+}  // namespace
