@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "game/backend/backend_service.h"
-#include "game/core/service_locator.h"
 #include "game/player/user_service.h"
 #include "platform/analytics/attribution.h"
 
@@ -18,7 +16,7 @@ struct TriggerTable {
   Engine::Asset<EventTriggerDataList> rows;
 };
 
-UserService& TriggerUser() { return ServiceLocator::GetBackendService()->UserService(); }
+UserService& TriggerUser() { return UserService::Instance(); }
 
 bool HasFired(const std::string& id) {
   const auto& fired = TriggerUser().FinishedEventTriggers;
