@@ -12,7 +12,8 @@ pkg_check_modules(FRIBIDI REQUIRED IMPORTED_TARGET fribidi)
 pkg_check_modules(PACK REQUIRED IMPORTED_TARGET librsvg-2.0 cairo freetype2 harfbuzz)
 find_library(GLES GLESv2 REQUIRED)
 find_library(DW dw REQUIRED)
+find_library(MESHOPTIMIZER meshoptimizer REQUIRED)
 
 set(ENGINE_LIBRARIES OpenSSL::Crypto CURL::libcurl PkgConfig::SDL PkgConfig::VORBIS PkgConfig::IMGUI ${GLES} ${DW}
     PkgConfig::SQLITE PkgConfig::FRIBIDI Threads::Threads ${CMAKE_DL_LIBS})
-set(PACKER_LIBRARIES PkgConfig::PACK PkgConfig::VORBIS OpenSSL::Crypto Threads::Threads)
+set(PACKER_LIBRARIES PkgConfig::PACK PkgConfig::VORBIS ${MESHOPTIMIZER} OpenSSL::Crypto Threads::Threads)

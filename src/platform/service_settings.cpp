@@ -45,7 +45,7 @@ struct SettingsOfFiles {
   SettingsOfFiles() {
     if (const char* named = std::getenv("PUFFLEWICK_SETTINGS"))
       AddSettingsOf(Engine::Files::Read(named).value_or(""), values);
-    for (const std::string& folder : {Engine::Files::DataFolder(), Engine::Files::DataFolder()})
+    for (const std::string& folder : {Engine::Files::DataFolder(), Engine::Files::SharedFolder()})
       AddSettingsOf(Engine::Files::Read(SettingsFileIn(folder)).value_or(""), values);
   }
   SettingsByName values;
@@ -75,7 +75,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 
   // Another profile may have made it since the file was read.
   auto& stored = Engine::State::Part<SettingsOfFiles>().values;
-  const std::string path = SettingsFileIn(Engine::Files::DataFolder());
+  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
   std::string text = Engine::Files::Read(path).value_or("");
   AddSettingsOf(text, stored);
   if (const auto value = FindSetting(name)) return *value;

@@ -35,7 +35,7 @@ class Fireballs : public Engine::Tracked {
   }
   void Start(int round) {
     const auto data = Engine::Load<LevelData>(round % 2 ? "Levels/3" : "Levels/5");
-    data->SetSeeds(data->LevelId(), {round + 1});
+    data->SetSeeds(data->LevelId(), std::vector{round + 1});
     level.StartLevel({data});
     Wait();
   }

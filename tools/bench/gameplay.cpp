@@ -14,7 +14,7 @@ class Play {
  public:
   Play() {
     data = Engine::Load<LevelData>("Levels/3");
-    data->SetSeeds(3, {31});
+    data->SetSeeds(3, std::vector{31});
   }
   void Start() {
     Engine::Random::Looks().Seed(1);

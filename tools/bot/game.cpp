@@ -74,7 +74,7 @@ bool Game::StepUntilReadyOrOver() {
 
 Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int shots) {
   Result result{.games = 1};
-  if (seed >= 0) data->SetSeeds(data->LevelId(), {seed});
+  if (seed >= 0) data->SetSeeds(data->LevelId(), std::vector{seed});
   struct Errors : Tracked {
     int count = 0;
     void Line(const Engine::LogLine& line) { count += line.kind != Engine::LogKind::Log; }

@@ -30,6 +30,7 @@ constexpr FileKind fileKinds[] = {
     {"/fonts.tree", Use::Made, PlanFonts},
     {".sounds", Use::Text, PlanSounds},  // the game reads the names, too
     {".music", Use::Made, PlanMusic},
+    {".kit", Use::Made},  // goes into the models that use it
     {".tree", Use::Text},
     {".csv", Use::Text},
     {".level", Use::Text},

@@ -8,6 +8,7 @@
 #include "engine/ui/control.h"
 #include "engine/ui/event_trigger.h"
 #include "engine/ui/ui_events.h"
+#include "engine/ui/volume.h"
 
 namespace Engine {
 
@@ -59,13 +60,15 @@ std::optional<Vec2> FreePixelInWorld(const SceneObject& object, Vec3 middle) {
   if (pixel.z <= 0 || !IsOnScreen(Vec2(pixel))) return {};
   std::vector<UIHit> hits;
   UIEvents::HitsAt(Vec2(pixel), hits);
-  return hits.empty() ? std::optional(Vec2(pixel)) : std::nullopt;
+  return hits.empty() || hits[0].object.Get() == &object ? std::optional(Vec2(pixel)) : std::nullopt;
 }
 
 std::optional<Vec2> FreePixel(const SceneObject& object) {
   if (!object.Active()) return {};
+  if (const auto* volume = object.Get<Volume>(); volume && volume->ActiveAndEnabled())
+    return FreePixelInWorld(object, volume->Middle());
   if (const PointerTarget* target = PressedBy(object))
-    return Reacts(*target) ? FreePixelOfControl(object) : std::nullopt;
+    return Reacts(*target) && Rect::Of(object) ? FreePixelOfControl(object) : std::nullopt;
   if (const auto* collider = object.Get<Collider>(); collider && collider->ActiveAndEnabled())
     return FreePixelInWorld(object, Vec3(collider->Centre(), object.GetTransform().Position().z));
   return {};

@@ -19,6 +19,7 @@ enum class AssetKind : std::uint32_t {
   Font = 4,     // see packed_font.h
   Sound = 5,    // samples of 16 bits, left and right in turn, 48,000 of each a second
   Music = 6,    // Ogg Vorbis
+  Mesh = 7,     // see packed_mesh.h
 };
 
 using Bytes = std::span<const std::byte>;

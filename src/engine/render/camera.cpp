@@ -13,7 +13,7 @@ ENGINE_REGISTER(Camera);
 void Camera::Describe(Description<Camera>& d) {
   d.Base<Behaviour>()
       .Fields<&Camera::halfHeight, &Camera::fieldOfView, &Camera::nearest, &Camera::farthest, &Camera::depth,
-              &Camera::shows, &Camera::clears, &Camera::background>();
+              &Camera::shows, &Camera::clears, &Camera::background, &Camera::samples>();
 }
 
 Camera* Camera::Main() {

@@ -38,6 +38,10 @@ class Camera : public Behaviour {
   void SetClears(Clear what, Colour background = {0, 0, 0, 1}) {
     clears = what, this->background = background;
   }
+  /// For each pixel; 4 make the edges of models smooth. With more than 1 the camera draws a picture of its
+  /// own and lays it over what is there, so it shares no depth with other cameras.
+  int Samples() const { return samples; }
+  void SetSamples(int count) { samples = count; }
   /// Into this instead of the screen.
   void SetTarget(RenderTarget* target) { this->target = target; }
   RenderTarget* Target() const { return target.Get(); }
@@ -62,6 +66,7 @@ class Camera : public Behaviour {
  private:
   friend class Stage;
   float halfHeight = 5, fieldOfView = 0, nearest = 0.1f, farthest = 1000, depth = 0;
+  int samples = 1;
   LayerMask shows;
   Clear clears = Clear::ColourAndDepth;
   Colour background{0, 0, 0, 1};

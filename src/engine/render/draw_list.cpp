@@ -90,6 +90,8 @@ void DrawList::Begin(const Engine::View& view, const Camera* camera) {
   this->view = view;
   this->camera = camera;
   holes = 0;
+  lighting = {.lamps = std::move(lighting.lamps)};
+  lighting.lamps.clear();
   vertices.clear();
   given.clear();
   indices.clear();
@@ -244,6 +246,9 @@ void DrawList::Join(std::uint32_t number, const Cover& cover) {
 }
 
 void DrawList::Finish() {
+  // Where a model is near more lamps than it can take, the first ones count.
+  std::sort(lighting.lamps.begin(), lighting.lamps.end(),
+            [](auto& a, auto& b) { return a.reach != b.reach ? a.reach > b.reach : a.at.x < b.at.x; });
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
     // Near solids first: what they hide need not be coloured.

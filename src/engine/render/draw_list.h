@@ -53,6 +53,18 @@ struct DrawItem {
   const Cropping* crop = nullptr;
   Hole hole = Hole::None;
   std::uint8_t holeNumber = 0;
+  std::span<const Mat4> bones = {};  // of a model: how each has moved from its rest, in the mesh's space
+};
+
+/// What lights the models of one picture.
+struct Lighting {
+  struct Lamp {
+    Vec3 at;
+    float reach, strength;
+  };
+  Vec3 dusk{1};                    // what is left of a colour where no lamp is near
+  Vec3 haze{0.52f, 0.47f, 0.70f};  // what far things fade into
+  std::vector<Lamp> lamps;
 };
 
 class DrawList {
@@ -68,6 +80,9 @@ class DrawList {
   /// With a solid material it is drawn before everything else.
   void Add(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {},
            float light = 0);
+
+  Engine::Lighting& Lighting() { return lighting; }
+  const Engine::Lighting& Lighting() const { return lighting; }
 
   /// 1 to 255, anew for every picture.
   std::uint8_t NewHole();
@@ -127,6 +142,7 @@ class DrawList {
   Engine::View view;
   const Camera* camera = nullptr;
   std::uint8_t holes = 0;
+  Engine::Lighting lighting;
   // All keep their room from picture to picture.
   std::vector<Vertex> vertices;
   std::vector<std::uint32_t> given, indices;  // as handed over, and in the order of drawing

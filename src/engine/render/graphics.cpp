@@ -21,11 +21,15 @@ void Graphics::AskForContext() {
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
 }
 
-Graphics::Graphics() {
+Graphics::Graphics(Shown shown) {
   static std::uint32_t made = 0;
   context = ++made;
+  const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  const std::string_view name = renderer ? renderer : "";
+  slow = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
+                                      name.find("SwiftShader") != name.npos);
 }
-Graphics::~Graphics() { context = 0; }
+Graphics::~Graphics() { context = 0, slow = false; }
 
 Graphics::Work& Graphics::Done() { return State::Part<Work>(); }
 
@@ -72,7 +76,8 @@ struct OffscreenGraphics::Window {
 };
 
 OffscreenGraphics::OffscreenGraphics(int width, int height)
-    : window(std::make_unique<Window>(width, height)), graphics(std::make_unique<Graphics>()) {
+    : window(std::make_unique<Window>(width, height)),
+      graphics(std::make_unique<Graphics>(Graphics::Shown::Offscreen)) {
   Screen::SetSize(width, height);
 }
 OffscreenGraphics::~OffscreenGraphics() = default;

@@ -12,11 +12,13 @@ struct Bitmap;
 /// While one lives, frames are drawn. Without one (--headless, most tests) nothing touches the graphics card.
 class Graphics {
  public:
+  enum class Shown { InWindow, Offscreen };
+
   /// Tells SDL what the engine needs; before the window is made.
   static void AskForContext();
 
   /// The context of the window is current, and stays so until this goes.
-  Graphics();
+  explicit Graphics(Shown shown = Shown::InWindow);
   ~Graphics();
   Graphics(const Graphics&) = delete;
   Graphics& operator=(const Graphics&) = delete;
@@ -24,6 +26,9 @@ class Graphics {
   static bool Drawing() { return context != 0; }
   /// What was put on the card of an earlier context is gone.
   static std::uint32_t Context() { return context; }
+
+  /// The processor draws for want of a graphics card, and somebody waits for each picture.
+  static bool Slow() { return slow; }
 
   /// Until all is drawn: the card works on while the program goes on.
   static void Wait();
@@ -38,6 +43,7 @@ class Graphics {
 
  private:
   static inline std::uint32_t context = 0;
+  static inline bool slow = false;
 };
 
 /// The name of an OpenGL object, valid for one context only.

@@ -2,6 +2,7 @@
 
 #include <GLES3/gl3.h>
 
+#include "engine/assets/bundle.h"
 #include "engine/base/stack.h"
 #include "engine/render/vertex_array.h"
 
@@ -12,9 +13,28 @@ Mesh::~Mesh() {
   if (!name) return;
   glDeleteVertexArrays(1, &name);
   glDeleteBuffers(2, buffers);
+  if (const GLuint texture = palette.Name()) glDeleteTextures(1, &texture);
+}
+
+std::unique_ptr<Resource> Mesh::FromBundle(Bundle& bundle, std::string_view path) {
+  const BundleEntry* entry = bundle.File().Find(path, AssetKind::Mesh);
+  const PackedMesh model = entry ? PackedMesh::Read(entry->data) : PackedMesh{};
+  if (model.vertices.empty()) return nullptr;
+  auto mesh = std::make_unique<Mesh>();
+  mesh->model = model;
+  mesh->least = model.least - model.margin;
+  mesh->greatest = model.greatest + model.margin;
+  return mesh;
+}
+
+int Mesh::Triangles() const {
+  std::size_t count = model.Triangles();
+  for (const auto& part : parts) count += part.size() / 3;
+  return static_cast<int>(count);
 }
 
 void Mesh::SetCorners(std::span<const Vec3> corners) {
+  Require(!IsModel(), "a model can't be changed");
   vertices.resize(corners.size());
   least = greatest = corners.empty() ? Vec3(0) : corners[0];
   for (std::size_t i = 0; i < corners.size(); ++i) {
@@ -81,8 +101,37 @@ void Mesh::Upload() const {
   stale = false;
 }
 
+void Mesh::UploadModel() const {
+  GLuint buffers[2], texture;
+  glGenBuffers(2, buffers);
+  cornerBuffer.Set(buffers[0]);
+  indexBuffer.Set(buffers[1]);
+  array.Set(MakeModelVertexArray(buffers[0], buffers[1]));
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.vertices.size_bytes()), model.vertices.data(),
+               GL_STATIC_DRAW);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.indices.size()), model.indices.data(),
+               GL_STATIC_DRAW);
+  glGenTextures(1, &texture);
+  palette.Set(texture);
+  glBindTexture(GL_TEXTURE_2D, texture);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+  glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 4, static_cast<GLsizei>(model.palette.size()), 0, GL_RGBA,
+               GL_UNSIGNED_BYTE, model.palette.data());
+}
+
+int Mesh::DrawModel() const {
+  if (!array) UploadModel();
+  glBindVertexArray(array.Name());
+  glBindTexture(GL_TEXTURE_2D, palette.Name());
+  glDrawElements(GL_TRIANGLES, Triangles() * 3, model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
+                 nullptr);
+  return Triangles();
+}
+
 int Mesh::Draw(int part) const {
   if (part >= Parts()) return 0;
+  if (IsModel()) return DrawModel();
   if (stale || !array) Upload();
   glBindVertexArray(array.Name());
   std::size_t first = 0;

@@ -4,6 +4,7 @@
 
 #include "engine/base/state.h"
 #include "engine/render/mesh.h"
+#include "engine/render/model_text.h"
 #include "engine/render/vertex_array.h"
 
 namespace Engine {
@@ -64,8 +65,9 @@ void SetPicture(const Shader::Program::Spot& spot, GLuint unit, const Texture& t
   glUniform4f(spot.limits, drawn.left + x, drawn.bottom + y, drawn.Right() - x, drawn.Top() - y);
 }
 
-void SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
-                   Tools& tools) {
+/// Says how many texture units it has taken.
+GLuint SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
+                     Tools& tools) {
   const auto& properties = material.GetShader().Properties();
   GLuint unit = 0;
   for (std::size_t i = 0; i < properties.size(); ++i) {
@@ -85,6 +87,44 @@ void SetProperties(const DrawItem& look, const Material& material, const Shader:
       SetNumbers(property, spot.value, own ? *own : material.Vector(property.id));
     }
   }
+  return unit;
+}
+
+/// Those that reach the box around the mesh.
+void SetLamps(const DrawList::Call& call, const Lighting& lighting, const Shader::Program::OfModels& spots) {
+  Vec3 least(1e9f), greatest(-1e9f);
+  for (int i = 0; i < 8; ++i) {
+    const Vec3 corner(call.toWorld * Vec4(call.mesh->Corner(i), 1));
+    least = glm::min(least, corner), greatest = glm::max(greatest, corner);
+  }
+  Vec4 lamps[ModelText::mostLamps];
+  float strengths[ModelText::mostLamps];
+  int count = 0;
+  for (const Lighting::Lamp& lamp : lighting.lamps) {
+    const Vec3 way = (glm::clamp(lamp.at, least, greatest) - lamp.at) * Vec3(1, 0.5f, 1);
+    if (count == ModelText::mostLamps || glm::length(way) >= lamp.reach) continue;
+    lamps[count] = Vec4(lamp.at, 1 / lamp.reach);
+    strengths[count++] = lamp.strength;
+  }
+  glUniform1i(spots.lampCount, count);
+  if (count == 0) return;
+  glUniform4fv(spots.lamps, count, &lamps[0].x);
+  glUniform1fv(spots.lampStrengths, count, strengths);
+}
+
+void SetModel(const DrawList::Call& call, const DrawList& list, const Shader::Program::OfModels& spots,
+              GLuint freeUnit) {
+  const View& view = list.View();
+  const Lighting& lighting = list.Lighting();
+  glActiveTexture(GL_TEXTURE0 + freeUnit);
+  glUniform1i(spots.palette, static_cast<GLint>(freeUnit));
+  glUniform1f(spots.pixel, view.PixelAt(view.eye + view.forward));
+  glUniform3fv(spots.dusk, 1, &lighting.dusk.x);
+  glUniform3fv(spots.haze, 1, &lighting.haze.x);
+  const auto bones = static_cast<GLsizei>(std::min(call.look.bones.size(), PackedMesh::mostBones));
+  glUniform1i(spots.boneCount, bones);
+  if (bones > 0) glUniformMatrix4fv(spots.bones, bones, GL_FALSE, &call.look.bones[0][0][0]);
+  if (spots.lampCount >= 0) SetLamps(call, lighting, spots);
 }
 
 void SetHole(const DrawItem& look) {
@@ -104,6 +144,8 @@ void SetSides(Material::Sides sides) {
 
 void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   const Material& material = call.look.material ? *call.look.material : tools.plain;
+  const bool model = call.mesh && call.mesh->IsModel();
+  if (model != material.GetShader().ForModels()) return;  // it could not read these corners
   const auto* program = material.GetShader().Ready(call.look.hole == Hole::Cut);
   if (!program) return;
   glUseProgram(program->card.Name());
@@ -113,7 +155,10 @@ void Draw(const DrawList::Call& call, const DrawList& list, Tools& tools) {
   glUniform4f(program->tint, t.r / 255.f, t.g / 255.f, t.b / 255.f, t.a / 255.f);
   glUniform2f(program->screen, float(list.View().width), float(list.View().height));
   glUniform1f(program->time, list.View().time);
-  SetProperties(call.look, material, *program, tools);
+  glUniform3fv(program->eye, 1, &list.View().eye.x);
+  glUniform3fv(program->ahead, 1, &list.View().forward.x);
+  const GLuint units = SetProperties(call.look, material, *program, tools);
+  if (model) SetModel(call, list, program->model, units);
   SetHole(call.look);
   SetSides(material.Seen());
 

@@ -7,13 +7,14 @@
 
 namespace Engine {
 
-RenderTarget::RenderTarget(int width, int height, int depthBits)
-    : picture(new Texture(width, height)), deep(depthBits > 0) {}
+RenderTarget::RenderTarget(int width, int height, int depthBits, int samples)
+    : picture(new Texture(width, height)), deep(depthBits > 0), samples(samples) {}
 
 RenderTarget::~RenderTarget() {
-  const GLuint frameName = frame.Name(), depthName = depth.Name();
+  const GLuint frameName = frame.Name(), depthName = depth.Name(), sampledName = sampled.Name();
   if (frameName) glDeleteFramebuffers(1, &frameName);
   if (depthName) glDeleteRenderbuffers(1, &depthName);
+  if (sampledName) glDeleteRenderbuffers(1, &sampledName);
 }
 
 void RenderTarget::MakeReady() const {
@@ -21,16 +22,23 @@ void RenderTarget::MakeReady() const {
   GLuint name;
   glGenFramebuffers(1, &name);
   frame.Set(name);
-  const GLuint colours = picture->Name();
+  const GLuint colours = samples > 1 ? 0 : picture->Name();
   glBindFramebuffer(GL_FRAMEBUFFER, name);
-  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
-  if (deep) {
+  GLint most = 0;
+  glGetIntegerv(GL_MAX_SAMPLES, &most);
+  const auto attach = [&](OnCard& buffer, GLenum format, GLenum attachment) {
     glGenRenderbuffers(1, &name);
-    depth.Set(name);
+    buffer.Set(name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);
-    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, Width(), Height());
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, name);
-  }
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? std::min(samples, most) : 0, format,
+                                     Width(), Height());
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment, GL_RENDERBUFFER, name);
+  };
+  if (samples > 1)
+    attach(sampled, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+  else
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
+  if (deep) attach(depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
   if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
     Log::Error("the graphics card refuses a picture of " + std::to_string(Width()) + " x " +
                std::to_string(Height()));
@@ -58,7 +66,7 @@ void RenderTarget::CopyFrom(const RenderTarget* other) {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame.Name());
   glBlitFramebuffer(0, 0, other ? other->Width() : Screen::Width(),
                     other ? other->Height() : Screen::Height(), 0, 0, Width(), Height(), GL_COLOR_BUFFER_BIT,
-                    GL_LINEAR);
+                    other && other->samples > 1 ? GL_NEAREST : GL_LINEAR);
 }
 
 Bitmap RenderTarget::Read(int left, int bottom, int width, int height) const {
@@ -90,18 +98,18 @@ void RenderTarget::GiveBack::operator()(RenderTarget* target) const {
   Spares().push_back({std::unique_ptr<RenderTarget>(target)});
 }
 
-RenderTarget::Lent RenderTarget::Lend(int width, int height, int depthBits) {
+RenderTarget::Lent RenderTarget::Lend(int width, int height, int depthBits, int samples) {
   auto& spares = Spares();
   for (auto& spare : spares) {
     if (spare.target->Width() != width || spare.target->Height() != height ||
-        spare.target->deep != (depthBits > 0))
+        spare.target->deep != (depthBits > 0) || spare.target->samples != samples)
       continue;
     Lent lent(spare.target.release());
     std::swap(spare, spares.back());
     spares.pop_back();
     return lent;
   }
-  return Lent(new RenderTarget(width, height, depthBits));
+  return Lent(new RenderTarget(width, height, depthBits, samples));
 }
 
 void RenderTarget::Tidy() {

@@ -7,7 +7,8 @@ namespace Engine {
 class RenderTarget : public Tracked {
  public:
   /// Any depth buffer comes with the stencil that holes in canvases need; 0 bits: none.
-  RenderTarget(int width, int height, int depthBits = 24);
+  /// One with several samples a pixel has no picture to show or read until it is copied to one of its size.
+  RenderTarget(int width, int height, int depthBits = 24, int samples = 1);
   ~RenderTarget() override;
 
   int Width() const { return picture->Width(); }
@@ -30,7 +31,7 @@ class RenderTarget : public Tracked {
     void operator()(RenderTarget* target) const;
   };
   using Lent = std::unique_ptr<RenderTarget, GiveBack>;
-  static Lent Lend(int width, int height, int depthBits = 24);
+  static Lent Lend(int width, int height, int depthBits = 24, int samples = 1);
   /// Frees those that nobody has asked for in a while; once a frame.
   static void Tidy();
 
@@ -38,7 +39,8 @@ class RenderTarget : public Tracked {
   void MakeReady() const;
   Asset<Texture> picture;
   bool deep;
-  mutable OnCard frame, depth;
+  int samples;
+  mutable OnCard frame, depth, sampled;
 };
 
 }  // namespace Engine

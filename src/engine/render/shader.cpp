@@ -11,6 +11,7 @@
 #include "engine/assets/bundle.h"
 #include "engine/base/log.h"
 #include "engine/base/state.h"
+#include "engine/render/model_text.h"
 #include "engine/render/shader_text.h"
 #include "engine/scene/content_check.h"
 
@@ -69,6 +70,13 @@ int Shader::Id(std::string_view name) {
 }
 
 Shader::Shader(std::string_view source, std::string_view file) {
+  text = ReadProperties(source, file);
+  if (ForModels()) stageProperties = ReadProperties(ModelText::properties, file);
+}
+
+/// Gives back the text as the card's compiler takes it.
+std::string Shader::ReadProperties(std::string_view source, std::string_view file) {
+  std::string text;
   int number = 0;
   auto fail = [&](const std::string& what) {  // as a mistake in content is told
     throw ContentError(std::string(file) + ':' + std::to_string(number) + ": " + what);
@@ -78,7 +86,15 @@ Shader::Shader(std::string_view source, std::string_view file) {
     const auto end = std::min(source.find('\n'), source.size());
     std::string_view line = source.substr(0, end), rest = line;
     source.remove_prefix(std::min(end + 1, source.size()));
-    if (NextWord(rest) != "uniform") {
+    const std::string_view first = NextWord(rest);
+    if (first == "stage") {
+      const std::string_view name = NextWord(rest);
+      if (name != "model" && name != "outline") fail("the stages are model and outline");
+      stage = name == "model" ? Stage::Model : Stage::Outline;
+      text += '\n';
+      continue;
+    }
+    if (first != "uniform") {
       text.append(line) += '\n';
       continue;
     }
@@ -101,6 +117,7 @@ Shader::Shader(std::string_view source, std::string_view file) {
     }
     text += '\n';
   }
+  return text;
 }
 
 Shader::~Shader() {
@@ -117,7 +134,7 @@ const Shader* Shader::Find(std::string_view name) {
   return nullptr;
 }
 
-static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
   if (!Graphics::Drawing()) return true;
@@ -141,16 +158,18 @@ std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view pa
 std::string Shader::Compile(Program& program, bool cut) const {
   using namespace ShaderText;
   std::string faults;
-  const std::string head(common);
-  const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, head + std::string(vertex), faults),
-                           CompileStage(GL_FRAGMENT_SHADER,
-                                        head + std::string(fragment) + std::string(picture) + "#line 1\n" +
-                                            text + std::string(cut ? ShaderText::cut : whole),
-                                        faults)};
+  const std::string head =
+      std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
+  const GLuint stages[] = {
+      CompileStage(GL_VERTEX_SHADER, head + std::string(ForModels() ? ModelText::vertex : vertex), faults),
+      CompileStage(GL_FRAGMENT_SHADER,
+                   head + std::string(ForModels() ? ModelText::fragment : fragment) + std::string(picture) +
+                       "#line 1\n" + text + std::string(cut ? ShaderText::cut : whole),
+                   faults)};
   const GLuint name = glCreateProgram();
-  for (const GLuint stage : stages) {
-    glAttachShader(name, stage);
-    glDeleteShader(stage);  // once the program goes
+  for (const GLuint compiled : stages) {
+    glAttachShader(name, compiled);
+    glDeleteShader(compiled);  // once the program goes
   }
   GLint fine = 0;
   if (faults.empty()) {
@@ -168,6 +187,9 @@ std::string Shader::Compile(Program& program, bool cut) const {
   auto at = [name](const std::string& uniform) { return glGetUniformLocation(name, uniform.c_str()); };
   program.view = at("view"), program.place = at("place"), program.tint = at("tint");
   program.screen = at("screen"), program.time = at("time");
+  program.eye = at("eye"), program.ahead = at("ahead");
+  program.model = {at("palette"),   at("pixel"), at("dusk"),          at("haze"),     at("bones"),
+                   at("boneCount"), at("lamps"), at("lampStrengths"), at("lampCount")};
   for (auto& p : properties)
     program.spots.push_back({at(p.name), at(p.name + "_Part"), at(p.name + "_Limits")});
   return {};

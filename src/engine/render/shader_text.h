@@ -13,6 +13,7 @@ uniform mat4 view, place;
 uniform vec4 tint;
 uniform vec2 screen;
 uniform float time;
+uniform vec3 eye, ahead;
 )";
 
 inline constexpr std::string_view vertex = R"(
@@ -103,6 +104,19 @@ vec4 Shade() { return MainTex(uv) * colour; }
 uniform sampler2D _MainTex;
 uniform vec4 _TintColor = 1,1,1,1;
 vec4 Shade() { return MainTex(uv) * colour * Multiplied(_TintColor); }
+)"},
+    {"model", R"(stage model
+vec4 Shade() { return Model(); }
+)"},
+    {"outline", R"(stage outline
+vec4 Shade() { return Model(); }
+)"},
+    // A round spot, with uv from -1 to 1: the shine round a lamp, or with uv2.x 1 a shadow.
+    {"spot", R"(
+vec4 Shade() {
+  float inside = max(0.0, 1.0 - length(uv));
+  return colour * mix(inside * inside * (0.75 + 0.25 * inside), smoothstep(0.0, 0.42, inside), uv2.x);
+}
 )"},
 };
 

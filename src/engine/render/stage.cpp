@@ -82,8 +82,30 @@ void Stage::Draw(Camera& camera) {
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
-  Draw(camera.View(), &camera);
+  if (camera.Samples() > 1 && (camera.Target() || !Graphics::Slow()))
+    DrawSampled(camera);
+  else
+    Draw(camera.View(), &camera);
   if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
+}
+
+// The window itself has one sample: levels would pay for more, and it could not be copied at another size.
+void Stage::DrawSampled(Camera& camera) {
+  const int width = camera.Width(), height = camera.Height();
+  const auto sampled = RenderTarget::Lend(width, height, 24, camera.Samples());
+  RenderTarget::Bind(sampled.get());
+  RenderTarget::Clear({0, 0, 0, 0});
+  Draw(camera.View(), &camera);
+  const auto plain = RenderTarget::Lend(width, height, 0);
+  plain->CopyFrom(sampled.get());
+
+  list.Begin(View::Pixels(width, height), nullptr);
+  Vertex* corners = list.Quads({.page = plain->Picture().Get()}, 1);
+  for (int i = 0; i < 4; ++i)
+    corners[i] = {{i & 1 ? width : 0, i & 2 ? height : 0, 0}, {float(i & 1), float(i >> 1)}};
+  list.Finish();
+  RenderTarget::Bind(camera.Target());
+  Paint(list);
 }
 
 void Stage::DrawFrame() {

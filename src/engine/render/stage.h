@@ -18,6 +18,7 @@ class Stage {
   void Add(Drawable& drawable);
   void Remove(Drawable& drawable);
   void Draw(Camera& camera);
+  void DrawSampled(Camera& camera);
   void Draw(const View& view, const Camera* camera);
 
   std::vector<Drawable*> drawables;

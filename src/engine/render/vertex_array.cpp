@@ -4,16 +4,36 @@
 
 #include <cstddef>
 
+#include "engine/assets/packed_mesh.h"
 #include "engine/render/vertex.h"
 
 namespace Engine {
 
-std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices) {
+static GLuint NewVertexArray(GLuint corners, GLuint indices) {
   GLuint array;
   glGenVertexArrays(1, &array);
   glBindVertexArray(array);
   glBindBuffer(GL_ARRAY_BUFFER, corners);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
+  return array;
+}
+
+std::uint32_t MakeModelVertexArray(std::uint32_t corners, std::uint32_t indices) {
+  const GLuint array = NewVertexArray(corners, indices);
+  constexpr GLsizei stride = sizeof(ModelVertex);
+  const auto at = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
+  // In the order of the "cornerX" in the model stage.
+  glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, at(offsetof(ModelVertex, at)));
+  glVertexAttribPointer(1, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, at(offsetof(ModelVertex, normal)));
+  glVertexAttribPointer(2, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, at(offsetof(ModelVertex, hull)));
+  glVertexAttribIPointer(3, 4, GL_UNSIGNED_BYTE, stride, at(offsetof(ModelVertex, tone)));
+  glVertexAttribPointer(4, 2, GL_UNSIGNED_BYTE, GL_TRUE, stride, at(offsetof(ModelVertex, sky)));
+  for (GLuint location = 0; location < 5; ++location) glEnableVertexAttribArray(location);
+  return array;
+}
+
+std::uint32_t MakeVertexArray(std::uint32_t corners, std::uint32_t indices) {
+  const GLuint array = NewVertexArray(corners, indices);
   // In the order of the "cornerX" in every shader.
   const struct {
     GLint parts;

@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "engine/base/stack.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -77,7 +78,8 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
                       nullptr) != SQLITE_OK)
     throw DatabaseError("can't open " + path + ": " + sqlite3_errmsg(connection->handle));
   sqlite3_busy_timeout(connection->handle, busyMilliseconds);
-  RunScript("PRAGMA synchronous = FULL");
+  // No power fails in a simulation, and waiting for the disk would be most of its time.
+  RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
   // While another program makes the same new file this is refused at once, whatever the time-out.
   for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
     if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=

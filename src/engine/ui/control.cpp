@@ -11,6 +11,7 @@ void ControlColours::Describe(Description<ControlColours>& d) {
 
 void Control::Describe(Description<Control>& d) {
   d.Base<PointerTarget>()
+      .Needs<Rect>()
       .Fields<&Control::interactable, &Control::transition, &Control::colours, &Control::targetGraphic>()
       .Changed<&Control::Changed>();
 }

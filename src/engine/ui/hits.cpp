@@ -4,6 +4,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/ui_events.h"
+#include "engine/ui/volume.h"
 
 namespace Engine {
 
@@ -100,7 +101,23 @@ bool LiesAbove(const Canvas* a, const Canvas* b) {
 
 struct Found {
   std::vector<const Canvas*> canvases;
+  std::vector<std::pair<float, SceneObject*>> volumes;  // with their distances
 };
+
+void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
+  const Camera* camera = Camera::Main();
+  if (!camera || Volume::All().empty()) return;
+  const Ray ray = camera->RayThrough(pixel);
+  auto& found = State::Part<Found>().volumes;
+  found.clear();
+  for (const Volume* volume : Volume::All())
+    if (camera->Shows().Has(volume->Object().Layer()))
+      if (const auto distance = volume->Hit(ray)) found.emplace_back(*distance, &volume->Object());
+  std::sort(found.begin(), found.end(), [](auto& a, auto& b) {
+    return a.first != b.first ? a.first < b.first : a.second->PlaceInOrder() < b.second->PlaceInOrder();
+  });
+  for (const auto& [distance, object] : found) hits.push_back({.object = object, .inWorld = true});
+}
 
 }  // namespace
 
@@ -115,6 +132,7 @@ void UIEvents::HitsAt(Vec2 pixel, std::vector<UIHit>& hits) {
   std::sort(shown.begin(), shown.end(), LiesAbove);
   HitFinder finder(pixel, hits);
   for (const Canvas* canvas : shown) finder.Search(*canvas);
+  AddVolumes(pixel, hits);
 }
 
 }  // namespace Engine

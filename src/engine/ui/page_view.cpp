@@ -25,6 +25,7 @@ void ForEachActive(const SceneObject& parent, F&& call) {
 
 void PageView::Describe(Description<PageView>& d) {
   d.Base<PointerTarget>()
+      .Needs<Rect>()
       .Needs<Crop>()
       .Fields<&PageView::content, &PageView::dots, &PageView::page, &PageView::OnPageChanged>()
       .Operations<&PageView::Next, &PageView::Previous, &PageView::Jump, &PageView::TurnTo>();

@@ -13,8 +13,8 @@ struct Pointer {
   const Camera* camera = nullptr;  // of the canvas that was hit
 };
 
-/// Gets what happens to its rectangle, and to all below that reacts to nothing itself. Of several that lie
-/// over each other only the topmost one gets anything.
+/// Gets what happens to its rectangle or its Volume, and to all below that reacts to nothing itself. Of
+/// several that lie over each other only the topmost one gets anything.
 class PointerTarget : public Behaviour {
  public:
   static void Describe(Description<PointerTarget>& d);

@@ -20,6 +20,7 @@ constexpr float wheelStep = 120;    // units for a notch
 
 void ScrollView::Describe(Description<ScrollView>& d) {
   d.Base<PointerTarget>()
+      .Needs<Rect>()
       .Needs<Crop>()
       .Fields<&ScrollView::content, &ScrollView::horizontal, &ScrollView::vertical,
               &ScrollView::horizontalBar, &ScrollView::verticalBar, &ScrollView::OnScroll>();

@@ -10,10 +10,10 @@ namespace Engine {
 
 ENGINE_REGISTER(PointerTarget, HitTest);
 
-void PointerTarget::Describe(Description<PointerTarget>& d) { d.Base<Behaviour>().Needs<Rect>(); }
+void PointerTarget::Describe(Description<PointerTarget>& d) { d.Base<Behaviour>(); }
 void PointerTarget::Attached() {
   Rect* rect = Rect::Of(Object());
-  if (!rect->target) rect->target = this;
+  if (rect && !rect->target) rect->target = this;
 }
 
 void HitTest::Describe(Description<HitTest>& d) { d.Base<Behaviour>().Needs<Canvas>(); }
@@ -82,7 +82,10 @@ void Events::Begin(const Touch& touch) {
   press.pointer = {touch.finger, touch.position, {0, 0}, touch.position, nullptr};
   press.hit = TopAt(touch.position);
   if (!press.hit) return;
-  if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas()) press.pointer.camera = canvas->GetCamera();
+  if (hits[0].inWorld)
+    press.pointer.camera = Camera::Main();
+  else if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas())
+    press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
   // Whoever scrolls wants to know too: a finger stops a gliding list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())

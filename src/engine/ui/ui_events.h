@@ -8,6 +8,7 @@ namespace Engine {
 
 struct UIHit {
   Ref<SceneObject> object;
+  bool inWorld = false;  // a Volume, not a part of a canvas
 };
 
 class UIEvents {
@@ -23,8 +24,8 @@ class UIEvents {
   /// Whether a press on this object would be told to anybody.
   static bool Reach(const SceneObject& object);
 
-  /// All that takes hits there, the topmost first. The list is emptied before, and allocates nothing once it
-  /// has room.
+  /// All that takes hits there, the topmost first: the parts of canvases, then the volumes that the main
+  /// camera sees there. The list is emptied before, and allocates nothing once it has room.
   static void HitsAt(Vec2 pixel, std::vector<UIHit>& hits);
 
   /// Makes sure that it is updated early in every frame, before the game asks for input.

@@ -136,7 +136,7 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
 void TouchInputHandler::TellSwap() {
   const auto isOnGame = [this](Vec2 at) {
     Engine::UIEvents::HitsAt(at, hitsOfOtherFinger);
-    return hitsOfOtherFinger.empty();
+    return hitsOfOtherFinger.empty() || hitsOfOtherFinger[0].inWorld;
   };
   const auto touches = Engine::Input::Touches();
   const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, [&](const Touch& touch) {
@@ -191,7 +191,7 @@ bool TouchInputHandler::IsPointerOverUIObjectCheckedWithRayTrace() {
 bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   const auto& hits = currentInputInformation.inputRaycastResults;
   const Engine::SceneObject* hit = hits.empty() ? nullptr : hits[0].object.Get();
-  if (!hit) return false;
+  if (!hit || hits[0].inWorld) return false;
   // What is pressed is often a picture on a button.
   const auto* button = hit->GetAbove<Engine::Button>();
   if (button && button->IsEnabled() && button->Interactable()) return true;

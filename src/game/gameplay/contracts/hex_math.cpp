@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/state.h"
+#include "engine/render/camera.h"
 
 namespace QIV::Gameplay::HexMath {
 
@@ -24,9 +25,19 @@ Vec2 OffsetToPixel(IntVector2 offset, float radius) {
           static_cast<float>(offset.y) * radius * 3 * 0.5f};
 }
 
+IntVector2 PixelToAxialHex(float x, float y, float size) {
+  return RoundAxialHex((x * squareRootOf3 / 3 - y / 3) / size, (y + y) / 3 / size);
+}
 IntVector2 PixelToOffset(float x, float y, float size) {
-  const float q = (x * squareRootOf3 / 3 - y / 3) / size, r = (y + y) / 3 / size;
-  return CubeToOffset(CubeRoundFloat({q, -q - r, r}));
+  return AxialHexToOffset(PixelToAxialHex(x, y, size));
+}
+
+float GetSizeInPixels(const Engine::Camera& camera, Vec3 position, float size) {
+  return std::abs(camera.WorldToScreen(position + Vec3(0, size, 0)).y - camera.WorldToScreen(position).y);
+}
+
+IntVector2 RoundAxialHex(float q, float r) {
+  return CubeToAxialHex(CubeRoundFloat(AxialHexToCube(Vec2(q, r))));
 }
 
 IntVector3 CubeRoundFloat(Vec3 cube) {

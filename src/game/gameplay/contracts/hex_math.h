@@ -6,6 +6,10 @@
 
 #include "game/util/math_extensions.h"
 
+namespace Engine {
+class Camera;
+}
+
 namespace QIV::Gameplay::HexMath {
 
 inline constexpr int evenColumns = 11, oddColumns = 10;
@@ -25,13 +29,23 @@ IntVector3 OffsetToCube(IntVector2 offset);
 IntVector2 CubeToOffset(IntVector3 cube);
 IntVector2 OffsetToAxialHex(IntVector2 offset);
 IntVector2 AxialHexToOffset(IntVector2 axial);
+inline IntVector3 AxialHexToCube(IntVector2 axial) { return {axial.x, -axial.x - axial.y, axial.y}; }
+inline Engine::Vec3 AxialHexToCube(Engine::Vec2 axial) { return {axial.x, -axial.x - axial.y, axial.y}; }
+inline IntVector2 CubeToAxialHex(IntVector3 cube) { return {cube.x, cube.z}; }
+inline Engine::Vec2 CubeToAxialHex(Engine::Vec3 cube) { return {cube.x, cube.z}; }
 
 // Pixels of the grid's own plane: x to the right, y with the rows.
 Engine::Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels);
+IntVector2 PixelToAxialHex(float x, float y, float hexSizeInPixels);
 IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels);
+/// How many pixels high something of this size is on the screen.
+float GetSizeInPixels(const Engine::Camera& camera, Engine::Vec3 positionInWorldSpace, float size);
 
 /// The field that holds a point between fields.
 IntVector3 CubeRoundFloat(Engine::Vec3 cube);
+IntVector2 RoundAxialHex(float q, float r);
+/// Only cuts off the fractions of x and y.
+inline IntVector2 RoundCubeToOffset(Engine::Vec3 position) { return IntVector2(Engine::Vec2(position)); }
 float CubeDistance(Engine::Vec3 a, Engine::Vec3 b);
 
 /// The fields that a line passes, in offset coordinates, each once. The list lives until the next line is

@@ -194,13 +194,13 @@ void Hopper::ShowAdding(bool show) {
 
 void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone) {
   toBeAdded += amount;
+  if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
   if (currentState == State::LerpingAdditionalBubbles) {
     if (!additionalBubblesSpawnTimeFrame.Running()) additionalBubblesSpawnTimeFrame.Restart();
     return;
   }
   ShowAdding(true);
   currentState = State::LerpingAdditionalBubbles;
-  if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
   additionalBubblesSpawnTimeFrame.Start();
   if (additionalBubblesSwarm) additionalBubblesSwarm->Activate();
 }
@@ -261,6 +261,7 @@ void Hopper::Update() {
   const float shown = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
+  if (currentState == State::LerpingAdditionalBubbles) return;  // the timer may still run for earlier ones
   if (shown < 0.2f || shown >= 1 || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
@@ -270,6 +271,12 @@ void Hopper::Update() {
 
 BubbleData& Hopper::EntryAt(int index) const {
   return hopperData->Bubbles()[static_cast<std::size_t>(index)];
+}
+
+BubbleData& Hopper::GetBubbleDataAtIndex(int index) const {
+  if (!hopperData || index < 0 || index > RealHopperSize())
+    throw std::out_of_range("The index can't be smaller than 0 and higher than the RealHopperSize");
+  return hopperData->Bubbles().at(static_cast<std::size_t>(index));
 }
 
 int Hopper::AmountOfInitialChangableBubbles() const {

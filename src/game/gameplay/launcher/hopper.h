@@ -62,7 +62,11 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void DesperateBuyHandler(const BoughtBubbles& bought);
   /// The action runs once, soon after the last of them has arrived.
   void StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone);
+  /// Called soon after the last added bubble has arrived, and emptied then.
+  EventList<>& OnLerpingIsDone() { return onLerpingIsDone; }
   void IncreaseHopperSize(int amount);
+  /// Of the level's list. Throws std::out_of_range.
+  BubbleData& GetBubbleDataAtIndex(int index) const;
   void SetCountVisibility(bool visible) { remainingBubblesText->Object().SetActive(visible); }
   State CurrentState() const { return currentState; }
 

@@ -1,5 +1,7 @@
 #include "game/gameplay/level/level_data.h"
 
+#include <charconv>
+
 #include "engine/assets/bundle.h"
 #include "game/util/random_extension.h"
 
@@ -8,6 +10,21 @@ namespace QIV::Gameplay {
 std::unique_ptr<Engine::Resource> LevelData::FromBundle(Engine::Bundle& bundle, std::string_view path) {
   const Engine::BundleEntry* entry = bundle.Text(path, "level");
   return entry ? Read(entry->Text(), std::string(entry->source)) : nullptr;
+}
+
+Engine::Asset<Engine::Sprite> LevelData::PreviewTexture() const {
+  return previewTexture.empty() ? nullptr : Engine::Load<Engine::Sprite>(previewTexture);
+}
+
+bool LevelData::SetSeeds(int id, const std::vector<std::string>& texts) {
+  std::vector<int> values;
+  for (const std::string& text : texts) {
+    const char* end = text.data() + text.size();
+    const auto [read, error] = std::from_chars(text.data(), end, values.emplace_back());
+    if (error != std::errc() || read != end) return false;
+  }
+  SetSeeds(id, std::move(values));
+  return true;
 }
 
 int LevelData::GetSeed() {

@@ -1,6 +1,8 @@
 // A level, as it is written down.
 #pragma once
 #include "engine/assets/asset.h"
+#include "engine/render/sprite.h"
+#include "game/core/ids/reward.h"
 #include "game/gameplay/contracts/game_mode.h"
 #include "game/gameplay/contracts/hopper_data.h"
 #include "game/gameplay/contracts/level_seed_info.h"
@@ -18,11 +20,15 @@ namespace QIV::Gameplay {
 ///     colors Red Blue Green Yellow
 ///     shots 28  next ? ? 1 2            # ? = random colour
 ///     seeds 1201 1202 1203
-///     def W 137 Wheel r=1               # a letter for a kind, with the records of its components
+///     reward Coins 50                   # any number of them, an item id may follow; none: the default
+///     reward def W 137 Wheel r=1               # a letter for a kind, with the records of its components
 ///     rack
 ///     1 1 2 2 3 3 4 4 1 1 2
 ///      1 2 2 W 3 4 4 ? ? 2
 ///     . . 2 . . . 4 . ? . .
+///
+/// "level 0" takes the number from the name of the file: Level_12.level. For tools a level may name a picture
+/// of itself ("preview levels/12") and the index of the seed to try it with ("testseed 2").
 ///
 /// A bubble of several fields stands in its centre; the others that it covers are empty here.
 class LevelData : public Engine::Resource {
@@ -39,6 +45,12 @@ class LevelData : public Engine::Resource {
   QIV::Gameplay::RackData& RackData() { return rackData; }
   QIV::Gameplay::HopperData& HopperData() { return hopperData; }
   const std::vector<int>& Seeds() const { return seeds; }
+  const std::vector<Reward>& Rewards() const { return rewards; }
+  void SetRewards(std::vector<Reward> value) { rewards = std::move(value); }
+  void SetLevelId(int id) { levelId = id; }
+  int IndexOfTestSeed() const { return indexOfTestSeed; }  // -1: none
+  /// None when the level names none.
+  Engine::Asset<Engine::Sprite> PreviewTexture() const;
 
   /// Draws one of the level's seeds; without any the clock decides.
   int GetSeed();
@@ -46,6 +58,8 @@ class LevelData : public Engine::Resource {
     levelId = id;
     seeds = std::move(values);
   }
+  /// From decimal texts. False, and nothing changes, when one of them is no number.
+  bool SetSeeds(int id, const std::vector<std::string>& texts);
   void SetActiveSeed(int seed) { activeSeed = seed; }
   QIV::Gameplay::LevelSeedInfo LevelSeedInfo() const { return {levelId, activeSeedIndex, activeSeed}; }
 
@@ -60,6 +74,9 @@ class LevelData : public Engine::Resource {
   QIV::Gameplay::HopperData hopperData;
   std::vector<BubbleColor> availableBubbleColors;
   std::vector<int> seeds;
+  std::vector<Reward> rewards;
+  std::string previewTexture;  // its path
+  int indexOfTestSeed = -1;
   int activeSeed = 0, activeSeedIndex = -1;
 };
 

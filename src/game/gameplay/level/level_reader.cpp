@@ -63,6 +63,12 @@ class LevelReader {
       ReadShots();
     else if (what == "seeds")
       for (std::size_t i = 1; i < words.size(); ++i) level->seeds.push_back(Number(i, 0, 2147483647));
+    else if (what == "testseed")
+      level->indexOfTestSeed = Number(1, 0, static_cast<int>(level->seeds.size()) - 1);
+    else if (what == "preview" && words.size() == 2)
+      level->previewTexture = words[1];
+    else if (what == "reward")
+      ReadReward();
     else if (what == "def")
       ReadDefinition();
     else if (what == "rack" && words.size() == 1)
@@ -72,13 +78,27 @@ class LevelReader {
   }
 
   void ReadGoal() {
-    level->levelId = Number(1, 1, 1000000);
+    level->levelId = Number(1, 0, 1000000);
+    if (level->levelId == 0) level->levelId = NumberInFileName();
     const std::string_view goal = words.size() > 2 ? words[2] : std::string_view();
     if (goal != "clear" && goal != "rescue" && goal != "boss") Fail("clear, rescue or boss expected");
     level->gameMode = goal == "clear"    ? GameMode::ClearTopRow
                       : goal == "rescue" ? GameMode::RescueAnimals
                                          : GameMode::BeatTheBoss;
     level->winConditionAmount = Number(3, 1, 100);
+  }
+  /// 12 of "Levels/Level_12.level"; 0 when there is none.
+  int NumberInFileName() const {
+    const std::size_t underscore = file.find('_', file.rfind('/') + 1);
+    int number = 0;
+    if (underscore != file.npos)
+      std::from_chars(file.data() + underscore + 1, file.data() + file.size(), number);
+    return number;
+  }
+  void ReadReward() {
+    const auto type = words.size() > 1 ? Engine::NamesOf<ItemType>::Value(words[1]) : std::nullopt;
+    if (!type) Fail("a kind of item expected");
+    level->rewards.push_back({*type, Number(2, 1, 1000000), std::string(words.size() > 3 ? words[3] : "")});
   }
   void ReadColors() {
     for (std::size_t i = 1; i < words.size(); ++i) {

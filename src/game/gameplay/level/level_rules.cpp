@@ -27,6 +27,10 @@ std::vector<std::string> LevelData::Mistakes() const {
          return BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > colors;
        }) == 0,
        "a bubble has a colour that the level has not");
+  const auto shotOfThree = [](const BubbleData& b) { return b.BubbleType() == BubbleType::ThreeFireBalls; };
+  rule(std::ranges::none_of(rackData.Content(), shotOfThree) &&
+           std::ranges::none_of(hopperData.Bubbles(), shotOfThree),
+       "ThreeFireBalls names a shot, not a bubble that a level can hold");
   int top = 0, lowest = -1;
   for (int row = 0; row < rack.Rows(); ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column)

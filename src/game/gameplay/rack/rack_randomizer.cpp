@@ -11,6 +11,7 @@ namespace QIV::Gameplay {
 using HexOrientation::Direction;
 
 int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter& newConverter) {
+  if (data) throw std::logic_error("The RackRandomizer is already initialized!");
   data = &newData;
   converter = &newConverter;
   chainProbabilities = newData.ChainProbabilities();

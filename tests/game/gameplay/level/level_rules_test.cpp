@@ -21,6 +21,7 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
       {". . . . 1 . . . . .\n. . . . T . . . . . .\n. . . . 1 . . . . .",
        "room of another bubble at column 4, row 3"},
       {". . . . . . . . . .\n. . . . . . . . . . .\n. . . . 2 A . . . .", nullptr},
+      {". . . . 1 1 . . . .\n. . . . . X . . . . .", "ThreeFireBalls"},
       {". . . . 1 1 . . . .\n. . . . . W 1 . . . .", nullptr},
       {". . . . 1 1 . . . .\n. . . . . W W . . . .", "can't turn all that is around it"},
       {". . . . 1 1 . . . .\n. . . . . W . . . . .\n. . . . . T . . . .", "can't turn all that is around it"},
@@ -31,7 +32,8 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
     try {
       LevelData::Read(
           "level 1 clear 11\ncolors Red Blue Green Yellow\nshots 9\ndef B AnimalBubbleR2\n"
-          "def T TriangleBubblePointyTop\ndef A ColoredAnchorColor1\ndef W Wheel\nrack\n"
+          "def T TriangleBubblePointyTop\ndef A ColoredAnchorColor1\ndef W Wheel\ndef X "
+          "ThreeFireBalls\nrack\n"
           "1 2 1 2 1 2 1 2 1 2 1\n" +
               std::string(c.rack),
           "test");

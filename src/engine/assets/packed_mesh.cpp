@@ -1,0 +1,68 @@
+#include "engine/assets/packed_mesh.h"
+
+#include <cmath>
+#include <cstring>
+
+namespace Engine {
+
+namespace {
+
+struct MeshHeader {
+  Vec3 least, greatest;
+  float margin;
+  std::uint32_t bones, tones, vertices, indexBytes;
+  std::uint32_t unused[5];  // so that what follows is aligned as the entry is
+};
+static_assert(sizeof(MeshHeader) == 64);
+
+template <class T>
+std::span<const T> TakeItems(Bytes& data, std::size_t count) {
+  const std::span items(reinterpret_cast<const T*>(data.data()), count);
+  data = data.subspan(items.size_bytes());
+  return items;
+}
+
+}  // namespace
+
+std::uint32_t ModelVertex::PackDirection(Vec3 direction) {
+  const auto bits = [](float part) {
+    return static_cast<std::uint32_t>(std::lround(std::clamp(part, -1.f, 1.f) * 511)) & 1023;
+  };
+  return bits(direction.x) | bits(direction.y) << 10 | bits(direction.z) << 20;
+}
+
+PackedMesh PackedMesh::Read(Bytes data) {
+  if (data.size() < sizeof(MeshHeader)) return {};
+  const MeshHeader header = TakeItems<MeshHeader>(data, 1)[0];
+  if (header.bones > mostBones || header.tones > mostTones) return {};
+  if (data.size() != header.bones * sizeof(Mat4) + header.tones * sizeof(PackedTone) +
+                         header.vertices * sizeof(ModelVertex) + header.indexBytes)
+    return {};
+  PackedMesh mesh;
+  mesh.least = header.least;
+  mesh.greatest = header.greatest;
+  mesh.margin = header.margin;
+  mesh.bones = TakeItems<Mat4>(data, header.bones);
+  mesh.palette = TakeItems<PackedTone>(data, header.tones);
+  mesh.vertices = TakeItems<ModelVertex>(data, header.vertices);
+  mesh.indices = data;
+  return mesh;
+}
+
+std::vector<std::byte> PackedMesh::Write(const PackedMesh& mesh) {
+  const MeshHeader header{.least = mesh.least,
+                          .greatest = mesh.greatest,
+                          .margin = mesh.margin,
+                          .bones = std::uint32_t(mesh.bones.size()),
+                          .tones = std::uint32_t(mesh.palette.size()),
+                          .vertices = std::uint32_t(mesh.vertices.size()),
+                          .indexBytes = std::uint32_t(mesh.indices.size()),
+                          .unused = {}};
+  std::vector<std::byte> data;
+  for (const Bytes piece : {Bytes(std::as_bytes(std::span(&header, 1))), std::as_bytes(mesh.bones),
+                            std::as_bytes(mesh.palette), std::as_bytes(mesh.vertices), mesh.indices})
+    data.insert(data.end(), piece.begin(), piece.end());
+  return data;
+}
+
+}  // namespace Engine

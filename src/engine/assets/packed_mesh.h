@@ -1,0 +1,52 @@
+// A model as it lies in a bundle, ready to be handed to the graphics card.
+#pragma once
+#include "engine/assets/bundle_file.h"
+#include "engine/base/math.h"
+
+namespace Engine {
+
+struct ModelVertex {
+  Vec3 at{0};
+  std::uint32_t normal = 0;  // ten signed bits for each of x, y and z
+  std::uint32_t hull = 0;    // likewise: where the outline grows to
+  std::uint8_t tone = 0;     // row of the mesh's palette
+  std::uint8_t bones[2] = {0, 0};
+  std::uint8_t unused = 0;
+  std::uint8_t sky = 255;    // how much of the sky it sees
+  std::uint8_t share = 255;  // of the first bone
+  std::uint8_t padding[2] = {0, 0};
+
+  static std::uint32_t PackDirection(Vec3 direction);
+};
+static_assert(sizeof(ModelVertex) == 28);
+
+/// A row of a palette: four texels. The shader takes the colours of a tinted row from _TintColor.
+struct PackedTone {
+  enum class Tinted : std::uint8_t { No = 0, Surface = 128, Line = 255 };
+  std::uint8_t light[3], gloss;
+  std::uint8_t body[3], glow;
+  std::uint8_t deep[3];
+  Tinted tinted;
+  std::uint8_t ink[3], line;
+};
+static_assert(sizeof(PackedTone) == 16);
+
+struct PackedMesh {
+  static constexpr std::size_t mostBones = 24, mostTones = 256;
+
+  Vec3 least{0}, greatest{0};   // the box around it at rest
+  float margin = 0;             // how far its bones may move it out of that box
+  std::span<const Mat4> bones;  // from the mesh's space into each bone's, at rest
+  std::span<const PackedTone> palette;
+  std::span<const ModelVertex> vertices;
+  Bytes indices;  // of IndexSize bytes each; triangles run clockwise
+
+  std::size_t IndexSize() const { return vertices.size() > 0x10000 ? 4 : 2; }
+  std::size_t Triangles() const { return indices.size() / IndexSize() / 3; }
+
+  /// Looks at the header alone. Without vertices when the data is no mesh.
+  static PackedMesh Read(Bytes data);
+  static std::vector<std::byte> Write(const PackedMesh& mesh);
+};
+
+}  // namespace Engine

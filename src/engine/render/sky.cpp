@@ -1,0 +1,28 @@
+#include "engine/render/sky.h"
+
+#include "engine/render/camera.h"
+
+namespace Engine {
+
+ENGINE_REGISTER(Sky);
+
+void Sky::Draw(DrawList& list) {
+  static const int topId = Material::Id("_Top"), middleId = Material::Id("_Middle"),
+                   horizonId = Material::Id("_Horizon");
+  const Camera* camera = list.GetCamera();
+  if (!camera) return;
+  list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
+  list.Lighting().haze = {middle.r, middle.g, middle.b};
+  Own().Set(topId, top);
+  Own().Set(middleId, middle);
+  Own().Set(horizonId, horizon);
+  // As the farthest of the solid things it is drawn last, and only where nothing stands before it.
+  DrawItem item = Item(list);
+  item.sorting.distance = camera->Farthest() * 0.9f;
+  Vertex* corners = list.Quads(item, 1);
+  for (int i = 0; i < 4; ++i)
+    corners[i] = {
+        camera->ViewportToWorld({i & 1 ? 1.01f : -0.01f, i & 2 ? 1.01f : -0.01f, item.sorting.distance})};
+}
+
+}  // namespace Engine

@@ -1,0 +1,23 @@
+// The boss levels, each with the place in the main list that it belongs to.
+#pragma once
+#include "game/gameplay/level/level_data.h"
+
+namespace com::kvib::qiv::data {
+
+struct BossLevelInfoVO {
+  static void Describe(Engine::Description<BossLevelInfoVO>& d) {
+    d.Fields<&BossLevelInfoVO::BossLevelFile, &BossLevelInfoVO::ShowAtLevel>();
+  }
+  Engine::Asset<QIV::Gameplay::LevelData> BossLevelFile;
+  int ShowAtLevel = -1;  // counted from 1
+};
+
+class AllBossLevelData : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<AllBossLevelData>& d) {
+    d.Base<Resource>().Fields<&AllBossLevelData::BossLevelList>();
+  }
+  std::vector<BossLevelInfoVO> BossLevelList;
+};
+
+}  // namespace com::kvib::qiv::data

@@ -1,0 +1,56 @@
+#include "platform/addresses.h"
+
+#include "engine/base/state.h"
+#include "engine/system/files.h"
+#include "platform/backend/embedded_backend.h"
+#include "platform/embedded_server.h"
+#include "platform/level_server/embedded_level_server.h"
+#include "platform/service_settings.h"
+
+namespace Platform::Addresses {
+
+namespace {
+
+// No name server knows these.
+constexpr const char* embeddedBackendAddress = "http://backend.invalid";
+constexpr const char* embeddedLevelServerAddress = "http://levels.invalid";
+
+struct RunningBackend {
+  EmbeddedBackend backend{EmbeddedBackend::Options::For(Engine::Files::SharedFolder())};
+  EmbeddedServer server{Service::Backend, std::string(embeddedBackendAddress) + '/',
+                        [this](const Engine::HttpCall& call) { return backend.Answer(call); }};
+};
+
+struct RunningLevelServer {
+  EmbeddedLevelServer levels{EmbeddedLevelServer::Options::For(Engine::Files::SharedFolder())};
+  EmbeddedServer server{Service::LevelServer, std::string(embeddedLevelServerAddress) + '/',
+                        [this](const Engine::HttpCall& call) { return levels.Answer(call); }};
+};
+
+template <class Running>
+std::string SettingOrEmbedded(std::string_view setting, const char* embeddedAddress) {
+  std::string address = ServiceSettings::Text(setting);
+  while (address.ends_with('/')) address.pop_back();
+  if (!address.empty()) return address;
+  Engine::State::Part<Running>();
+  return embeddedAddress;
+}
+
+}  // namespace
+
+std::string Backend() { return SettingOrEmbedded<RunningBackend>("backend_address", embeddedBackendAddress); }
+
+std::string LevelServer() {
+  return SettingOrEmbedded<RunningLevelServer>("level_server_address", embeddedLevelServerAddress);
+}
+
+std::string Tuning() {
+  return SettingOrEmbedded<RunningLevelServer>("tuning_address", embeddedLevelServerAddress);
+}
+
+void UseServer(const std::string& address) {
+  for (const char* setting : {"backend_address", "level_server_address", "tuning_address"})
+    ServiceSettings::Set(setting, address);
+}
+
+}  // namespace Platform::Addresses

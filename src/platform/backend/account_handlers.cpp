@@ -1,0 +1,118 @@
+// Logins, sessions, and the devices and social accounts that lead to an account.
+#include "engine/system/crypto.h"
+#include "platform/backend/call.h"
+#include "platform/backend/signatures.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr std::int64_t sessionMilliseconds = millisecondsPerDay;
+constexpr std::size_t longestToken = 4096;
+
+/// Tickets and tokens are stored as digests, so that the file lets nobody in.
+std::string DigestOfSecret(std::string_view secret) {
+  return Engine::Crypto::Hex(Engine::Crypto::Sha256(secret));
+}
+
+std::string FacebookIdOfToken(const Call& call) {
+  const auto id = ReadSocialToken(call.arguments.Text("AccessToken", longestToken), call.now / 1000,
+                                  call.options.socialTokenKey);
+  if (!id) throw Refusal(ErrorCode::InvalidFacebookToken, "The access token is not valid");
+  return *id;
+}
+
+std::optional<std::int64_t> LinkedAccount(const Call& call, std::string_view kind, std::string_view id) {
+  return call.database.Int("SELECT account FROM links WHERE kind = ? AND id = ?", kind, id);
+}
+
+/// An account has one link of each kind.
+void StoreLink(const Call& call, std::string_view kind, std::string_view id, std::int64_t account) {
+  call.database.Run("INSERT OR REPLACE INTO links VALUES (?, ?, ?)", kind, id, account);
+}
+
+std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
+  auto number = LinkedAccount(call, kind, id);
+  const bool isNew = !number;
+  if (isNew) {
+    if (!call.arguments.Flag("CreateAccount"))
+      throw Refusal(ErrorCode::AccountNotFound, "No account is linked to this");
+    number = Account::Make(call.database, call.title, call.now).Number();
+    StoreLink(call, kind, id, *number);
+  }
+  const std::string ticket = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(24));
+  call.database.Run("DELETE FROM sessions WHERE account = ? AND expires <= ?", *number, call.now);
+  call.database.Run("INSERT INTO sessions VALUES (?, ?, ?)", DigestOfSecret(ticket), *number,
+                    call.now + sessionMilliseconds);
+
+  const Account account = call.AccountOf(*number);
+  Json result = {{"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", isNew}};
+  if (const auto last = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
+    result["LastLoginTime"] = DateText(*last);
+  call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, *number);
+  if (call.arguments.Has("InfoRequestParameters")) result["InfoResultPayload"] = account.CombinedInfo();
+  return result.dump();
+}
+
+std::string LinkDevice(Call& call, std::string_view kind, const std::string& id) {
+  if (LinkedAccount(call, kind, id).value_or(call.account->Number()) != call.account->Number())
+    throw Refusal(ErrorCode::LinkedDeviceAlreadyClaimed, "The device belongs to another account");
+  StoreLink(call, kind, id, call.account->Number());
+  return "{}";
+}
+
+std::string LoginWithAndroidDeviceID(Call& call) {
+  return LogIn(call, "android", call.arguments.Text("AndroidDeviceId"));
+}
+std::string LoginWithIOSDeviceID(Call& call) { return LogIn(call, "ios", call.arguments.Text("DeviceId")); }
+std::string LoginWithFacebook(Call& call) { return LogIn(call, "facebook", FacebookIdOfToken(call)); }
+
+std::string LinkAndroidDeviceID(Call& call) {
+  return LinkDevice(call, "android", call.arguments.Text("AndroidDeviceId"));
+}
+std::string LinkIOSDeviceID(Call& call) { return LinkDevice(call, "ios", call.arguments.Text("DeviceId")); }
+
+std::string LinkFacebookAccount(Call& call) {
+  const std::string id = FacebookIdOfToken(call), linked = call.account->FacebookId();
+  if (linked == id) return "{}";
+  if (!linked.empty())
+    throw Refusal(ErrorCode::AccountAlreadyLinked, "The account is linked to another social account");
+  if (LinkedAccount(call, "facebook", id))
+    throw Refusal(ErrorCode::LinkedAccountAlreadyClaimed, "The social account belongs to another account");
+  StoreLink(call, "facebook", id, call.account->Number());
+  return "{}";
+}
+
+/// This backend pushes nothing, so a digest is all that it needs.
+std::string AndroidDevicePushNotificationRegistration(Call& call) {
+  call.database.Run("UPDATE accounts SET push_token_digest = ? WHERE number = ?",
+                    DigestOfSecret(call.arguments.Text("DeviceToken", longestToken)), call.account->Number());
+  return "{}";
+}
+
+}  // namespace
+
+std::span<const Handler> AccountHandlers() {
+  static constexpr Handler all[] = {
+      {Handler::Operation, "LoginWithAndroidDeviceID", Access::Login, &LoginWithAndroidDeviceID},
+      {Handler::Operation, "LoginWithIOSDeviceID", Access::Login, &LoginWithIOSDeviceID},
+      {Handler::Operation, "LoginWithFacebook", Access::Login, &LoginWithFacebook},
+      {Handler::Operation, "LinkAndroidDeviceID", Access::Changes, &LinkAndroidDeviceID},
+      {Handler::Operation, "LinkIOSDeviceID", Access::Changes, &LinkIOSDeviceID},
+      {Handler::Operation, "LinkFacebookAccount", Access::Changes, &LinkFacebookAccount},
+      {Handler::Operation, "AndroidDevicePushNotificationRegistration", Access::Changes,
+       &AndroidDevicePushNotificationRegistration},
+  };
+  return all;
+}
+
+std::int64_t AccountOfSession(Engine::Database& database, std::string_view ticket, std::int64_t now) {
+  if (ticket.empty()) throw Refusal(ErrorCode::NotAuthenticated, "The header X-Authorization is missing");
+  const auto account = database.Int("SELECT account FROM sessions WHERE ticket_digest = ? AND expires > ?",
+                                    DigestOfSecret(ticket), now);
+  if (!account)
+    throw Refusal(ErrorCode::InvalidSessionTicket, "The session ticket is unknown or has expired");
+  return *account;
+}
+
+}  // namespace Platform::Backend

@@ -1,0 +1,110 @@
+#include "platform/backend/arguments.h"
+
+#include "platform/backend/embedded_backend.h"
+#include "platform/backend/refusal.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr int deepestRequest = 16;
+constexpr int mostValuesInRequest = 2000;
+
+/// Before parsing: copies of JSON recurse, and an object takes the square of its size to build.
+void CheckShape(std::string_view body) {
+  int depth = 0, values = 0;
+  bool inText = false;
+  for (const char *c = body.data(), *end = c + body.size(); c < end; ++c) {
+    if (inText) {
+      if (*c == '\\' && c + 1 < end)
+        ++c;
+      else if (*c == '"')
+        inText = false;
+    } else if (*c == '"') {
+      inText = true;
+    } else if (*c == '{' || *c == '[') {
+      if (++depth > deepestRequest) throw Refusal(ErrorCode::InvalidJson, "The request is nested too deeply");
+    } else if (*c == '}' || *c == ']') {
+      --depth;
+    } else if (*c == ',' && ++values > mostValuesInRequest) {
+      throw Refusal(ErrorCode::BodyTooLarge, "The request has too many values");
+    }
+  }
+}
+
+[[noreturn]] void RefuseArgument(const char* key, const std::string& expected) {
+  throw Refusal(ErrorCode::InvalidParams, std::string(key) + " must be " + expected);
+}
+
+bool IsTextUpTo(const Json& value, std::size_t longest) {
+  return value.is_string() && value.get_ref<const std::string&>().size() <= longest;
+}
+
+}  // namespace
+
+Json ParseRequest(std::string_view body) {
+  if (body.size() > EmbeddedBackend::largestBody)
+    throw Refusal(ErrorCode::BodyTooLarge, "The request is too large");
+  CheckShape(body);
+  Json request = Json::parse(body, nullptr, /*allow_exceptions=*/false);
+  if (!request.is_object()) throw Refusal(ErrorCode::InvalidJson, "The request must be a JSON object");
+  return request;
+}
+
+const std::string& Arguments::Text(const char* key, std::size_t longest) const {
+  const Json* value = Find(key);
+  if (!value || !IsTextUpTo(*value, longest) || value->get_ref<const std::string&>().empty())
+    RefuseArgument(key, "a text of 1 to " + std::to_string(longest) + " bytes");
+  return value->get_ref<const std::string&>();
+}
+
+std::string Arguments::OptionalText(const char* key) const {
+  const Json* value = Find(key);
+  if (!value) return {};
+  if (!IsTextUpTo(*value, longestId))
+    RefuseArgument(key, "a text of at most " + std::to_string(longestId) + " bytes");
+  return value->get<std::string>();
+}
+
+int Arguments::Int(const char* key, Range range) const {
+  const Json* value = Find(key);
+  // As a double, since the number may be beyond every signed type.
+  if (!value || !value->is_number_integer() || value->get<double>() < range.least ||
+      value->get<double>() > range.most)
+    RefuseArgument(
+        key, "a whole number from " + std::to_string(range.least) + " to " + std::to_string(range.most));
+  return value->get<int>();
+}
+
+bool Arguments::Flag(const char* key) const {
+  const Json* value = Find(key);
+  if (value && !value->is_boolean()) RefuseArgument(key, "true or false");
+  return value && value->get<bool>();
+}
+
+std::vector<std::string> Arguments::Texts(const char* key, std::size_t most) const {
+  std::vector<std::string> texts;
+  const Json* list = Find(key);
+  if (!list) return texts;
+  if (!list->is_array() || list->size() > most)
+    RefuseArgument(key, "a list of at most " + std::to_string(most));
+  for (const Json& value : *list) {
+    if (!IsTextUpTo(value, longestId)) RefuseArgument(key, "a list of short texts");
+    texts.push_back(value.get<std::string>());
+  }
+  return texts;
+}
+
+Arguments Arguments::Object(const char* key) const {
+  static const Json empty = Json::object();
+  const Json* value = Find(key);
+  if (value && !value->is_object()) RefuseArgument(key, "an object");
+  return Arguments(value ? *value : empty);
+}
+
+const Json* Arguments::Find(const char* key) const {
+  const auto found = object.find(key);
+  return found == object.end() || found->is_null() ? nullptr : &*found;
+}
+
+}  // namespace Platform::Backend

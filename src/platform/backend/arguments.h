@@ -1,0 +1,49 @@
+// The JSON of a request, which nobody can trust.
+#pragma once
+#include <cstddef>
+#include <nlohmann/json.hpp>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/describe/value_type.h"
+
+namespace Platform::Backend {
+
+using Engine::Json;
+
+/// Throws Refusal unless the body is a JSON object of a sane size and depth.
+Json ParseRequest(std::string_view body);
+
+/// The members of an object. Null counts as absent; what is absent though needed, of another type or out of
+/// range throws Refusal.
+class Arguments {
+ public:
+  static constexpr std::size_t longestId = 128;
+  struct Range {
+    int least, most;
+  };
+
+  /// Borrows the object.
+  explicit Arguments(const Json& object) : object(object) {}
+
+  bool Has(const char* key) const { return Find(key) != nullptr; }
+  /// Not empty.
+  const std::string& Text(const char* key, std::size_t longest = longestId) const;
+  /// Empty when it is absent.
+  std::string OptionalText(const char* key) const;
+  int Int(const char* key, Range range) const;
+  /// False when it is absent.
+  bool Flag(const char* key) const;
+  /// These two are empty when they are absent.
+  std::vector<std::string> Texts(const char* key, std::size_t most) const;
+  Arguments Object(const char* key) const;
+
+  const Json& Members() const { return object; }
+
+ private:
+  const Json* Find(const char* key) const;
+  const Json& object;
+};
+
+}  // namespace Platform::Backend

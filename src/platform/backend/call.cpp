@@ -1,0 +1,27 @@
+#include "platform/backend/call.h"
+
+namespace Platform::Backend {
+
+void Call::CheckCatalog(const char* key) const {
+  const std::string name = arguments.OptionalText(key);
+  if (!name.empty() && name != title.catalogName)
+    throw Refusal(ErrorCode::CatalogNotFound, "There is no such catalog");
+}
+
+const CatalogItem& Call::Item(const char* key) const {
+  const CatalogItem* item = title.FindItem(arguments.Text(key));
+  if (!item || item->kind == CatalogItem::Kind::Marker)
+    throw Refusal(ErrorCode::ItemNotFound, "The catalog has no such item");
+  return *item;
+}
+
+const Handler& FindHandler(Handler::Kind kind, std::string_view name) {
+  for (const auto subject : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(), ItemHandlers(),
+                             RewardHandlers(), MessageHandlers()})
+    for (const Handler& handler : subject)
+      if (handler.kind == kind && handler.name == name) return handler;
+  if (kind == Handler::Function) throw Refusal(ErrorCode::CloudScriptNotFound, "There is no such function");
+  throw Refusal(ErrorCode::OperationNotFound, "There is no such operation");
+}
+
+}  // namespace Platform::Backend

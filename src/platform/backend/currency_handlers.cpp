@@ -1,0 +1,78 @@
+// Coins, gems, experience and lives.
+#include "platform/backend/call.h"
+#include "platform/backend/coin_price.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+/// Far more than weeks of play without a network add up to.
+constexpr Arguments::Range saneAmount{.least = 1, .most = 1'000'000};
+
+std::string StatusAndBalance(bool status, int balance) {
+  return Json{{"Status", status}, {"Balance", balance}}.dump();
+}
+
+std::string GetVirtualCurrencyDetails(Call& call) {
+  Json details = Json::array();
+  for (const Currency& currency : call.title.currencies)
+    details.push_back({{"CurrencyCode", currency.code},
+                       {"DisplayName", currency.displayName},
+                       {"InitialDeposit", currency.initialDeposit},
+                       {"RechargeRate", currency.rechargeRate},
+                       {"RechargeMax", currency.rechargeMax}});
+  return Json{{"VirtualCurrencies", std::move(details)}}.dump();
+}
+
+/// What levels and pets pay is the game's word: there is nothing to check it against.
+std::string AddCurrency(Call& call) {
+  const std::string& code = call.arguments.Text("Currency");
+  const int amount = call.arguments.Int("Amount", saneAmount);
+  if (const Currency* currency = call.title.FindCurrency(code); currency && !currency->addableByClient)
+    throw Refusal(ErrorCode::NotAuthorized, "Only the server adds " + currency->code);
+  call.account->Add(code, amount);
+  return StatusAndBalance(true, call.account->Balance(code));
+}
+
+std::string SubtractCurrency(Call& call) {
+  const std::string& code = call.arguments.Text("Currency");
+  const bool paid = call.account->Pay(code, call.arguments.Int("Amount", saneAmount));
+  return StatusAndBalance(paid, call.account->Balance(code));
+}
+
+std::string SetLives(Call& call) {
+  const int most = call.title.FindCurrency(lives)->rechargeMax;
+  call.account->SetBalance(lives, call.arguments.Int("Amount", {.least = 0, .most = most}));
+  return call.account->InventoryResult().dump();
+}
+
+/// The amount is the balance to reach.
+std::string ConvertCoins(Call& call) {
+  const int wanted = call.arguments.Int("Amount", saneAmount);
+  const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));
+  if (price < 1) throw ScriptError("NothingToConvert", "The player has that many coins");
+  if (!call.account->Pay(gems, price)) throw ScriptError("InsufficientFunds", "The player has too few gems");
+  call.account->SetBalance(coins, wanted);
+  return Json{{"Coins", wanted}, {"Gems", call.account->Balance(gems)}}.dump();
+}
+
+std::string CheatGems(Call& call) {
+  call.account->Add(gems, call.arguments.Int("Amount", saneAmount));
+  return call.account->InventoryResult().dump();
+}
+
+}  // namespace
+
+std::span<const Handler> CurrencyHandlers() {
+  static constexpr Handler all[] = {
+      {Handler::Function, "getVirtualCurrencyDetails", Access::Reads, &GetVirtualCurrencyDetails},
+      {Handler::Function, "addCurrencyV2", Access::Changes, &AddCurrency},
+      {Handler::Function, "subtractCurrency", Access::Changes, &SubtractCurrency},
+      {Handler::Function, "setLives", Access::Changes, &SetLives},
+      {Handler::Function, "convertCoins", Access::Changes, &ConvertCoins},
+      {Handler::Function, "cheatGems", Access::Cheats, &CheatGems},
+  };
+  return all;
+}
+
+}  // namespace Platform::Backend

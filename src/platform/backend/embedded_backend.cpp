@@ -1,0 +1,172 @@
+#include "platform/backend/embedded_backend.h"
+
+#include "engine/app/app.h"
+#include "engine/base/log.h"
+#include "engine/system/clock.h"
+#include "platform/backend/call.h"
+#include "platform/backend/signatures.h"
+
+namespace Platform {
+
+namespace Backend {
+namespace {
+
+/// Times are UTC milliseconds. Every statement of a call finds its rows by a key.
+constexpr char firstSchema[] = R"(
+  CREATE TABLE accounts (number INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, created INTEGER NOT NULL,
+                         last_login INTEGER, push_token_digest TEXT);
+  CREATE TABLE links (kind TEXT, id TEXT, account INTEGER NOT NULL, PRIMARY KEY (kind, id),
+                      UNIQUE (account, kind)) WITHOUT ROWID;
+  CREATE TABLE sessions (ticket_digest TEXT PRIMARY KEY, account INTEGER NOT NULL,
+                         expires INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE INDEX sessions_by_account ON sessions (account, expires);
+  CREATE TABLE balances (account INTEGER, code TEXT, amount INTEGER NOT NULL CHECK (amount >= 0),
+                         since INTEGER NOT NULL, PRIMARY KEY (account, code)) WITHOUT ROWID;
+  -- AUTOINCREMENT, since the number is the instance's id, which the game must never meet again.
+  CREATE TABLE items (number INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL, item TEXT NOT NULL,
+                      granted INTEGER NOT NULL, uses INTEGER, custom_data TEXT, UNIQUE (account, item));
+  CREATE TABLE user_data (account INTEGER, key TEXT, value TEXT NOT NULL, PRIMARY KEY (account, key));
+  CREATE TABLE orders (id TEXT PRIMARY KEY, account INTEGER NOT NULL, product TEXT NOT NULL,
+                       redeemed INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TABLE player_events (account INTEGER, number INTEGER, time INTEGER NOT NULL, name TEXT NOT NULL,
+                              body TEXT NOT NULL, PRIMARY KEY (account, number)) WITHOUT ROWID;
+  CREATE TABLE actions (account INTEGER NOT NULL, number INTEGER NOT NULL, id TEXT NOT NULL, answer TEXT,
+                        UNIQUE (account, number), UNIQUE (account, id));
+)";
+
+/// Of an account's latest actions. An answer may hold the whole inventory, while an id costs next to nothing.
+constexpr int answersKept = 200, actionIdsKept = 20'000;
+
+/// None when the action is new.
+std::optional<std::string> FirstAnswerOf(const Call& call, const std::string& actionId) {
+  auto row = call.database.Query("SELECT answer FROM actions WHERE account = ? AND id = ?",
+                                 call.account->Number(), actionId);
+  if (!row.Next()) return {};
+  if (row.IsNull(0)) throw Refusal(ErrorCode::ActionAlreadyDone, "The action was done long ago");
+  return row.Text(0);
+}
+
+void KeepAnswerOf(const Call& call, const std::string& actionId, const std::string& answer) {
+  Engine::Database& database = call.database;
+  const std::int64_t account = call.account->Number();
+  const std::int64_t number =
+      database.Int("SELECT max(number) FROM actions WHERE account = ?", account).value_or(0) + 1;
+  database.Run("INSERT INTO actions VALUES (?, ?, ?, ?)", account, number, actionId, answer);
+  database.Run("UPDATE actions SET answer = NULL WHERE account = ? AND number = ?", account,
+               number - answersKept);
+  database.Run("DELETE FROM actions WHERE account = ? AND number = ?", account, number - actionIdsKept);
+}
+
+/// The "data" of ExecuteCloudScript.
+std::string RunFunction(const Handler& function, Call& call) {
+  const std::string start = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
+  try {
+    Engine::Database::Transaction changes(call.database);
+    const std::string result = function.answer(call);
+    changes.Commit();
+    return start + (result.empty() ? "" : R"(,"FunctionResult":)" + result) + '}';
+  } catch (const ScriptError& error) {
+    return start + R"(,"Error":)" +
+           Json{{"Error", error.name}, {"Message", error.what()}, {"StackTrace", ""}}.dump() + '}';
+  }
+}
+
+std::string_view OperationOf(const Engine::HttpCall& request) {
+  constexpr std::string_view folder = "/Client/";
+  const std::string_view path = std::string_view(request.address).substr(0, request.address.find('?'));
+  const auto place = path.find(folder);
+  if (place == path.npos || !request.body)
+    throw Refusal(ErrorCode::OperationNotFound, "POST /Client/<Operation> expected");
+  return path.substr(place + folder.size());
+}
+
+Engine::HttpReply JsonReply(int status, std::string body) {
+  return Engine::HttpReply::WithStatus(status, std::move(body), {{"Content-Type", "application/json"}});
+}
+
+Engine::HttpReply SuccessReply(const std::string& data) {
+  return JsonReply(200, R"({"code":200,"status":"OK","data":)" + data + '}');
+}
+
+std::pair<int, const char*> HttpStatusOf(ErrorCode code) {
+  switch (code) {
+    case ErrorCode::NotAuthenticated:
+    case ErrorCode::InvalidSessionTicket: return {401, "Unauthorized"};
+    case ErrorCode::ServiceUnavailable: return {503, "ServiceUnavailable"};
+    default: return {400, "BadRequest"};
+  }
+}
+
+Engine::HttpReply ErrorReply(const Refusal& refusal) {
+  const auto [status, statusName] = HttpStatusOf(refusal.code);
+  const Json error = {{"code", status},
+                      {"status", statusName},
+                      {"error", Engine::NamesOf<ErrorCode>::Name(refusal.code)},
+                      {"errorCode", static_cast<int>(refusal.code)},
+                      {"errorMessage", refusal.what()}};
+  return JsonReply(status, error.dump());
+}
+
+}  // namespace
+}  // namespace Backend
+
+EmbeddedBackend::Options EmbeddedBackend::Options::For(const std::string& folder) {
+  return {.databasePath = folder + "/backend.db",
+          .titleFiles = Backend::TitleFiles::FromContent(),
+          .receiptKey = ReceiptKey(),
+          .socialTokenKey = SocialTokenKey(),
+          .allowsCheats = Engine::App::DebugBuild()};
+}
+
+Engine::HttpReply EmbeddedBackend::Answer(const Engine::HttpCall& request) {
+  try {
+    return CarryOut(request);
+  } catch (const Backend::Refusal& refusal) {
+    return Backend::ErrorReply(refusal);
+  } catch (const std::exception& fault) {  // a full disk, say; the game sends the request again
+    Engine::Log::Error(std::string("The embedded backend failed: ") + fault.what());
+    return Backend::ErrorReply({Backend::ErrorCode::ServiceUnavailable, "The backend can't answer now"});
+  }
+}
+
+Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
+  using namespace Backend;
+  const std::string_view operation = OperationOf(request);
+  const Json body = ParseRequest(*request.body);
+  const Arguments members(body);
+  const bool isFunction = operation == "ExecuteCloudScript";
+  const Handler& handler = isFunction ? FindHandler(Handler::Function, members.Text("FunctionName"))
+                                      : FindHandler(Handler::Operation, operation);
+  Open();
+  Engine::Database::Transaction transaction(*database);
+  Call call{.database = *database,
+            .title = *title,
+            .options = options,
+            .now = Engine::Clock::TrueUtcMilliseconds(),
+            .arguments = isFunction ? members.Object("FunctionParameter") : members,
+            .account = {}};
+  if (handler.access != Access::Login)
+    call.account.emplace(
+        call.AccountOf(AccountOfSession(*database, request.Header("X-Authorization"), call.now)));
+  if (handler.access == Access::Cheats && !options.allowsCheats)
+    throw Refusal(ErrorCode::NotAuthorized, "Cheats need debug mode");
+
+  const bool changes = handler.access == Access::Changes || handler.access == Access::Cheats;
+  const std::string actionId = changes ? members.Object("CustomTags").OptionalText("actionId") : "";
+  if (const auto first = actionId.empty() ? std::nullopt : FirstAnswerOf(call, actionId)) {
+    Engine::HttpReply reply = SuccessReply(*first);
+    reply.headers.push_back({repeatedHeader, "1"});
+    return reply;
+  }
+  const std::string data = isFunction ? RunFunction(handler, call) : handler.answer(call);
+  if (!actionId.empty()) KeepAnswerOf(call, actionId, data);
+  transaction.Commit();
+  return SuccessReply(data);
+}
+
+void EmbeddedBackend::Open() {
+  if (!title) title = Backend::Title::Read(options.titleFiles);
+  if (!database) database.reset(new Engine::Database(options.databasePath, {Backend::firstSchema}));
+}
+
+}  // namespace Platform

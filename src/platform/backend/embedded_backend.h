@@ -1,0 +1,47 @@
+// The backend that needs no network: accounts, balances, inventories and saves in a database on this machine.
+#pragma once
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "engine/system/database.h"
+#include "engine/system/http.h"
+#include "platform/backend/title.h"
+
+namespace Platform {
+
+/// Answers "POST …/Client/<Operation>" as the hosted service does. A call is one transaction, committed
+/// before it is answered. One that changes something and repeats the id of an earlier one
+/// (CustomTags.actionId) gets that one's answer, marked by a header, and changes nothing.
+class EmbeddedBackend {
+ public:
+  static constexpr std::size_t largestBody = 1 << 20;
+  static constexpr const char* repeatedHeader = "X-Repeated-Action";
+
+  struct Options {
+    /// With the open content and the keys of the settings; for the main thread.
+    static Options For(const std::string& folder);
+
+    std::string databasePath;
+    Backend::TitleFiles titleFiles;
+    std::string receiptKey, socialTokenKey;
+    bool allowsCheats = false;
+  };
+
+  /// Does nothing slow: the first call reads the title and opens the database.
+  explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
+
+  /// From any thread, one call at a time.
+  Engine::HttpReply Answer(const Engine::HttpCall& request);
+
+ private:
+  Engine::HttpReply CarryOut(const Engine::HttpCall& request);
+  void Open();
+
+  const Options options;
+  std::optional<Backend::Title> title;
+  std::unique_ptr<Engine::Database> database;
+};
+
+}  // namespace Platform

@@ -1,0 +1,44 @@
+#include "platform/backend/friend_calls.h"
+
+#include "engine/base/state.h"
+#include "engine/system/clock.h"
+#include "engine/system/http.h"
+#include "platform/addresses.h"
+#include "platform/backend/arguments.h"
+#include "platform/backend/signatures.h"
+
+namespace Platform {
+
+namespace {
+/// Answers need somebody who has asked.
+struct FriendCaller : Engine::Tracked {};
+
+Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {
+  return {.address = Addresses::Backend() + "/Client/" + operation,
+          .headers = {{"Content-Type", "application/json"}},
+          .body = body.dump()};
+}
+}  // namespace
+
+void RunAsFriend(const std::string& socialId, const std::string& function,
+                 const std::string& parametersJson) {
+  using Engine::Json;
+  constexpr int tokenSeconds = 3600;
+  const std::string token =
+      SignSocialToken(socialId, Engine::Clock::TrueUtcMilliseconds() / 1000 + tokenSeconds);
+  const Json script = {{"FunctionName", function}, {"FunctionParameter", Json::parse(parametersJson)}};
+  const auto runFunction = [call =
+                                BackendCall("ExecuteCloudScript", script)](const Engine::HttpReply& login) {
+    const Json answer = Json::parse(login.body, nullptr, /*allow_exceptions=*/false);
+    if (!login.error.empty() || !answer.is_object()) return;
+    Engine::HttpCall withTicket = call;
+    withTicket.headers.push_back(
+        {"X-Authorization", answer.value(Json::json_pointer("/data/SessionTicket"), "")});
+    Engine::HttpRequest::Start(std::move(withTicket));
+  };
+  Engine::HttpRequest::Start(
+      BackendCall("LoginWithFacebook", {{"AccessToken", token}, {"CreateAccount", true}}),
+      {&Engine::State::Part<FriendCaller>(), runFunction});
+}
+
+}  // namespace Platform

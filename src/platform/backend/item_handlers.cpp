@@ -1,0 +1,119 @@
+// The catalog, and buying, granting and using its items.
+#include "engine/system/crypto.h"
+#include "platform/backend/call.h"
+#include "platform/backend/signatures.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr Arguments::Range saneItemCount{.least = 1, .most = 100};
+
+std::string GetCatalogItems(Call& call) {
+  call.CheckCatalog("CatalogVersion");
+  return call.title.catalogJson;
+}
+
+std::string GetDropTables(Call& call) {
+  call.CheckCatalog("Catalog");
+  Json tables = Json::object();
+  for (const DropTable& table : call.title.dropTables) tables[std::to_string(table.unlockedAt)] = table.pets;
+  return tables.dump();
+}
+
+std::string PurchaseItem(Call& call) {
+  call.CheckCatalog("CatalogVersion");
+  const CatalogItem& item = call.Item("ItemId");
+  const std::string& code = call.arguments.Text("VirtualCurrency");
+  const int price = call.arguments.Int("Price", {.least = 0, .most = Account::largestBalance});
+  if (!item.price || item.price->id != code || code == realMoney)
+    throw Refusal(ErrorCode::WrongVirtualCurrency, "The item is not sold for that currency");
+  if (item.price->count != price)
+    throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(item.price->count));
+  if (!call.account->Pay(code, price)) throw Refusal(ErrorCode::InsufficientFunds, "The balance is too low");
+  return Granted(call.account->Grant(item));
+}
+
+std::string PurchasePet(Call& call) {
+  call.CheckCatalog("Catalog");
+  const CatalogItem& pet = call.Item("ItemId");
+  const auto price = call.title.PetPrice(pet.id);
+  if (!price) return Declined("NotForSale");
+  if (call.account->Owns(pet.id)) return Declined("AlreadyOwned");
+  if (!call.account->Pay(coins, *price)) return Declined("InsufficientFunds");
+  return Granted(call.account->Grant(*call.title.FindItem(pet.id + "Bundle")));
+}
+
+/// A paid order of the store. The game sends it until it has an answer, so the same order may well come
+/// again.
+std::string RedeemStoreReceipt(Call& call) {
+  call.CheckCatalog("Catalog");
+  const std::string &productId = call.arguments.Text("ProductId"), &orderId = call.arguments.Text("OrderId");
+  if (!Engine::Crypto::SameSecret(call.arguments.Text("Signature"),
+                                  SignReceipt(productId, orderId, call.options.receiptKey)))
+    return Declined("InvalidReceipt");
+  const CatalogItem* product = call.title.FindItem(productId);
+  if (!product || product->kind != CatalogItem::Kind::Product) return Declined("ItemNotFound");
+  const auto redeemedBy = call.database.Int("SELECT account FROM orders WHERE id = ?", orderId);
+  if (redeemedBy && *redeemedBy != call.account->Number()) return Declined("ReceiptAlreadyUsed");
+
+  Json result = {{"Items", Json::array()}, {"AlreadyRedeemed", redeemedBy.has_value()}};
+  if (!redeemedBy) {
+    call.database.Run("INSERT INTO orders VALUES (?, ?, ?, ?)", orderId, call.account->Number(), productId,
+                      call.now);
+    result["Items"] = call.account->Grant(*product);
+  }
+  result["InfoResultPayload"] = call.account->CombinedInfo();
+  return result.dump();
+}
+
+std::string GrantItem(Call& call) {
+  call.CheckCatalog("Catalog");
+  const CatalogItem& item = call.Item("Item");
+  const int count = call.arguments.Has("Amount") ? call.arguments.Int("Amount", saneItemCount) : 1;
+  if (!item.grantableByClient) return Declined("NotGrantableByClient");
+  if (item.kind != CatalogItem::Kind::Stack && call.account->Owns(item.id)) return Declined("AlreadyOwned");
+  if (item.inventoryLimit > 0 && call.account->Uses(item.id) >= item.inventoryLimit)
+    return Declined("InventoryLimitReached");
+  return Granted(call.account->Grant(item, count));
+}
+
+std::string ConsumeItem(Call& call) {
+  const std::string& instanceId = call.arguments.Text("ItemInstanceId");
+  const int remaining = call.account->Consume(instanceId, call.arguments.Int("ConsumeCount", saneItemCount));
+  return Json{{"ItemInstanceId", instanceId}, {"RemainingUses", remaining}}.dump();
+}
+
+std::string SetCustomData(Call& call) {
+  const std::string& instanceId = call.arguments.Text("ItemInstanceId");
+  const Json& data = call.arguments.Object("Data").Members();
+  for (const Json& value : data)
+    if (!value.is_string()) throw Refusal(ErrorCode::InvalidParams, "The values of Data must be texts");
+  call.account->SetCustomData(instanceId, data);
+  return Json{{"ItemInstanceId", instanceId}}.dump();
+}
+
+std::string CheatItem(Call& call) {
+  call.CheckCatalog("Catalog");
+  call.account->Grant(call.Item("ItemId"));
+  return call.account->InventoryResult().dump();
+}
+
+}  // namespace
+
+std::span<const Handler> ItemHandlers() {
+  static constexpr Handler all[] = {
+      {Handler::Operation, "GetCatalogItems", Access::Reads, &GetCatalogItems},
+      {Handler::Operation, "PurchaseItem", Access::Changes, &PurchaseItem},
+      {Handler::Operation, "ConsumeItem", Access::Changes, &ConsumeItem},
+      {Handler::Function, "getDropTables", Access::Reads, &GetDropTables},
+      {Handler::Function, "purchasePet", Access::Changes, &PurchasePet},
+      {Handler::Function, "redeemStoreReceipt", Access::Changes, &RedeemStoreReceipt},
+      {Handler::Function, "grantItem", Access::Changes, &GrantItem},
+      {Handler::Function, "setCustomData", Access::Changes, &SetCustomData},
+      {Handler::Function, "cheatItem", Access::Cheats, &CheatItem},
+  };
+  return all;
+}
+
+}  // namespace Platform::Backend

@@ -1,0 +1,83 @@
+// What the game reads at a login, and what it stores for the player.
+#include "platform/backend/call.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr std::size_t longestDataValue = 300'000, mostKeysToRemove = 100;
+constexpr std::size_t longestEventBody = 2000;
+constexpr int eventsKeptPerAccount = 200;
+
+std::string GetPlayerCombinedInfo(Call& call) {
+  const std::string own = call.account->PlayFabId(), asked = call.arguments.OptionalText("PlayFabId");
+  if (!asked.empty() && asked != own)
+    throw Refusal(ErrorCode::NotAuthorized, "A player only sees their own data");
+  Json result = {{"PlayFabId", own}};
+  result["InfoResultPayload"] = call.account->CombinedInfo();
+  return result.dump();
+}
+
+void CheckKeyOfClient(const std::string& key) {
+  if (key.empty() || key.size() > Arguments::longestId)
+    throw Refusal(ErrorCode::InvalidParams, "A key is empty or too long");
+  if (key == messagesKey || key == rewardsKey || key == dailyGrantKey)
+    throw Refusal(ErrorCode::NotAuthorized, "Only the server writes the key " + key);
+}
+
+std::string UpdateUserData(Call& call) {
+  const Json& data = call.arguments.Object("Data").Members();
+  for (auto entry = data.begin(); entry != data.end(); ++entry) {
+    CheckKeyOfClient(entry.key());
+    if (entry->is_null()) {
+      call.account->RemoveData(entry.key());
+      continue;
+    }
+    if (!entry->is_string()) throw Refusal(ErrorCode::InvalidParams, "The values of Data must be texts");
+    const auto& value = entry->get_ref<const std::string&>();
+    if (value.size() > longestDataValue) throw Refusal(ErrorCode::LimitExceeded, "A value is too long");
+    call.account->SetData(entry.key(), value);
+  }
+  for (const std::string& key : call.arguments.Texts("KeysToRemove", mostKeysToRemove)) {
+    CheckKeyOfClient(key);
+    call.account->RemoveData(key);
+  }
+  return "{}";
+}
+
+std::string WritePlayerEvent(Call& call) {
+  const std::string body = call.arguments.Object("Body").Members().dump();
+  if (body.size() > longestEventBody) throw Refusal(ErrorCode::LimitExceeded, "The event is too large");
+  const std::int64_t account = call.account->Number();
+  const std::int64_t number =
+      call.database.Int("SELECT max(number) FROM player_events WHERE account = ?", account).value_or(0) + 1;
+  call.database.Run("INSERT INTO player_events VALUES (?, ?, ?, ?, ?)", account, number, call.now,
+                    call.arguments.Text("EventName"), body);
+  call.database.Run("DELETE FROM player_events WHERE account = ? AND number <= ?", account,
+                    number - eventsKeptPerAccount);
+  return "{}";
+}
+
+/// Info in the answer makes the game take the backend's copy of the record, however old. So there is only
+/// some when it is asked for, as long as no hook changes anything.
+std::string ExecuteLiveOpsHooks(Call& call) {
+  return call.arguments.Flag("forceUserDataReturn") ? GetPlayerCombinedInfo(call) : "";
+}
+
+/// No account of this backend is older than that version.
+std::string PlayerDataMigration(Call&) { return ""; }
+
+}  // namespace
+
+std::span<const Handler> PlayerDataHandlers() {
+  static constexpr Handler all[] = {
+      {Handler::Operation, "GetPlayerCombinedInfo", Access::Reads, &GetPlayerCombinedInfo},
+      {Handler::Operation, "UpdateUserData", Access::Changes, &UpdateUserData},
+      {Handler::Operation, "WritePlayerEvent", Access::Changes, &WritePlayerEvent},
+      {Handler::Function, "executeLiveOpsHooks", Access::Reads, &ExecuteLiveOpsHooks},
+      {Handler::Function, "playerDataMigrationTo1006000", Access::Reads, &PlayerDataMigration},
+  };
+  return all;
+}
+
+}  // namespace Platform::Backend

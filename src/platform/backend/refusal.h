@@ -1,0 +1,55 @@
+// Why the embedded backend refuses a request.
+#pragma once
+#include <stdexcept>
+#include <string>
+
+#include "engine/describe/names.h"
+
+namespace Platform::Backend {
+
+/// Names and numbers go over the wire.
+enum class ErrorCode {
+  InvalidParams = 1000,
+  AccountNotFound = 1001,
+  AccountAlreadyLinked = 1011,
+  LinkedAccountAlreadyClaimed = 1012,
+  InvalidFacebookToken = 1013,
+  ItemNotFound = 1047,
+  ItemNotOwned = 1048,
+  InvalidVirtualCurrency = 1051,
+  WrongVirtualCurrency = 1052,
+  WrongPrice = 1053,
+  InsufficientFunds = 1059,
+  NoRemainingUses = 1062,
+  NotAuthenticated = 1074,
+  NotAuthorized = 1089,
+  InvalidSessionTicket = 1100,
+  LinkedDeviceAlreadyClaimed = 1119,
+  ServiceUnavailable = 1123,
+  CloudScriptNotFound = 1136,
+  OperationNotFound = 9001,
+  BodyTooLarge = 9002,
+  InvalidJson = 9003,
+  CatalogNotFound = 9004,
+  LimitExceeded = 9005,
+  ActionAlreadyDone = 9006,
+};
+Engine::Enum<ErrorCode::InvalidParams, ErrorCode::AccountNotFound, ErrorCode::AccountAlreadyLinked,
+             ErrorCode::LinkedAccountAlreadyClaimed, ErrorCode::InvalidFacebookToken, ErrorCode::ItemNotFound,
+             ErrorCode::ItemNotOwned, ErrorCode::InvalidVirtualCurrency, ErrorCode::WrongVirtualCurrency,
+             ErrorCode::WrongPrice, ErrorCode::InsufficientFunds, ErrorCode::NoRemainingUses,
+             ErrorCode::NotAuthenticated, ErrorCode::NotAuthorized, ErrorCode::InvalidSessionTicket,
+             ErrorCode::LinkedDeviceAlreadyClaimed, ErrorCode::ServiceUnavailable,
+             ErrorCode::CloudScriptNotFound, ErrorCode::OperationNotFound, ErrorCode::BodyTooLarge,
+             ErrorCode::InvalidJson, ErrorCode::CatalogNotFound, ErrorCode::LimitExceeded,
+             ErrorCode::ActionAlreadyDone>
+    Names(ErrorCode);
+
+/// Thrown anywhere in a call: all that the call has changed is undone, and the client gets an error. The
+/// message repeats nothing that the client sent, which might be a token.
+struct Refusal : std::runtime_error {
+  Refusal(ErrorCode code, const std::string& message) : std::runtime_error(message), code(code) {}
+  ErrorCode code;
+};
+
+}  // namespace Platform::Backend

@@ -1,0 +1,80 @@
+#include "platform/backend/title.h"
+
+#include <chrono>
+#include <cstdio>
+
+#include "platform/backend/arguments.h"
+
+namespace Platform::Backend {
+
+namespace {
+/// With its window that is open now, or else the next one.
+Json OfferJson(const Offer& offer, int cycleDays, std::int64_t now) {
+  std::string startTime, endTime;
+  if (offer.days > 0) {
+    const std::int64_t today = now / millisecondsPerDay;
+    std::int64_t start = today - (today - offer.firstDay) % cycleDays;
+    if (start + offer.days <= today) start += cycleDays;
+    startTime = DateText(start * millisecondsPerDay);
+    endTime = DateText((start + offer.days) * millisecondsPerDay - 1000);  // the end belongs to the window
+  }
+  return {{"priority", offer.priority},
+          {"itemIdInCatalogue", offer.item},
+          {"itemIdToOverride", offer.replacedItem},
+          {"startTimeUTC", startTime},
+          {"endTimeUTC", endTime},
+          {"promotionKind", offer.kind},
+          {"availableFromLevel", offer.availableFromLevel},
+          {"flexiblePromotionTime", offer.hours * 3600},
+          {"fallbackItemIdInCatalogue", offer.fallbackItem},
+          {"fallbackItemIdToOverride", ""},
+          {"fallbackPromotionKind", offer.fallbackKind}};
+}
+}  // namespace
+
+std::string DateText(std::int64_t utcMilliseconds) {
+  const std::chrono::year_month_day date{
+      std::chrono::sys_days(std::chrono::days(utcMilliseconds / millisecondsPerDay))};
+  const int second = static_cast<int>(utcMilliseconds % millisecondsPerDay / 1000);
+  char text[48];
+  std::snprintf(text, sizeof text, "%04d-%02u-%02uT%02d:%02d:%02dZ", int(date.year()), unsigned(date.month()),
+                unsigned(date.day()), second / 3600, second / 60 % 60, second % 60);
+  return text;
+}
+
+std::string_view ItemClassOf(CatalogItem::Kind kind) {
+  switch (kind) {
+    case CatalogItem::Kind::Pet: return "PurchasablePet";
+    case CatalogItem::Kind::Product: return "InAppPurchase";
+    case CatalogItem::Kind::Stack: return "Consumable";
+    case CatalogItem::Kind::Marker: return "Marker";
+    default: return "Bundle";
+  }
+}
+
+const Currency* Title::FindCurrency(std::string_view code) const {
+  for (const Currency& currency : currencies)
+    if (currency.code == code) return &currency;
+  return nullptr;
+}
+
+const CatalogItem* Title::FindItem(std::string_view id) const {
+  const auto found = placeInCatalog.find(id);
+  return found == placeInCatalog.end() ? nullptr : &catalog[found->second];
+}
+
+std::optional<int> Title::PetPrice(std::string_view id) const {
+  const auto found = petPrices.find(id);
+  return found == petPrices.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcMilliseconds) const {
+  auto data = fixedData;
+  Json promotions = Json::array();
+  for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, offerCycleDays, utcMilliseconds));
+  data.emplace_back("specialOffers_clientVersion1006002",
+                    Json{{"currentRunningPromotions", std::move(promotions)}}.dump());
+  return data;
+}
+
+}  // namespace Platform::Backend

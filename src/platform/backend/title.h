@@ -1,0 +1,116 @@
+// What the embedded backend offers to all players: currencies, catalog, drop tables and title data.
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace Platform::Backend {
+
+constexpr std::string_view coins = "CO", gems = "GE", lives = "EN", experience = "XP";
+/// Only a price has this code; it counts cents.
+constexpr std::string_view realMoney = "RM";
+
+constexpr std::int64_t millisecondsPerDay = 86'400'000;
+/// "2027-03-01T10:00:00Z"
+std::string DateText(std::int64_t utcMilliseconds);
+
+struct Currency {
+  std::string code, displayName;
+  int initialDeposit = 0;
+  int rechargeRate = 0;  // a day; 0: it doesn't come back by itself
+  int rechargeMax = 0;   // nor does a grant go beyond this, when it recharges
+  bool addableByClient = false;
+};
+
+/// Of a currency or of an item.
+struct Amount {
+  std::string id;
+  int count = 0;
+};
+
+struct CatalogItem {
+  enum class Kind {
+    Stack,    // a player has one instance, which counts the uses
+    Pet,      // a player has at most one
+    Bundle,   // stands for its contents, as all kinds below do
+    Product,  // sold in the platform's store
+    Chest,    // granted once, by grantTreasureChest
+    Reward,   // granted by claimReward
+    Marker,   // only carries custom data; nobody owns it
+  };
+  bool HasContents() const { return kind != Kind::Stack && kind != Kind::Pet && kind != Kind::Marker; }
+
+  std::string id;
+  Kind kind = Kind::Bundle;
+  std::optional<Amount> price{};
+  std::vector<Amount> items{}, currencies{};  // the contents
+  bool kept = false;  // beside its contents an instance stays, to show that it was had
+  std::vector<std::string> tags{};
+  std::string customData{};  // JSON; the two below stand in it as well
+  bool grantableByClient = false;
+  int inventoryLimit = 0;
+};
+
+struct DropTable {
+  int unlockedAt = 0;
+  std::vector<std::string> pets;
+};
+
+/// A promotion: for some hours from when a player first meets it, or on the same days of every cycle.
+struct Offer {
+  int kind = 0, priority = 0, availableFromLevel = 0;
+  std::string item, replacedItem;
+  int fallbackKind = 0;
+  std::string fallbackItem;
+  int hours = 0;
+  int firstDay = 0, days = 0;
+};
+
+struct CoinPrice {
+  int Coins = 0, Gems = 0;
+};
+
+/// The texts that a title is read from. They are copied on the main thread, so that a worker can read them.
+struct TitleFiles {
+  struct File {
+    std::string source, text;
+  };
+  /// Those that the open bundles have.
+  static TitleFiles FromContent();
+  /// By their paths, with extension: "backend/catalog.tree".
+  std::map<std::string, File> files;
+};
+
+struct Title {
+  /// Throws Engine::ContentError at the first mistake.
+  static Title Read(const TitleFiles& files);
+
+  const Currency* FindCurrency(std::string_view code) const;
+  const CatalogItem* FindItem(std::string_view id) const;
+  /// In coins; none for an item that the pet shop doesn't sell.
+  std::optional<int> PetPrice(std::string_view id) const;
+  /// JSON texts by key. Those with dates in them stay the same until one of the dates has passed.
+  std::vector<std::pair<std::string, std::string>> DataAt(std::int64_t utcMilliseconds) const;
+
+  std::string catalogName;
+  std::vector<Currency> currencies;
+  std::vector<CatalogItem> catalog;
+  std::map<std::string, std::size_t, std::less<>> placeInCatalog;
+  std::string catalogJson;  // as GetCatalogItems answers
+  std::string newAccountItem, dailyItem;
+  std::vector<DropTable> dropTables;  // by ascending level
+  std::map<std::string, int, std::less<>> petPrices;
+  std::vector<CoinPrice> coinPrices;
+  std::vector<std::pair<std::string, std::string>> fixedData;
+  std::vector<Offer> offers;
+  int offerCycleDays = 1;
+};
+
+/// As the game tells the kinds apart.
+std::string_view ItemClassOf(CatalogItem::Kind kind);
+
+}  // namespace Platform::Backend

@@ -1,0 +1,404 @@
+// Reads a title from content. The files in content/game/backend/ explain their lines.
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <deque>
+
+#include "engine/assets/bundle.h"
+#include "engine/scene/content_check.h"
+#include "platform/backend/arguments.h"
+#include "platform/backend/title.h"
+#include "platform/content_line.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+using ItemKind = CatalogItem::Kind;
+
+constexpr const char* catalogFile = "backend/catalog.tree";
+constexpr const char* titleDataFile = "backend/title_data.tree";
+constexpr const char* offersFile = "backend/offers.tree";
+constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
+/// The packer makes these from the islands' texts.
+constexpr std::pair<const char*, const char*> islandTitleData[] = {
+    {"islandUpgradeRarities", "islands/rarities.json"},
+    {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
+
+// By the numbers that the game knows them by.
+constexpr std::array<std::string_view, 4> rarityNames{"Common", "Uncommon", "Rare", "Mythic"};
+constexpr std::array<std::string_view, 5> animalNames{"Cat", "Dog", "Bear", "Goat", "Sheep"};
+constexpr std::array<std::string_view, 10> offerKindNames{
+    "None",       "ValentinesDay", "StarterPack",       "ExclusivePetOffer", "CurrencyOffer",
+    "EventOffer", "PowerUpOffer",  "PreGameBoostOffer", "DiamondShopOffer",  "LivesOffer"};
+constexpr int mythic = 3;
+
+// The game's own price rule has the same two values.
+constexpr std::string_view tutorialPet = "Pet20";
+constexpr int tutorialPetPrice = 100;
+
+constexpr std::pair<std::string_view, ItemKind> itemKindsByHead[] = {
+    {"stack", ItemKind::Stack}, {"bundle", ItemKind::Bundle}, {"product", ItemKind::Product},
+    {"chest", ItemKind::Chest}, {"reward", ItemKind::Reward}, {"marker", ItemKind::Marker}};
+
+template <std::size_t count>
+int NumberOfName(const std::array<std::string_view, count>& names, std::string_view name,
+                 const ContentLine& line) {
+  const auto found = std::find(names.begin(), names.end(), name);
+  if (found != names.end()) return static_cast<int>(found - names.begin());
+  std::string all;
+  for (const auto known : names) all += (all.empty() ? "" : ", ") + std::string(known);
+  line.Fail("one of " + all + " expected, not \"" + std::string(name) + '"');
+}
+
+/// "GE:15"; without a count, one.
+Amount ReadAmount(const std::string& word, const ContentLine& line) {
+  const auto colon = word.find(':');
+  const int count =
+      colon == word.npos ? 1 : WholeNumber(std::string_view(word).substr(colon + 1)).value_or(0);
+  if (count < 1) line.Fail("the amount of \"" + word + "\" must be above 0");
+  return {word.substr(0, colon), count};
+}
+
+Json JsonOfWord(std::string_view word) {
+  if (word == "yes" || word == "no") return word == "yes";
+  if (const auto whole = WholeNumber(word)) return *whole;
+  double number = 0;
+  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
+  return error == std::errc() && end == word.data() + word.size() ? Json(number) : Json(word);
+}
+
+Json JsonOfValue(std::string_view value) {
+  // A value is a view into its file, where the bracket or quotation mark stands before it.
+  const char opening = *(value.data() - 1);
+  if (opening != '[') return opening == '"' ? Json(value) : JsonOfWord(value);
+  Json list = Json::array();
+  Engine::ForEachWord(value, [&](std::string_view word) { list.push_back(JsonOfWord(word)); });
+  return list;
+}
+
+/// An object of the pairs and the lines below; a list when those begin with "-".
+Json JsonOfLine(const ContentLine& line) {
+  const auto children = line.Children();
+  const bool isList = !children.empty() && children[0].Head() == "-";
+  Json json = isList ? Json::array() : Json::object();
+  for (const auto& [key, value] : line.Pairs()) {
+    if (isList || key.empty()) line.Fail("\"" + std::string(value) + "\" has no place here");
+    json[std::string(key)] = JsonOfValue(value);
+  }
+  for (const ContentLine& child : children) {
+    if (isList != (child.Head() == "-")) child.Fail("either all lines begin with \"-\", or none");
+    if (isList)
+      json.push_back(JsonOfLine(child));
+    else if (child.Head().empty())
+      json.update(JsonOfLine(child));
+    else
+      json[std::string(child.Head())] = JsonOfLine(child);
+  }
+  return json;
+}
+
+Json JsonOfAmounts(const std::vector<Amount>& amounts) {
+  Json json = Json::object();
+  for (const Amount& amount : amounts) json[amount.id] = amount.count;
+  return json;
+}
+
+Json JsonOfItem(const CatalogItem& item) {
+  Json json = Json::object();
+  json["ItemId"] = item.id;
+  json["ItemClass"] = ItemClassOf(item.kind);
+  json["VirtualCurrencyPrices"] = item.price ? JsonOfAmounts({*item.price}) : Json::object();
+  if (item.HasContents()) {
+    Json pieces = Json::array();
+    for (const Amount& amount : item.items) pieces.insert(pieces.end(), amount.count, amount.id);
+    json["Bundle"]["BundledItems"] = std::move(pieces);
+    json["Bundle"]["BundledVirtualCurrencies"] = JsonOfAmounts(item.currencies);
+  }
+  if (!item.tags.empty()) json["Tags"] = item.tags;
+  if (!item.customData.empty()) json["CustomData"] = item.customData;
+  return json;
+}
+
+class TitleReader {
+ public:
+  explicit TitleReader(const TitleFiles& files) : files(files) {}
+
+  Title Read() {
+    const auto catalogLines = LinesOf(catalogFile), dataLines = LinesOf(titleDataFile);
+    for (const ContentLine& line : catalogLines) ReadCatalogLine(line);
+    for (const ContentLine& line : dataLines) ReadTitleData(line);
+    ReadPets(LinesOf(petsFile).front());
+    CheckCatalog(catalogLines.front());
+    for (const ContentLine& line : dataLines) CheckItemsOfTitleData(line);
+    if (title.coinPrices.empty()) dataLines.front().Fail("convertCoinsGemsTable is missing");
+    for (const ContentLine& line : LinesOf(offersFile)) ReadOfferLine(line);
+    for (const auto& [key, path] : islandTitleData)
+      if (const auto file = files.files.find(path); file != files.files.end())
+        title.fixedData.emplace_back(key, file->second.text);
+
+    Json items = Json::array();
+    for (const CatalogItem& item : title.catalog) items.push_back(JsonOfItem(item));
+    title.catalogJson = "{\"Catalog\":" + items.dump() + '}';
+    return std::move(title);
+  }
+
+ private:
+  std::vector<ContentLine> LinesOf(const std::string& path) {
+    const auto file = files.files.find(path);
+    if (file == files.files.end()) throw Engine::ContentError("the backend needs " + path);
+    const Engine::Tree& tree = trees.emplace_back(file->second.source, file->second.text);
+    if (tree.Lines().empty()) tree.Fail(1, "the file is empty");
+    return ContentLine::AllOf(tree);
+  }
+
+  void Add(CatalogItem item, const ContentLine& line) {
+    if (title.FindCurrency(item.id) || !title.placeInCatalog.emplace(item.id, title.catalog.size()).second)
+      line.Fail(item.id + " is there twice");
+    title.catalog.push_back(std::move(item));
+    itemLines.push_back(line);
+  }
+
+  void ReadCatalogLine(const ContentLine& line) {
+    if (line.Head() == "catalog") {
+      line.AllowOnly({"name", "newAccountsGet"});
+      title.catalogName = line.Text("name");
+      title.newAccountItem = line.Text("newAccountsGet");
+    } else if (line.Head() == "currency") {
+      ReadCurrency(line);
+    } else if (line.Head() == "petXP") {
+      line.AllowOnly({rarityNames[0], rarityNames[1], rarityNames[2], rarityNames[3]});
+      for (const auto rarity : rarityNames) {
+        const Amount amount{std::string(experience), line.Count(rarity)};
+        Add({.id = "XP" + std::string(rarity), .currencies = {amount}}, line);
+      }
+    } else {
+      for (const auto& [head, kind] : itemKindsByHead)
+        if (line.Head() == head) return ReadItem(line, kind);
+      line.Fail("\"" + std::string(line.Head()) + "\" means nothing in a catalog");
+    }
+  }
+
+  void ReadCurrency(const ContentLine& line) {
+    line.AllowOnly({"name", "deposit", "perDay", "max", "addableByClient"});
+    const Currency currency{.code = line.Name(),
+                            .displayName = line.Text("name"),
+                            .initialDeposit = line.Count("deposit"),
+                            .rechargeRate = line.Count("perDay"),
+                            .rechargeMax = line.Count("max"),
+                            .addableByClient = line.Flag("addableByClient")};
+    if (title.FindCurrency(currency.code)) line.Fail(currency.code + " is there twice");
+    if ((currency.rechargeRate > 0) != (currency.rechargeMax > 0)) line.Fail("perDay and max go together");
+    if (currency.rechargeRate > 86400) line.Fail("perDay is at most one a second");
+    if (currency.code == lives && currency.rechargeRate == 0) line.Fail("lives must recharge");
+    title.currencies.push_back(currency);
+  }
+
+  void ReadItem(const ContentLine& line, ItemKind kind) {
+    line.AllowOnly({"price", "gives", "kept", "tags", "marker", "inventoryLimit", "grantableByClient",
+                    "grantedInGamePlus", "intValue", "stringValue", "banner", "durableIAP"});
+    CatalogItem item{.id = line.Name(),
+                     .kind = kind,
+                     .kept = kind == ItemKind::Chest || line.Flag("kept"),
+                     .tags = line.Words("tags"),
+                     .grantableByClient = line.Flag("grantableByClient"),
+                     .inventoryLimit = line.Count("inventoryLimit")};
+    if (line.Find("price")) item.price = ReadAmount(line.Text("price"), line);
+    if ((kind == ItemKind::Product) != (item.price && item.price->id == realMoney))
+      line.Fail("a product has a price in RM, and nothing else has");
+    if (item.price && kind != ItemKind::Product && kind != ItemKind::Bundle)
+      line.Fail("only bundles are sold");
+    if (item.price && kind == ItemKind::Bundle && item.price->id != coins && item.price->id != gems)
+      line.Fail("a price is in CO or GE");
+    for (const std::string& word : line.Words("gives")) {
+      if (!item.HasContents()) line.Fail("a " + std::string(line.Head()) + " gives nothing");
+      const Amount amount = ReadAmount(word, line);
+      auto& contents = title.FindCurrency(amount.id) ? item.currencies : item.items;
+      for (const Amount& other : contents)
+        if (other.id == amount.id) line.Fail(item.id + " names " + amount.id + " twice");
+      contents.push_back(amount);
+    }
+
+    Json customData = Json::object();
+    for (const char* key : {"inventoryLimit", "grantedInGamePlus", "intValue"})
+      if (line.Find(key)) customData[key] = line.Count(key);
+    for (const char* key : {"grantableByClient", "durableIAP"})
+      if (line.Find(key)) customData[key] = line.Flag(key);
+    for (const char* key : {"stringValue", "banner"})
+      if (line.Find(key)) customData[key] = line.Text(key);
+    if (!customData.empty()) item.customData = customData.dump();
+
+    if (std::count(item.tags.begin(), item.tags.end(), "DailyReset")) {
+      if (!title.dailyItem.empty() || item.price)
+        line.Fail("one item is tagged DailyReset, and it has no price");
+      title.dailyItem = item.id;
+    }
+    Add(item, line);
+    if (line.Find("marker"))
+      Add({.id = line.Text("marker"), .kind = ItemKind::Marker, .customData = item.customData}, line);
+  }
+
+  void ReadTitleData(const ContentLine& line) {
+    const std::string key(line.Head());
+    for (const auto& [other, text] : title.fixedData)
+      if (other == key) line.Fail(key + " is there twice");
+    title.fixedData.emplace_back(key, JsonOfLine(line).dump());
+    if (key == "convertCoinsGemsTable") ReadCoinPrices(line);
+    if (key == "pricesByRarity") ReadPricesByRarity(line);
+  }
+
+  void ReadCoinPrices(const ContentLine& line) {
+    auto& prices = title.coinPrices;
+    for (const ContentLine& table : line.Children())
+      for (const ContentLine& row : table.Children()) {
+        const CoinPrice price{.Coins = row.Count("Coins"), .Gems = row.Count("Gems")};
+        if (prices.empty() && (price.Coins != 0 || price.Gems != 0))
+          row.Fail("the first row is 0 coins for 0 gems");
+        if (!prices.empty() && (price.Coins <= prices.back().Coins || price.Gems <= prices.back().Gems))
+          row.Fail("coins and gems must both rise");
+        prices.push_back(price);
+      }
+    if (prices.size() < 2) line.Fail("at least two rows expected");
+  }
+
+  void ReadPricesByRarity(const ContentLine& line) {
+    for (const ContentLine& table : line.Children()) {
+      const auto rows = table.Children();
+      if (rows.size() != rarityNames.size()) table.Fail("one row for each rarity expected");
+      for (int rarity = 0; const ContentLine& row : rows) {
+        if (row.Count("Rarity") != rarity) row.Fail("Rarity=" + std::to_string(rarity) + " expected");
+        if (row.Count("Cost") == 0) row.Fail("a price must be above 0");
+        if (table.Head() == "PetCosts") petCosts[rarity] = row.Count("Cost");
+        ++rarity;
+      }
+    }
+  }
+
+  void ReadPets(const ContentLine& configuration) {
+    int highest = 0;
+    for (const ContentLine& table : configuration.Children()) {
+      if (table.Head() != "table") continue;
+      const int level = table.Count("unlockedAt");
+      if (title.dropTables.empty() ? level != 1 : level <= title.dropTables.back().unlockedAt)
+        table.Fail("the tables begin at level 1, and their levels rise");
+      title.dropTables.push_back({level, {}});
+      for (const ContentLine& pet : table.Children()) highest = std::max(highest, ReadPet(pet, table));
+    }
+    if (title.dropTables.empty()) configuration.Fail("a table of pets expected");
+    for (int number = 1; number < highest; ++number)
+      if (!title.FindItem("Pet" + std::to_string(number)))
+        configuration.Fail("Pet" + std::to_string(number) + " stands in no table");
+    title.fixedData.emplace_back("ftueFirstPetStorePetIDs", Json{{"Items", title.dropTables[0].pets}}.dump());
+  }
+
+  /// Returns its number.
+  int ReadPet(const ContentLine& pet, const ContentLine& table) {
+    const std::string id(pet.Head());
+    const int number = id.starts_with("Pet") ? WholeNumber(id.substr(3)).value_or(0) : 0;
+    if (number < 1) pet.Fail("Pet1, Pet2 … expected");
+    if (title.FindItem(id)) pet.Fail(id + " stands in two tables");
+    const int rarity = NumberOfName(rarityNames, pet.Text("rarity"), pet);
+    Json data = Json::object();
+    data["rarity"] = rarity;
+    data["id"] = number;
+    data["animalType"] = NumberOfName(animalNames, pet.Text("kind"), pet);
+    data["level"] = pet.Count("level", table.Count("unlockedAt"));
+    data["islandID"] = table.Count("island");
+
+    // A level may have a pet as its reward, but none that is only had from offers and events.
+    const bool inShop = rarity != mythic;
+    Add({.id = id, .kind = ItemKind::Pet, .customData = data.dump(), .grantableByClient = inShop}, pet);
+    Add({.id = id + "Bundle", .items = {{id, 1}, {"XP" + std::string(rarityNames[rarity]), 1}}}, pet);
+    if (petCosts[rarity] == 0) pet.Fail("the title data has no PetCosts");
+    if (inShop) title.petPrices[id] = id == tutorialPet ? tutorialPetPrice : petCosts[rarity];
+    title.dropTables.back().pets.push_back(id);
+    return number;
+  }
+
+  const CatalogItem& NeedItem(const std::string& id, const ContentLine& line) const {
+    const CatalogItem* item = title.FindItem(id);
+    if (!item || item->kind == ItemKind::Marker) line.Fail("the catalog has no item \"" + id + '"');
+    return *item;
+  }
+
+  void CheckCatalog(const ContentLine& firstLine) const {
+    if (title.catalogName.empty()) firstLine.Fail("the catalog needs a name");
+    for (const auto code : {coins, gems, lives, experience})
+      if (!title.FindCurrency(code)) firstLine.Fail("the currency " + std::string(code) + " is missing");
+    if (!title.newAccountItem.empty()) NeedItem(title.newAccountItem, firstLine);
+    for (std::size_t i = 0; i < title.catalog.size(); ++i)
+      for (const Amount& content : title.catalog[i].items) {
+        // The game looks two levels deep, and so no bundle can contain itself.
+        for (const Amount& inner : NeedItem(content.id, itemLines[i]).items)
+          if (const CatalogItem* item = title.FindItem(inner.id); item && !item->items.empty())
+            itemLines[i].Fail(title.catalog[i].id + " holds bundles within bundles within bundles");
+      }
+  }
+
+  void CheckItemsOfTitleData(const ContentLine& line) const {
+    if (line.Head() != "petLevelStartItems") return;
+    const auto items = line.Words("byRarity");
+    if (items.size() != rarityNames.size()) line.Fail("one item for each rarity expected");
+    for (const std::string& id : items) NeedItem(id, line);
+  }
+
+  void ReadOfferLine(const ContentLine& line) {
+    if (line.Head() == "cycle") {
+      line.AllowOnly({"days"});
+      title.offerCycleDays = std::max(1, line.Count("days"));
+      return;
+    }
+    line.AllowOnly(
+        {"replaces", "fallback", "fallbackKind", "fromLevel", "priority", "hours", "firstDay", "days"});
+    const Offer offer{
+        .kind = NumberOfName(offerKindNames, line.Head(), line),
+        .priority = line.Count("priority"),
+        .availableFromLevel = line.Count("fromLevel"),
+        .item = line.Name(),
+        .replacedItem = line.Text("replaces"),
+        .fallbackKind = NumberOfName(offerKindNames, line.Find("fallbackKind").value_or("None"), line),
+        .fallbackItem = line.Text("fallback"),
+        .hours = line.Count("hours"),
+        .firstDay = line.Count("firstDay"),
+        .days = line.Count("days")};
+    for (const std::string& id : {offer.item, offer.replacedItem, offer.fallbackItem})
+      if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is no product");
+    if ((offer.hours > 0) == (offer.days > 0)) line.Fail("an offer has either hours or days");
+    if (offer.hours > 24 * 365) line.Fail("the offer is longer than a year");
+    if (offer.firstDay >= title.offerCycleDays || offer.days > title.offerCycleDays)
+      line.Fail("the offer doesn't fit into the cycle");
+    title.offers.push_back(offer);
+  }
+
+  const TitleFiles& files;
+  std::deque<Engine::Tree> trees;
+  Title title;
+  std::vector<ContentLine> itemLines;  // beside the catalog
+  std::array<int, rarityNames.size()> petCosts{};
+};
+
+/// The files depend on each other, so the catalog stands for all.
+bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
+  const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
+  if (path == catalogFile) Title::Read(TitleFiles::FromContent());
+  return path == catalogFile || path == titleDataFile || path == offersFile;
+}
+const Engine::ContentCheck titleCheck(&CheckTitle);
+
+}  // namespace
+
+TitleFiles TitleFiles::FromContent() {
+  TitleFiles found;
+  for (const std::string_view path : {catalogFile, titleDataFile, offersFile, petsFile,
+                                      islandTitleData[0].second, islandTitleData[1].second}) {
+    const auto point = path.rfind('.');
+    for (const auto& bundle : Engine::Assets::Bundles())
+      if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, point), path.substr(point + 1)))
+        found.files.emplace(path, File{std::string(entry->source), std::string(entry->Text())});
+  }
+  return found;
+}
+
+Title Title::Read(const TitleFiles& files) { return TitleReader(files).Read(); }
+
+}  // namespace Platform::Backend

@@ -1,0 +1,67 @@
+#include "platform/content_line.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace Platform {
+
+std::optional<int> WholeNumber(std::string_view text) {
+  int number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
+std::vector<ContentLine> ContentLine::AllOf(const Engine::Tree& tree) {
+  std::vector<ContentLine> all;
+  for (const auto& line : tree.Lines()) all.emplace_back(tree, line);
+  return all;
+}
+
+std::string ContentLine::Name() const {
+  if (line->pairs.empty() || !line->pairs[0].key.empty())
+    Fail("a name expected after \"" + std::string(Head()) + '"');
+  return std::string(line->pairs[0].value);
+}
+
+std::vector<ContentLine> ContentLine::Children() const {
+  std::vector<ContentLine> all;
+  for (const auto& child : line->children) all.emplace_back(*tree, child);
+  return all;
+}
+
+void ContentLine::AllowOnly(std::initializer_list<std::string_view> keys) const {
+  if (!line->children.empty()) Children()[0].Fail("wrong indent");
+  for (const auto& pair : line->pairs) {
+    const bool isName = pair.key.empty() && &pair == &line->pairs[0];
+    if (!isName && std::find(keys.begin(), keys.end(), pair.key) == keys.end())
+      Fail('"' + std::string(pair.key.empty() ? pair.value : pair.key) + "\" means nothing here");
+  }
+}
+
+std::optional<std::string_view> ContentLine::Find(std::string_view key) const {
+  for (const auto& pair : line->pairs)
+    if (pair.key == key) return pair.value;
+  return {};
+}
+
+bool ContentLine::Flag(std::string_view key) const {
+  const std::string_view value = Find(key).value_or("no");
+  if (value != "yes" && value != "no") Fail("yes or no expected for " + std::string(key));
+  return value == "yes";
+}
+
+std::vector<std::string> ContentLine::Words(std::string_view key) const {
+  std::vector<std::string> words;
+  Engine::ForEachWord(Find(key).value_or(""), [&](std::string_view word) { words.emplace_back(word); });
+  return words;
+}
+
+int ContentLine::Count(std::string_view key, int otherwise) const {
+  const auto text = Find(key);
+  if (!text) return otherwise;
+  const auto number = WholeNumber(*text);
+  if (!number || *number < 0) Fail("a whole number from 0 expected for " + std::string(key));
+  return *number;
+}
+
+}  // namespace Platform

@@ -1,0 +1,46 @@
+// The level server and the tuning file, without a network.
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/system/database.h"
+#include "engine/system/http.h"
+#include "platform/level_server/level_tuning.h"
+
+namespace Platform {
+
+/// Answers
+///   /qiv/levels/Levels.php?getSeeds&list=5,6[&expert]    {"level":5,"seeds":[…]}|{"level":6,…}
+///   /qiv/levels/played.php?[dev&]level=…&hash=…          "1" when it has stored the report
+///   /tuning.json                                         {"version":"…","hopper":[{"l":5,"h":24}]}
+/// and everything else with status 400 or 404 and the reason.
+class EmbeddedLevelServer {
+ public:
+  struct Options {
+    /// With the open content and the secrets of the settings; for the main thread.
+    static Options For(const std::string& folder);
+
+    std::string databasePath;
+    LevelTuning tuning;
+    std::string liveSecret, devSecret;
+    /// Off for robots that live by a clock of their own.
+    bool checksTimeOfReports = true;
+  };
+
+  explicit EmbeddedLevelServer(Options options) : options(std::move(options)) {}
+
+  /// From any thread, one call at a time.
+  Engine::HttpReply Answer(const Engine::HttpCall& request);
+
+ private:
+  class Query;
+  std::string Seeds(const Query& query) const;
+  std::string TuningFile() const;
+  void StoreReport(const Query& query);
+
+  const Options options;
+  std::unique_ptr<Engine::Database> database;  // opened for the first report
+};
+
+}  // namespace Platform

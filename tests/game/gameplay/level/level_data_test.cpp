@@ -1,0 +1,45 @@
+#include "game/gameplay/level/level_data.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "game/gameplay/level/all_boss_level_data.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+std::string LevelWith(const std::string& statements) {
+  return statements +
+         "\ncolors Red Blue Green Yellow\nshots 9\nrack\n"
+         "1 2 1 2 1 2 1 2 1 2 1\n1 . . . . . . . . .\n1 . . . . . . . . . .";
+}
+
+TEST(LevelData, ReadsRewardsAndTakesItsNumberFromItsFile) {
+  const std::string text = LevelWith("level 0 clear 11\nreward Coins 50\nreward PowerUpFireball 1 Fireball");
+  const auto level = LevelData::Read(text, "my_levels/Level_7.level");
+  EXPECT_EQ(level->LevelId(), 7);
+  EXPECT_EQ(level->Rewards(),
+            (std::vector<Reward>{{ItemType::Coins, 50}, {ItemType::PowerUpFireball, 1, "Fireball"}}));
+  EXPECT_THROW(LevelData::Read(text, "my_7/Level.level"), Engine::ContentError);
+}
+
+TEST(LevelData, TakesSeedsFromTextsOnlyWhenAllAreNumbers) {
+  const auto level = LevelData::Read(LevelWith("level 1 clear 11"), "test");
+  using Texts = std::vector<std::string>;
+  EXPECT_TRUE(level->SetSeeds(4, Texts{"12", "-7"}));
+  for (const char* bad : {"", "3x", "99999999999"}) EXPECT_FALSE(level->SetSeeds(5, Texts{"1", bad})) << bad;
+  EXPECT_EQ(level->Seeds(), (std::vector{12, -7}));
+  EXPECT_EQ(level->LevelId(), 4);
+}
+
+TEST(AllBossLevelData, NamesLevelsByTheirPaths) {
+  Engine::TestWorld world(
+      {{"Levels/25.level", LevelWith("level 25 clear 11")},
+       {"Bosses.tree", "+AllBossLevelData\n  BossLevelList\n    - BossLevelFile=Levels/25 ShowAtLevel=25"}});
+  const auto bosses = Engine::Load<com::kvib::qiv::data::AllBossLevelData>("Bosses");
+  ASSERT_TRUE(bosses && bosses->BossLevelList.size() == 1);
+  EXPECT_EQ(bosses->BossLevelList[0].BossLevelFile->LevelId(), 25);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay

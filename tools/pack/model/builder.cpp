@@ -1,0 +1,185 @@
+#include "pack/model/builder.h"
+
+#include <cmath>
+
+#include "engine/describe/tree.h"
+#include "pack/model/copies.h"
+
+namespace Pack::Model {
+
+namespace {
+
+constexpr std::size_t deepestNesting = 40;
+constexpr std::string_view droppingWords = "drop on";
+
+bool IsOneOf(std::string_view word, std::string_view list) {
+  bool found = false;
+  Engine::ForEachWord(list, [&](std::string_view one) { found = found || one == word; });
+  return found;
+}
+
+Line Alone(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
+
+}  // namespace
+
+void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
+  if (callers.size() > deepestNesting) line.Fail(line.head + " is made of itself");
+  callers.push_back(&line);
+  const int outerBone = bone;
+  if (line.Has("bone")) bone = BoneOf(line);
+
+  if (line.head == "old" || line.head == "new") {
+    if (built == (line.head == "new"))
+      for (const Mat4& copy : Places(line, place)) BuildAll(line, copy, piece);
+  } else if (line.head == "group") {
+    for (const Mat4& copy : Places(line, place)) BuildAll(line, copy, piece);
+  } else if (IsOneOf(line.head, "lathe tube slab box sphere clay")) {
+    Shape shape = Generate(line);
+    const std::vector<Mat4> copies = Places(line, place);
+    for (std::size_t i = 0; i < copies.size(); ++i) {
+      if (line.Has("bone") && line.Has("mirror") && line.head != "clay" && i == copies.size() / 2)
+        for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = BoneOf(line, true);
+      piece.shape.Add(shape, copies[i]);
+    }
+  } else if (line.head == "cover") {
+    BuildCover(line, place, piece);
+  } else if (line.head == "move") {
+    BuildMoving(line, place, piece);
+  } else if (IsOneOf(line.head, "light shadow object")) {
+    BuildExtra(line, place, piece);
+  } else {
+    BuildThing(line, place, piece);
+  }
+  bone = outerBone;
+  callers.pop_back();
+}
+
+void Builder::BuildAll(const Line& owner, const Mat4& place, Piece& piece) {
+  for (const Line& line : owner.lines) Build(line, place, piece);
+}
+
+/// What stands below the line is added to the thing, in its space.
+void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
+  const std::string name =
+      Role(line.head, [&](std::string_view n) { return n == "none" || kit.FindThing(n) != nullptr; });
+  if (name == "none") return;
+  const Line* thing = kit.FindThing(name);
+  if (!thing) line.Fail("there is no thing \"" + name + '"');
+  definitions.push_back(thing);
+  const std::vector<Mat4> copies = Places(line, place);
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2) bone = BoneOf(line, true);
+    BuildAll(*thing, copies[i], piece);
+    BuildAll(line, copies[i], piece);
+  }
+  definitions.pop_back();
+}
+
+void Builder::BuildMoving(const Line& line, const Mat4& place, Piece& piece) {
+  line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow"});
+  const int carrier = bone;
+  const std::vector<Mat4> copies = Places(line, place);
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    piece.moving.push_back(
+        {.line = Alone(line), .place = copies[i], .bone = carrier, .phase = float(i) / float(copies.size())});
+    bone = int(piece.moving.size());
+    if (piece.moving.size() >= Engine::PackedMesh::mostBones)
+      line.Fail("more than " + std::to_string(Engine::PackedMesh::mostBones - 1) +
+                " moving parts in one model");
+    BuildAll(line, copies[i], piece);
+  }
+}
+
+void Builder::BuildExtra(const Line& line, const Mat4& place, Piece& piece) {
+  line.Allow({placingWords, droppingWords,
+              line.head == "light"    ? "c reach halo flicker"
+              : line.head == "shadow" ? "r"
+                                      : "from"});
+  const Vec3 colour =
+      line.head == "light" ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
+  for (const Mat4& copy : Places(line, place))
+    piece.extras.push_back({.line = Alone(line), .place = copy, .bone = bone, .colour = colour});
+}
+
+/// The ground's own triangles, as far as the line would paint them, a little above it.
+void Builder::BuildCover(const Line& line, const Mat4& place, Piece& piece) {
+  if (!ground) line.Fail("there is no ground to cover here");
+  constexpr int covered = -1;
+  Shape shape;
+  shape.Add(ground->Part([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; }), glm::inverse(place));
+  Paint(line, covered, 0.25f, shape);
+  shape = shape.Part([](const Vertex& a, const Vertex& b, const Vertex& c) {
+    return a.tone == covered && b.tone == covered && c.tone == covered;
+  });
+  const int tone = ToneOf(line);
+  const float lift = line.Number("lift", 0.02f);
+  for (Vertex& vertex : shape.vertices) {
+    vertex.at += vertex.normal * lift;
+    vertex.tone = tone;
+    vertex.bones[0] = vertex.bones[1] = bone;
+  }
+  piece.shape.Add(shape, place);
+}
+
+std::optional<Vertex> Builder::Ground(Vec3 from) const {
+  return ground ? ground->Hit(from, {0, -1, 0}) : std::nullopt;
+}
+
+std::vector<Mat4> Builder::Places(const Line& line, const Mat4& place) const {
+  std::vector<Mat4> places;
+  for (const Mat4& copy : Copies(line)) {
+    Mat4 here = place * copy;
+    if (line.Has("drop")) {
+      const auto spot = Ground({here[3].x, line.Number("drop", 100), here[3].z});
+      if (line.Has("scatter") && !(spot && Free(line, *spot))) continue;
+      if (!spot) line.Fail("there is no ground below it to drop on");
+      here[3].y += spot->at.y - place[3].y;
+    }
+    places.push_back(here);
+  }
+  return places;
+}
+
+bool Builder::Free(const Line& line, const Vertex& spot) const {
+  constexpr float steepest = 0.8f;
+  bool fitting = !line.Has("on");
+  Engine::ForEachWord(line.Text("on"), [&](std::string_view name) {
+    if (kit.FindTone(name) < 0) line.Fail("there is no colour \"" + std::string(name) + '"');
+    fitting = fitting || kit.FindTone(name) == spot.tone;
+  });
+  return fitting && spot.normal.y > steepest && std::ranges::none_of(taken, [&](const Room& room) {
+           return glm::distance(room.at, Vec2(spot.at.x, spot.at.z)) < room.radius;
+         });
+}
+
+std::string Builder::Role(std::string name, const std::function<bool(std::string_view)>& exists) const {
+  const auto ask = [&](const std::vector<const Line*>& lines) {
+    for (std::size_t i = lines.size(); i-- > 0;) name = lines[i]->Text(name, name);
+  };
+  const std::string role = name;
+  ask(callers);
+  if (name != role && exists(name)) return name;
+  const std::string given = name;
+  ask(definitions);
+  if (name != given) ask(callers);  // what a thing takes by itself may be a role again
+  return name;
+}
+
+int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
+  const std::string name =
+      Role(line.Text("c", otherwise), [&](std::string_view n) { return kit.FindTone(n) >= 0; });
+  if (name.empty()) line.Fail("its colour is missing: c=…");
+  const int tone = kit.FindTone(name);
+  if (tone < 0) line.Fail("there is no colour \"" + name + '"');
+  return tone;
+}
+
+int Builder::BoneOf(const Line& line, bool mirrored) const {
+  if (!line.Has("bone")) return bone;
+  const std::string name = line.Text("bone");
+  const auto found = bones.find(mirrored && bones.contains(name + 'R') ? name + 'R' : name);
+  if (found == bones.end()) line.Fail("there is no bone \"" + name + '"');
+  return found->second;
+}
+
+}  // namespace Pack::Model

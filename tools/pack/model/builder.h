@@ -1,0 +1,71 @@
+// Turns the lines of a model's text into triangles, lights and moving parts. content/README.md has the words.
+#pragma once
+#include "pack/model/clay.h"
+#include "pack/model/kit.h"
+#include "pack/model/shape.h"
+
+namespace Pack::Model {
+
+struct Piece {
+  /// What is no triangle: a `light`, `shadow`, `object` or `move` line, for each of its copies.
+  struct Extra {
+    Line line;  // without those below it
+    Mat4 place;
+    int bone = 0;     // that carries it
+    Vec3 colour{1};   // of a light
+    float phase = 0;  // of a moving part among its copies, from 0 to 1
+  };
+  Shape shape;
+  std::vector<Extra> extras;
+  std::vector<Extra> moving;  // the first one is bone 1
+};
+
+/// Where nothing is scattered.
+struct Room {
+  Vec2 at;
+  float radius;
+};
+
+class Builder {
+ public:
+  explicit Builder(const Kit& kit) : kit(kit) {}
+
+  bool built = true;                 // `new` blocks count, or else `old` ones
+  std::map<std::string, int> bones;  // for bone=; the mirrored half of "arm" hangs on "armR"
+  const Shape* ground = nullptr;     // what `drop` falls on and `cover` lies on
+  std::vector<Room> taken;
+
+  /// A generator, a group or a thing, with all below it. A line gives roles to all that it leads to: after
+  /// roof=coral the colour, shape or thing "roof" is "coral".
+  void Build(const Line& line, const Mat4& place, Piece& piece);
+  /// Where something that falls from there meets the ground.
+  std::optional<Vertex> Ground(Vec3 from) const;
+
+ private:
+  void BuildAll(const Line& owner, const Mat4& place, Piece& piece);
+  void BuildThing(const Line& line, const Mat4& place, Piece& piece);
+  void BuildMoving(const Line& line, const Mat4& place, Piece& piece);
+  void BuildExtra(const Line& line, const Mat4& place, Piece& piece);
+  void BuildCover(const Line& line, const Mat4& place, Piece& piece);
+  std::vector<Mat4> Places(const Line& line, const Mat4& place) const;
+  bool Free(const Line& line, const Vertex& spot) const;
+
+  // generators.cpp
+  Shape Generate(const Line& line);
+  Shape SweepOf(const Line& line) const;
+  Clay ClayOf(const Line& line) const;
+  std::vector<Vec2> Outline(const Line& line) const;
+  void Paint(const Line& line, int tone, float detail, Shape& shape) const;
+  void Lay(const Line& line, const Shape& shape, Shape& laid) const;
+
+  std::string Role(std::string name, const std::function<bool(std::string_view)>& exists) const;
+  int ToneOf(const Line& line, std::string_view otherwise = {}) const;
+  int BoneOf(const Line& line, bool mirrored = false) const;
+
+  const Kit& kit;
+  std::vector<const Line*> callers;      // who may give roles, the outermost first
+  std::vector<const Line*> definitions;  // of the things being built: their roles count when nobody gave one
+  int bone = 0;                          // that carries what is built now
+};
+
+}  // namespace Pack::Model

@@ -1,0 +1,51 @@
+// The colours, flat shapes and things that models are made of: all that stands in .kit files.
+#pragma once
+#include <map>
+#include <set>
+
+#include "engine/assets/packed_mesh.h"
+#include "pack/model/line.h"
+
+namespace Pack::Model {
+
+/// A colour as the light needs it: four tones, and how its stuff behaves.
+struct Tone {
+  Vec3 light, body, deep, ink;
+  float gloss = 0;  // strength of the arc of light
+  float glow = 0;   // 1: shines by itself
+  float line = 1;   // width of its outline
+  Engine::PackedTone::Tinted tinted = Engine::PackedTone::Tinted::No;
+};
+
+class Kit {
+ public:
+  Kit() = default;
+  /// The .kit files of the bundle "game", which all models may use.
+  explicit Kit(const Content& content);
+
+  /// The bundle's .kit files; they take the place of what is there under the same names.
+  void AddOwn(const Bundle& bundle);
+  /// Likewise the lines of one file: "colours" and "shapes" with theirs below them, and things.
+  void Add(const Line& file);
+
+  const std::vector<Tone>& Palette() const { return palette; }
+  /// -1 when there is none.
+  int FindTone(std::string_view name) const;
+  const Line* FindShape(std::string_view name) const;
+  const Line* FindThing(std::string_view name) const;
+
+  /// A digest of the line and of all that it uses of the kit, so that a job is done again only when one of
+  /// those has changed.
+  std::string Key(const Line& line) const;
+
+ private:
+  using Lines = std::map<std::string, Line, std::less<>>;
+  void AddFiles(const Bundle& bundle);
+  void Collect(const Line& line, std::set<const Line*>& seen, std::string& text) const;
+
+  Lines colours, shapes, things;
+  std::map<std::string, int, std::less<>> tones;
+  std::vector<Tone> palette;
+};
+
+}  // namespace Pack::Model

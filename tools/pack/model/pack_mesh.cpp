@@ -1,0 +1,78 @@
+#include "pack/model/pack_mesh.h"
+
+#include <meshoptimizer.h>
+
+#include <stdexcept>
+
+namespace Pack::Model {
+
+namespace {
+
+using Engine::ModelVertex, Engine::PackedMesh, Engine::PackedTone;
+
+std::uint8_t ToByte(float part) { return static_cast<std::uint8_t>(std::clamp(part, 0.f, 1.f) * 255 + 0.5f); }
+
+PackedTone PackTone(const Tone& t) {
+  return {{ToByte(t.light.r), ToByte(t.light.g), ToByte(t.light.b)}, ToByte(t.gloss),
+          {ToByte(t.body.r), ToByte(t.body.g), ToByte(t.body.b)},    ToByte(t.glow),
+          {ToByte(t.deep.r), ToByte(t.deep.g), ToByte(t.deep.b)},    t.tinted,
+          {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.line)};
+}
+
+/// Each vertex once, and all in the order in which the card works fastest.
+void Tidy(std::vector<ModelVertex>& vertices, std::vector<Index>& indices) {
+  std::vector<Index> numbers(vertices.size());
+  const std::size_t count = meshopt_generateVertexRemap(
+      numbers.data(), indices.data(), indices.size(), vertices.data(), vertices.size(), sizeof(ModelVertex));
+  meshopt_remapIndexBuffer(indices.data(), indices.data(), indices.size(), numbers.data());
+  meshopt_remapVertexBuffer(vertices.data(), vertices.data(), vertices.size(), sizeof(ModelVertex),
+                            numbers.data());
+  meshopt_optimizeVertexCache(indices.data(), indices.data(), indices.size(), count);
+  vertices.resize(meshopt_optimizeVertexFetch(vertices.data(), indices.data(), indices.size(),
+                                              vertices.data(), count, sizeof(ModelVertex)));
+}
+
+}  // namespace
+
+Vec3 ToEngine(Vec3 point) { return {point.x, point.y, -point.z}; }
+
+Mat4 ToEngine(const Mat4& place) {
+  Mat4 flip(1);
+  flip[2][2] = -1;
+  return flip * place * flip;
+}
+
+std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& tones,
+                                const PackOptions& options) {
+  if (shape.indices.empty()) throw std::runtime_error("a model without triangles can't be packed");
+  std::map<int, std::size_t> rows;
+  std::vector<PackedTone> palette;
+  std::vector<ModelVertex> vertices;
+  for (const Vertex& from : shape.vertices) {
+    const auto [row, isNew] = rows.try_emplace(from.tone, palette.size());
+    if (isNew) palette.push_back(PackTone(tones.at(std::size_t(from.tone))));
+    vertices.push_back({.at = ToEngine(from.at),
+                        .normal = ModelVertex::PackDirection(ToEngine(from.normal)),
+                        .hull = ModelVertex::PackDirection(ToEngine(from.hull)),
+                        .tone = std::uint8_t(row->second),
+                        .bones = {std::uint8_t(from.bones[0]), std::uint8_t(from.bones[1])},
+                        .sky = ToByte(from.sky),
+                        .share = ToByte(from.share)});
+  }
+  if (palette.size() > PackedMesh::mostTones || options.bones.size() > PackedMesh::mostBones)
+    throw std::runtime_error("a model has more colours or bones than a mesh can hold");
+  std::vector<Index> indices = shape.indices;
+  for (std::size_t i = 0; i < indices.size(); i += 3) std::swap(indices[i + 1], indices[i + 2]);
+  Tidy(vertices, indices);
+
+  std::vector<Mat4> bones;
+  for (const Mat4& rest : options.bones) bones.push_back(glm::inverse(ToEngine(rest)));
+  Bounds box;
+  for (const ModelVertex& vertex : vertices) box.Add(vertex.at);
+  PackedMesh mesh{box.least, box.greatest, options.margin, bones, palette, vertices, {}};
+  const std::vector<std::uint16_t> narrow(indices.begin(), indices.end());
+  mesh.indices = mesh.IndexSize() == 2 ? std::as_bytes(std::span(narrow)) : std::as_bytes(std::span(indices));
+  return PackedMesh::Write(mesh);
+}
+
+}  // namespace Pack::Model

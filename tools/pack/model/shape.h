@@ -1,0 +1,64 @@
+// Triangles while a model is made. As in the texts, x is right, y up and z towards the player, and triangles
+// run counter-clockwise.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "pack/model/line.h"
+
+namespace Pack::Model {
+
+using Index = std::uint32_t;
+
+struct Vertex {
+  Vec3 at{0}, normal{0, 1, 0};
+  Vec3 hull{0};     // where the outline grows to: the same for all vertices at one point
+  float sky = 1;    // how much of the sky it sees
+  float share = 1;  // of the first bone
+  int tone = 0;     // among the kit's
+  int bones[2] = {0, 0};
+};
+
+struct Bounds {
+  Vec3 least{1e9f}, greatest{-1e9f};
+
+  void Add(Vec3 point) { least = glm::min(least, point), greatest = glm::max(greatest, point); }
+  bool Empty() const { return least.x > greatest.x; }
+  Vec3 Centre() const { return (least + greatest) / 2.f; }
+  Vec3 Size() const { return greatest - least; }
+};
+
+struct Shape {
+  std::vector<Vertex> vertices;
+  std::vector<Index> indices;
+
+  std::size_t Triangles() const { return indices.size() / 3; }
+  Bounds Box() const;
+  void Add(const Shape& other, const Mat4& place = Mat4(1));
+  /// Ends a generated shape: turns its triangles outward, and gives the outline its directions.
+  void Finish();
+  /// One normal for each triangle, for rock and crystal; `jitter` moves the corners first.
+  void Facet(float jitter);
+  /// Gives `tone` to all that lies where `field` (about a distance) is negative, and cuts the triangles along
+  /// the border. Edges on it that are longer than `detail` are halved first, so that it runs smoothly.
+  void Paint(const std::function<float(Vec3)>& field, int tone, float detail);
+  /// The nearest point on the front of a triangle along a ray.
+  std::optional<Vertex> Hit(Vec3 from, Vec3 direction) const;
+  /// The triangles that `keep` wants, with the vertices that they use.
+  Shape Part(const std::function<bool(const Vertex&, const Vertex&, const Vertex&)>& keep) const;
+
+ private:
+  void Split(const std::function<float(Index, Index)>& place);
+};
+
+/// Takes triangles away while no point moves further than `error`. Borders between tones stay.
+void Simplify(Shape& shape, float error);
+
+/// The same for points that differ by rounding alone.
+std::uint64_t PointKey(Vec3 point);
+/// Of length 1; `otherwise` when it has no length.
+Vec3 Unit(Vec3 direction, Vec3 otherwise);
+
+}  // namespace Pack::Model

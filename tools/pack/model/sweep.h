@@ -1,0 +1,42 @@
+// Shapes made by moving a flat section through space: walls, roofs, trunks, boards.
+#pragma once
+#include "pack/model/shape.h"
+
+namespace Pack::Model {
+
+/// Where a section stands while it is swept: its middle, the directions of its x and y, its size.
+struct Ring {
+  Vec3 at, x, y;
+  float size;
+};
+
+/// Joins copies of a closed section into a skin. Two rings at one place make a sharp edge.
+Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
+
+/// Round for `square` 2, a soft square for 4, a box with round corners for 8.
+std::vector<Vec2> Section(int sides, float square, Vec2 radius);
+
+/// Rings along a path, closed with round caps; the radius goes evenly through `radii`.
+std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& radii);
+
+/// Points along a soft curve through the given ones; a point given twice is a corner.
+template <class Point>
+std::vector<Point> Soften(const std::vector<Point>& points, int steps, bool closed) {
+  std::vector<Point> curve;
+  const int count = int(points.size());
+  const auto at = [&](int i) {
+    return points[std::size_t(closed ? (i + count) % count : std::clamp(i, 0, count - 1))];
+  };
+  for (int i = 0; i < (closed ? count : count - 1); ++i) {
+    const Point a = at(i - 1), b = at(i), c = at(i + 1), d = at(i + 2);
+    for (int step = 0; step < (b == c ? 1 : steps); ++step) {
+      const float t = float(step) / float(steps);
+      curve.push_back(0.5f * (2.f * b + (c - a) * t + (2.f * a - 5.f * b + 4.f * c - d) * t * t +
+                              (3.f * b - a - 3.f * c + d) * t * t * t));
+    }
+  }
+  if (!closed) curve.push_back(points.back());
+  return curve;
+}
+
+}  // namespace Pack::Model

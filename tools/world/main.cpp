@@ -1,0 +1,37 @@
+// Draws the islands and pets on sheets to look at: --picture FOLDER [--only KettleCove] [--sheets islands]
+#include <cstdio>
+#include <filesystem>
+
+#include "engine/app/command_line.h"
+#include "engine/app/content.h"
+#include "engine/render/graphics.h"
+#include "world/sheets.h"
+
+int main(int count, char** words) {
+  WorldTool::Order order;
+  std::string kind, kinds;
+  for (const WorldTool::Sheets& sheets : WorldTool::Sheets::All()) kinds += ' ' + sheets.name;
+  const std::vector<Engine::Option> options{
+      Engine::Takes("--picture", "FOLDER", "where the sheets go", order.folder),
+      Engine::Takes("--only", "NAME", "one island, or its family of pets", order.only),
+      Engine::Takes("--sheets", "KIND", "one kind of sheets:" + kinds, kind)};
+  if (!Engine::ReadCommandLine(options, count, words)) return 2;
+  if (order.folder.empty() || (kinds + ' ').find(kind.empty() ? "" : ' ' + kind + ' ') == std::string::npos) {
+    std::fprintf(stderr, "--picture FOLDER is needed, and --sheets is one of:%s\n", kinds.c_str());
+    return 2;
+  }
+  try {
+    std::filesystem::create_directories(order.folder);
+    for (const WorldTool::Sheets& sheets : WorldTool::Sheets::All()) {
+      if (!kind.empty() && sheets.name != kind) continue;
+      Engine::TestWorld world;
+      const Engine::OffscreenGraphics graphics(108, 192);  // the sheets are drawn into targets of their own
+      Engine::OpenContent();
+      sheets.draw(world, order);
+    }
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}

@@ -1,0 +1,40 @@
+// The pictures that ./dev world draws. Each kind of sheet says so once, in a file beside this one:
+//   static const WorldTool::Sheets pets("pets", &DrawPets);
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/app/test_world.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/camera.h"
+
+namespace WorldTool {
+
+/// What was asked for on the command line.
+struct Order {
+  std::string folder;
+  std::string only;  // the name of an island, or of its family of pets; empty: all
+
+  bool Wants(std::string_view name) const { return only.empty() || only == name; }
+  /// As FOLDER/name.png. Throws when it can't be written.
+  void Save(const std::string& name, const Engine::Bitmap& picture) const;
+};
+
+struct Sheets {
+  /// Gets a world of its own, with drawing and with the bundle "game" open.
+  using Draw = void (*)(Engine::TestWorld& world, const Order& order);
+  Sheets(std::string name, Draw draw);
+  static const std::vector<Sheets>& All();
+
+  std::string name;
+  Draw draw;
+};
+
+/// What the camera sees now, at any size.
+Engine::Bitmap Photograph(Engine::Camera& camera, int width, int height);
+
+/// Pictures of one size side by side, row by row from the upper left.
+Engine::Bitmap Tiled(const std::vector<Engine::Bitmap>& pictures, int inARow);
+
+}  // namespace WorldTool
