@@ -52,11 +52,11 @@ void ForgetAccount(std::string deviceId = {}) {
   qiv::service::InventoryService::Instance().Clear();
   qiv::service::IslandUpgradeService::Instance().Clear();
   qiv::service::RewardService::Instance().Clear();
-  com::kvib::lib::message::service::MessageService::Instance().Clear();
+  com::kvib::lib::message::MessageService::Instance().Clear();
   if (ILiveEvents* events = user.LiveEvents()) events->Clear();
   user.ResetPetAndIslandAssociationData();
   if (const auto* first = ServiceLocator::GetBackendService()->GetIslandData(0))
-    user.CurrentIslandId = first->IslandId();
+    user.CurrentIslandId = first->Id();
   user.SetDeviceId(std::move(deviceId));
   user.InitialiseDeviceRelatedData();
 }
@@ -94,7 +94,8 @@ void SocialAccount::Linked(const Token& token, const Action& afterLinking) {
   user.PlayFabFacebookId = token.userId;
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
   if (rewards && !WasLinkedBefore())
-    for (const Reward& reward : rewards->FacebookLinkReward) qiv::service::RewardService::GrantReward(reward);
+    for (const Reward& reward : rewards->FacebookLinkReward())
+      qiv::service::RewardService::GrantReward(reward);
   accountLinkedInThisRun = user.PlayFabUserId();
   qiv::service::ActionService::Instance().EnqueueAction(
       std::make_shared<qiv::action::FacebookProfileAction>());
@@ -110,7 +111,7 @@ void SocialAccount::Linked(const Token& token, const Action& afterLinking) {
 bool SocialAccount::WasLinkedBefore() const {
   const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
   return accountLinkedInThisRun == UserService::Instance().PlayFabUserId() ||
-         (info && info->AccountInfo.FacebookInfo && !info->AccountInfo.FacebookInfo->FacebookId.empty());
+         (info && !info->AccountInfo.FacebookInfo.FacebookId.empty());
 }
 
 void SocialAccount::LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking) {
@@ -178,8 +179,8 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
     ForgetAccount(deviceId);
     user.TutorialProgress().ResetProgress();
     lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
-    user.Coins.SetValue(0);
-    user.Gems.SetValue(0);
+    user.Coins.Set(0);
+    user.Gems.Set(0);
   };
   const auto imported = [=, this](const BackendService::CombinedInfo& info) {
     UserService::Instance().OnInventoryResult(info);
