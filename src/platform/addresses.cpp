@@ -1,5 +1,7 @@
 #include "platform/addresses.h"
 
+#include <stdexcept>
+
 #include "engine/base/state.h"
 #include "engine/system/files.h"
 #include "platform/backend/embedded_backend.h"
@@ -49,6 +51,8 @@ std::string Tuning() {
 }
 
 void UseServer(const std::string& address) {
+  if (!address.starts_with("http://") && !address.starts_with("https://"))
+    throw std::invalid_argument("an address begins with http:// or https://");
   for (const char* setting : {"backend_address", "level_server_address", "tuning_address"})
     ServiceSettings::Set(setting, address);
 }

@@ -14,7 +14,7 @@ std::string LevelServer();
 /// "tuning_address"; the file is "/tuning.json".
 std::string Tuning();
 
-/// All three at one address, as ./dev backend offers them.
+/// All three at one address, as ./dev backend offers them. Throws unless it is one of http or https.
 void UseServer(const std::string& address);
 
 }  // namespace Platform::Addresses

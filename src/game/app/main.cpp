@@ -1,13 +1,22 @@
 // Pufflewick, from the icon on.
 #include "engine/app/run.h"
 #include "game/app/level_trial.h"
+#include "platform/addresses.h"
 
 int main(int count, char** words) {
   QIV::LevelTrial trial;
-  return Engine::Run({.name = "Pufflewick",
-                      .firstScene = "PreBoot",
-                      .options = {trial.Option()},
-                      .isTrial = [&trial] { return trial.Wanted(); },
-                      .beforeFirstScene = [&trial] { trial.Begin(); }},
-                     count, words);
+  std::string backend;
+  const auto begin = [&] {
+    if (!backend.empty()) Platform::Addresses::UseServer(backend);
+    trial.Begin();
+  };
+  return Engine::Run(
+      {.name = "Pufflewick",
+       .firstScene = "PreBoot",
+       .options = {trial.Option(),
+                   Engine::Takes("--backend", "ADDRESS", "of ./dev backend, in place of the embedded servers",
+                                 backend)},
+       .isTrial = [&trial] { return trial.Wanted(); },
+       .beforeFirstScene = begin},
+      count, words);
 }

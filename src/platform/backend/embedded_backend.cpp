@@ -129,6 +129,10 @@ Engine::HttpReply EmbeddedBackend::Answer(const Engine::HttpCall& request) {
   }
 }
 
+std::unique_ptr<Engine::Database> EmbeddedBackend::OpenDatabase(const std::string& path) {
+  return std::unique_ptr<Engine::Database>(new Engine::Database(path, {Backend::firstSchema}));
+}
+
 Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   using namespace Backend;
   const std::string_view operation = OperationOf(request);
@@ -166,7 +170,7 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
 
 void EmbeddedBackend::Open() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
-  if (!database) database.reset(new Engine::Database(options.databasePath, {Backend::firstSchema}));
+  if (!database) database = OpenDatabase(options.databasePath);
 }
 
 }  // namespace Platform

@@ -34,6 +34,8 @@ class EmbeddedBackend {
 
   /// From any thread, one call at a time.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
+  /// With its tables; for tools.
+  static std::unique_ptr<Engine::Database> OpenDatabase(const std::string& path);
 
  private:
   Engine::HttpReply CarryOut(const Engine::HttpCall& request);

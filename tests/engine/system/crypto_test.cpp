@@ -11,6 +11,8 @@ TEST(Crypto, DigestsAndKeysAreThoseOfTheStandards) {
   EXPECT_EQ(Hex(Sha256("")), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
   EXPECT_EQ(Hex(Md5("message digest")), "f96b697d7cb7938d525a2f31aaf161d0");
   EXPECT_EQ(Hex(DeriveKey("password", "salt", 4096, 20)), "4b007901b765489abead49d926f721d065a429c1");
+  EXPECT_EQ(Hex(HmacSha256("Jefe", "what do ya want for nothing?")),
+            "5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843");
   const std::string zeros(3, '\0');
   EXPECT_EQ(Hex(Sha256(zeros)), "709e80c88487a2411e1ee4dfb9f22a861492d20c4765150c0c794abd70f8147c");
 }

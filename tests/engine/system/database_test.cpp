@@ -1,0 +1,52 @@
+#include "engine/system/database.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/system/temporary_folder.h"
+
+namespace Engine {
+namespace {
+
+constexpr char notesTable[] = "CREATE TABLE notes (text TEXT UNIQUE)";
+
+TEST(Database, KeepsWhatIsCommittedAndNothingElse) {
+  const TemporaryFolder folder;
+  const std::string odd("a'\0b", 4);
+  {
+    Database database(folder.Path() + "/test.db", {notesTable});
+    const auto add = [&](std::string_view text) {
+      return database.Run("INSERT INTO notes VALUES (?)", text);
+    };
+    Database::Transaction outer(database);
+    add(odd);
+    {
+      Database::Transaction inner(database);
+      add("undone");
+      EXPECT_THROW(add(odd), DatabaseError);
+    }
+    add({});
+    outer.Commit();
+    Database::Transaction abandoned(database);
+    add("lost");
+  }
+  Database database(folder.Path() + "/test.db", {notesTable});
+  std::vector<std::string> texts;
+  for (auto rows = database.Query("SELECT text FROM notes WHERE text IS NOT NULL ORDER BY rowid");
+       rows.Next();)
+    texts.push_back(rows.Text(0));
+  EXPECT_EQ(texts, (std::vector<std::string>{odd, ""}));
+}
+
+TEST(Database, BringsAnOlderFileUpToDateAndRefusesANewerOne) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path() + "/test.db";
+  Database(path, {notesTable}).Run("INSERT INTO notes VALUES ('old')");
+  EXPECT_THROW(Database(path, {notesTable, "ALTER TABLE notes ADD stars INTEGER; nonsense"}), DatabaseError);
+  EXPECT_EQ(Database(path, {notesTable, "ALTER TABLE notes ADD stars INTEGER DEFAULT 3"})
+                .Int("SELECT stars FROM notes"),
+            3);
+  EXPECT_THROW(Database(path, {notesTable}), DatabaseError);
+}
+
+}  // namespace
+}  // namespace Engine

@@ -1,0 +1,423 @@
+#include "platform/backend/embedded_backend.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "engine/app/test_world.h"
+#include "engine/system/clock.h"
+#include "engine/system/files.h"
+#include "platform/backend/backend_client_for_tests.h"
+#include "platform/backend/signatures.h"
+#include "platform/backend/small_title.h"
+#include "platform/mutations.h"
+
+namespace Platform {
+namespace {
+
+using Engine::Clock, Engine::Json;
+using Client = BackendClientForTests;
+
+class EmbeddedBackendTest : public testing::Test {
+ protected:
+  static constexpr double day = 24 * 3600;
+
+  EmbeddedBackend::Options Options(bool allowsCheats = false) {
+    return {Engine::Files::SharedFolder() + "/backend.db", SmallTitle(), "receipts", "tokens", allowsCheats};
+  }
+  void Restart(bool allowsCheats = false) { backend.emplace(Options(allowsCheats)); }
+  Client LogIn(const std::string& device) {
+    return Client([this](const Engine::HttpCall& call) { return backend->Answer(call); }, device);
+  }
+  static Json Token(const std::string& user, int seconds = 60, const char* key = "tokens") {
+    return {{"AccessToken", SignSocialToken(user, Clock::TrueUtcMilliseconds() / 1000 + seconds, key)}};
+  }
+  static Json Receipt(const std::string& product, const std::string& order) {
+    return {
+        {"ProductId", product}, {"OrderId", order}, {"Signature", SignReceipt(product, order, "receipts")}};
+  }
+  static Json Prize(const std::string& id, const std::string& item = "Prize") {
+    return {
+        {"Reward", {{"Id", id}, {"ItemId", item}, {"Source", 1}, {"RequestDate", "2027-03-01T10:00:00Z"}}}};
+  }
+
+  Engine::TestWorld world;
+  std::optional<EmbeddedBackend> backend{Options()};
+  Client ada = LogIn("ada's phone");
+};
+
+TEST_F(EmbeddedBackendTest, ADeviceFindsItsAccountAndItsSaveAgain) {
+  EXPECT_EQ(ada.login["NewlyCreated"], true);
+  EXPECT_EQ(ada.login["InfoResultPayload"]["UserVirtualCurrency"].dump(),
+            R"({"CO":500,"GE":50,"EN":5,"XP":0})");
+  const std::string save = "'); DROP TABLE user_data; -- ä";
+  ada.Send("UpdateUserData", {{"Data", {{"UserData", save}, {save, ""}, {"Old", "1"}}}});
+  ada.Send("UpdateUserData", {{"Data", Json::object()}, {"KeysToRemove", {"Old"}}});
+
+  Restart();
+  Json again = LogIn("ada's phone").login;
+  EXPECT_EQ(again["PlayFabId"], ada.id);
+  EXPECT_EQ(again["NewlyCreated"], false);
+  EXPECT_EQ(again["LastLoginTime"], "2027-03-01T10:00:00Z");
+  Json& info = again["InfoResultPayload"];
+  EXPECT_EQ(info["AccountInfo"]["AndroidDeviceInfo"]["AndroidDeviceId"], "ada's phone");
+  EXPECT_EQ(info["UserData"]["UserData"]["Value"], save);
+  EXPECT_EQ(info["UserData"][save]["Value"], "");
+  EXPECT_FALSE(info["UserData"].contains("Old"));
+  EXPECT_NE(LogIn("' OR '1' = '1").id, ada.id);
+
+  EXPECT_TRUE(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", false}}).is_null());
+  EXPECT_EQ(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", true}})["InfoResultPayload"], info);
+  Clock::Skip(day);
+  EXPECT_EQ(ada.Send("GetPlayerCombinedInfo", Json::object())["errorCode"], 1100);
+}
+
+TEST_F(EmbeddedBackendTest, ASocialAccountLeadsToOneAccount) {
+  const Client bob = LogIn("bob's phone");
+  EXPECT_EQ(ada.Send("LoginWithFacebook", Token("11"))["error"], "AccountNotFound");
+  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("11"))["code"], 200);
+  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("11"))["code"], 200);
+  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("22"))["errorCode"], 1011);
+  EXPECT_EQ(bob.Send("LinkFacebookAccount", Token("11"))["errorCode"], 1012);
+  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11"))["data"]["PlayFabId"], ada.id);
+  EXPECT_EQ(ada.Info()["AccountInfo"]["FacebookInfo"]["FacebookId"], "11");
+  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", 0))["error"], "InvalidFacebookToken");
+  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", 60, "another key"))["error"], "InvalidFacebookToken");
+
+  EXPECT_EQ(bob.Send("LinkAndroidDeviceID", {{"AndroidDeviceId", "ada's phone"}})["error"],
+            "LinkedDeviceAlreadyClaimed");
+  ada.Send("LinkIOSDeviceID", {{"DeviceId", "tablet"}});
+  EXPECT_EQ(bob.Send("LoginWithIOSDeviceID", {{"DeviceId", "tablet"}})["data"]["PlayFabId"], ada.id);
+}
+
+TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
+  const auto expect = [&](int lives, int secondsToNext) {
+    Json info = ada.Info();
+    EXPECT_EQ(info["UserVirtualCurrency"]["EN"], lives);
+    EXPECT_EQ(info["UserVirtualCurrencyRechargeTimes"]["EN"]["SecondsToRecharge"], secondsToNext) << lives;
+  };
+  Clock::Skip(700);  // counts for nothing while they are full
+  expect(5, 0);
+  EXPECT_EQ(ada.Run("setLives", {{"Amount", 4}})["VirtualCurrency"]["EN"], 4);
+  Clock::Skip(1000);
+  ada.Run("setLives", {{"Amount", 1}});
+  expect(1, 800);
+  Clock::Skip(799.5);
+  expect(1, 1);
+  Restart();
+  Clock::Skip(1900.5);
+  expect(3, 1700);
+  ada.Run("addCurrencyV2", {{"Currency", "EN"}, {"Amount", 1}});
+  expect(4, 1700);
+  ada.Buy("RefillLivesBundle", 15);
+  expect(5, 0);
+  ada.Run("setLives", {{"Amount", 0}});
+  expect(0, 1800);
+  Clock::Skip(day / 2);
+  expect(5, 0);
+}
+
+TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
+  EXPECT_EQ(ada.Run("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 20}}).dump(),
+            R"({"Status":true,"Balance":520})");
+  EXPECT_EQ(ada.Run("subtractCurrency", {{"Currency", "CO"}, {"Amount", 521}})["Status"], false);
+  EXPECT_EQ(ada.Run("subtractCurrency", {{"Currency", "CO"}, {"Amount", 400}}).dump(),
+            R"({"Status":true,"Balance":120})");
+
+  const auto convert = [&](int coins) {
+    return ada.Send("ExecuteCloudScript", Client::Script("convertCoins", {{"Amount", coins}}))["data"];
+  };
+  EXPECT_EQ(convert(120)["Error"]["Error"], "NothingToConvert");
+  EXPECT_EQ(convert(5000)["Error"]["Error"], "InsufficientFunds");
+  EXPECT_TRUE(convert(500).contains("FunctionResult"));
+  EXPECT_EQ(ada.Balance("CO"), 500);
+  EXPECT_EQ(ada.Balance("GE"), 50 - 22);
+}
+
+TEST_F(EmbeddedBackendTest, AStackHasOneInstanceWhoseIdNeverComesBack) {
+  Json first = ada.Buy("FireballBundle", 15)["data"]["Items"];
+  ASSERT_EQ(first.size(), 1u);
+  const std::string id = first[0]["ItemInstanceId"];
+  Json more = ada.Run("grantItem", {{"Item", "Fireball"}})["Items"][0];
+  EXPECT_EQ(more["ItemInstanceId"], id);
+  EXPECT_EQ(more["RemainingUses"], 4);
+  EXPECT_EQ(ada.Run("grantItem", {{"Item", "Fireball"}})["Status"], "InventoryLimitReached");
+  EXPECT_EQ(ada.Balance("GE"), 35);
+
+  const auto consume = [&](int count) {
+    return ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", count}});
+  };
+  EXPECT_EQ(consume(1)["data"]["RemainingUses"], 3);
+  EXPECT_EQ(consume(4)["error"], "NoRemainingUses");
+  EXPECT_EQ(consume(3)["data"]["RemainingUses"], 0);
+  EXPECT_TRUE(ada.Instance("Fireball").is_null());
+  EXPECT_NE(ada.Buy("FireballBundle", 15)["data"]["Items"][0]["ItemInstanceId"], id);
+}
+
+TEST_F(EmbeddedBackendTest, APetIsBoughtOnceByItsRarityAndRemembersItsIsland) {
+  Json pet = ada.Run("purchasePet", {{"ItemId", "Pet2"}, {"Catalog", "Small"}});
+  EXPECT_FALSE(pet.contains("Status"));
+  ASSERT_EQ(pet["Items"].size(), 1u);
+  EXPECT_EQ(pet["Items"][0]["ItemClass"], "PurchasablePet");
+  EXPECT_FALSE(pet["Items"][0].contains("RemainingUses"));
+  for (const auto& [item, why] : {std::pair("Pet2", "AlreadyOwned"),
+                                  {"Pet1", "InsufficientFunds"},
+                                  {"Pet3", "NotForSale"},
+                                  {"Fireball", "NotForSale"}})
+    EXPECT_EQ(ada.Run("purchasePet", {{"ItemId", item}})["Status"], why);
+  for (const char* item : {"Pet3", "Pet1Bundle", "Gems40", "Chest"})
+    EXPECT_EQ(ada.Run("grantItem", {{"Item", item}})["Status"], "NotGrantableByClient") << item;
+  EXPECT_EQ(ada.Balance("CO"), 500 - 149);
+  EXPECT_EQ(ada.Balance("XP"), 10);
+
+  const std::string id = pet["Items"][0]["ItemInstanceId"];
+  ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandID", "8"}, {"islandIndex", "-1"}}}});
+  EXPECT_EQ(
+      ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandIndex", "0"}}}})["ItemInstanceId"],
+      id);
+  EXPECT_EQ(ada.Instance("Pet2")["CustomData"].dump(), R"({"islandID":"8","islandIndex":"0"})");
+  EXPECT_EQ(ada.Run("getDropTables").dump(), R"({"1":["Pet2"],"12":["Pet1","Pet3"]})");
+}
+
+TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
+  EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Items"].size(), 2u);
+  EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Status"], "AlreadyGranted");
+  EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "PetOffer"}})["Status"], "NotAllowed");
+  EXPECT_EQ(ada.Balance("CO"), 900);
+  EXPECT_FALSE(ada.Run("grantFTUEReward").contains("Status"));
+  EXPECT_TRUE(ada.Run("grantFTUEReward").contains("Status"));
+
+  EXPECT_EQ(ada.Run("claimReward", Prize("monday")), "NotAllowed");
+  EXPECT_EQ(ada.Run("addReward", Prize("monday", "Gems40")), "NotAllowed");
+  ada.Run("addReward", Prize("monday"));
+  Json claimed = ada.Run("claimReward", Prize("monday", "Gems40"));
+  EXPECT_EQ(claimed["Items"][0]["RemainingUses"], 3);
+  Json record = ada.Run("addReward", Prize("monday"));
+  EXPECT_EQ(claimed["Rewards"], record.dump());
+  EXPECT_EQ(record["rewards"][0]["ClaimDate"], "2027-03-01T10:00:00Z");
+  EXPECT_EQ(ada.Run("claimReward", Prize("monday")), "NotAllowed");
+  EXPECT_EQ(ada.Balance("GE"), 50 + 10 + 5);
+
+  EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["grantedItemId"], "DailyGems");
+  Clock::Skip(14 * 3600 - 1);
+  EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["status"], false);
+  Clock::Skip(1);
+  EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["status"], true);
+  EXPECT_EQ(ada.Info()["UserData"]["LastDailyDiamondsGrantedTimestamp"]["Value"], "2027-03-02T00:00:00Z");
+  EXPECT_EQ(ada.Balance("GE"), 65 + 2 * 3);
+}
+
+TEST_F(EmbeddedBackendTest, AnOrderIsGrantedOnceAndOnlyWithItsSignature) {
+  Json swapped = Receipt("Gems40", "order 1");
+  swapped["ProductId"] = "PetOffer";
+  EXPECT_EQ(ada.Run("redeemStoreReceipt", swapped)["Status"], "InvalidReceipt");
+  EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("Chest", "order 1"))["Status"], "ItemNotFound");
+
+  Json first = ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
+  EXPECT_EQ(first["AlreadyRedeemed"], false);
+  EXPECT_EQ(first["Items"].size(), 3u);  // the offer, the fireballs and the pet
+  Restart();
+  Json second = ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
+  EXPECT_EQ(second["AlreadyRedeemed"], true);
+  EXPECT_EQ(second["InfoResultPayload"]["UserVirtualCurrency"]["CO"], 600);
+  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 6);
+  EXPECT_EQ(LogIn("bob's phone").Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"))["Status"],
+            "ReceiptAlreadyUsed");
+}
+
+TEST_F(EmbeddedBackendTest, LivesReachTheirRecipientsInTheSendersOwnName) {
+  const Client bob = LogIn("bob's phone");
+  ada.Send("LinkFacebookAccount", Token("11"));
+  for (int i = 0; i < 2; ++i)
+    ada.Run("sendLives", {{"playfabIds", {bob.id, bob.id, ada.id, "nobody"}}, {"facebookId", "99"}});
+  const auto messagesOf = [](const Client& player) {
+    return Json::parse(player.Info()["UserData"]["Messages"]["Value"].get<std::string>())["messages"];
+  };
+  Json messages = messagesOf(bob);
+  ASSERT_EQ(messages.size(), 2u);
+  EXPECT_EQ(messages[0]["messageType"], "SendLives");
+  EXPECT_EQ(messages[0]["payload"], R"({"facebookId":"11","playfabId":")" + ada.id + "\"}");
+  EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {messages[1]["id"]}}}).dump(), R"({"messages":[]})");
+  EXPECT_EQ(bob.Run("removeMessages", {{"messageIds", {messages[0]["id"]}}})["messages"],
+            Json::array({messages[1]}));
+  EXPECT_EQ(messagesOf(bob).size(), 1u);
+}
+
+TEST_F(EmbeddedBackendTest, ARepeatedActionGetsItsFirstAnswerAndChangesNothing) {
+  const Json tenCoins = {{"Currency", "CO"}, {"Amount", 10}};
+  const std::string request = Client::Script("addCurrencyV2", tenCoins, "first").dump();
+  const Engine::HttpReply first = ada.SendText("ExecuteCloudScript", request);
+  ada.Run("addCurrencyV2", tenCoins, "second");
+  Restart();
+  const Engine::HttpReply again = LogIn("ada's phone").SendText("ExecuteCloudScript", request);
+  EXPECT_EQ(again.body, first.body);
+  EXPECT_EQ(first.Header(EmbeddedBackend::repeatedHeader), "");
+  EXPECT_EQ(again.Header(EmbeddedBackend::repeatedHeader), "1");
+  EXPECT_EQ(ada.Balance("CO"), 520);
+  const Client bob = LogIn("bob's phone");
+  bob.Run("addCurrencyV2", tenCoins, "first");
+  EXPECT_EQ(bob.Balance("CO"), 510);
+
+  // Its answer is forgotten in time, but not that it was done.
+  for (int i = 0; i < 200; ++i) ada.Run("addCurrencyV2", tenCoins, std::to_string(i));
+  EXPECT_EQ(Json::parse(ada.SendText("ExecuteCloudScript", request).body)["error"], "ActionAlreadyDone");
+  EXPECT_EQ(ada.Balance("CO"), 2520);
+}
+
+TEST_F(EmbeddedBackendTest, BadInputGetsAClearErrorAndChangesNothing) {
+  const Client bob = LogIn("bob's phone");
+  const std::string bobs = bob.Buy("FireballBundle", 15)["data"]["Items"][0]["ItemInstanceId"];
+  ada.Run("subtractCurrency", {{"Currency", "GE"}, {"Amount", 40}});
+  const auto function = [](const std::string& name, const std::string& parameter) {
+    return R"({"FunctionName":")" + name + R"(","FunctionParameter":)" + parameter + '}';
+  };
+  const auto addCoins = [&](const std::string& amount) {
+    return function("addCurrencyV2", R"({"Currency":"CO","Amount":)" + amount + '}');
+  };
+  const char* script = "ExecuteCloudScript";
+  struct {
+    std::string operation, body, error;
+    std::optional<std::string> ticket = {};
+  } cases[] = {
+      {script, addCoins("5"), "NotAuthenticated", ""},
+      {script, addCoins("5"), "InvalidSessionTicket", ada.id},
+      {script, addCoins("5"), "InvalidSessionTicket", "' OR 1 = 1 --"},
+      {"GetPlayerCombinedInfo", R"({"PlayFabId":")" + ada.id + "\"}", "NotAuthorized", bob.ticket},
+      {"ConsumeItem", R"({"ConsumeCount":1,"ItemInstanceId":")" + bobs + "\"}", "ItemNotOwned"},
+      {"ConsumeItem", R"({"ConsumeCount":1,"ItemInstanceId":"0 OR 1 = 1"})", "ItemNotOwned"},
+      {"ConsumeItem", R"({"ConsumeCount":-1,"ItemInstanceId":")" + bobs + "\"}", "InvalidParams", bob.ticket},
+      {script, function("setCustomData", R"({"Data":{"a":"b"},"ItemInstanceId":")" + bobs + "\"}"),
+       "ItemNotOwned"},
+      {"PurchaseItem", R"({"ItemId":"FireballBundle","VirtualCurrency":"GE","Price":1})", "WrongPrice"},
+      {"PurchaseItem", R"({"ItemId":"FireballBundle","VirtualCurrency":"CO","Price":15})",
+       "WrongVirtualCurrency"},
+      {"PurchaseItem", R"({"ItemId":"Gems40","VirtualCurrency":"RM","Price":199})", "WrongVirtualCurrency"},
+      {"PurchaseItem", R"({"ItemId":"Chest","VirtualCurrency":"GE","Price":0})", "WrongVirtualCurrency"},
+      {"PurchaseItem", R"({"ItemId":"FireballBundle","VirtualCurrency":"GE","Price":15})",
+       "InsufficientFunds"},
+      {"PurchaseItem", R"({"ItemId":"x'; DELETE FROM items; --","VirtualCurrency":"GE","Price":1})",
+       "ItemNotFound"},
+      {"GetCatalogItems", R"({"CatalogVersion":"Other"})", "CatalogNotFound"},
+      {script, addCoins("-5"), "InvalidParams"},
+      {script, addCoins("0"), "InvalidParams"},
+      {script, addCoins("4294967301"), "InvalidParams"},
+      {script, addCoins("18446744073709551615"), "InvalidParams"},
+      {script, addCoins("1.5"), "InvalidParams"},
+      {script, addCoins("\"5\""), "InvalidParams"},
+      {script, addCoins("null"), "InvalidParams"},
+      {script, addCoins("NaN"), "InvalidJson"},
+      {script, function("addCurrencyV2", R"({"Currency":"GE","Amount":5})"), "NotAuthorized"},
+      {script, function("subtractCurrency", R"({"Currency":"GE","Amount":-5})"), "InvalidParams"},
+      {script, function("subtractCurrency", R"({"Currency":"??","Amount":5})"), "InvalidVirtualCurrency"},
+      {script, function("setLives", R"({"Amount":6})"), "InvalidParams"},
+      {script, function("setLives", "[]"), "InvalidParams"},
+      {script, function("cheatGems", R"({"Amount":5})"), "NotAuthorized"},
+      {script, function("cheatItem", R"({"ItemId":"Pet3"})"), "NotAuthorized"},
+      {script, function("PurchaseItem", "{}"), "CloudScriptNotFound"},
+      {"cheatGems", R"({"Amount":5})", "OperationNotFound"},
+      // The first key would have been stored.
+      {"UpdateUserData", R"({"Data":{"UserData":"x","Rewards":"{}"}})", "NotAuthorized"},
+      {"UpdateUserData", R"({"Data":{"UserData":"x","Messages":null}})", "NotAuthorized"},
+      {"UpdateUserData", R"({"Data":{"UserData":"x"},"KeysToRemove":["LastDailyDiamondsGrantedTimestamp"]})",
+       "NotAuthorized"},
+      {"UpdateUserData", R"({"Data":{"UserData":"x","Level":5}})", "InvalidParams"},
+      {"UpdateUserData", R"({"Data":{"UserData":")" + std::string(400'000, 'x') + "\"}}", "LimitExceeded"},
+      {"UpdateUserData", R"({"Data":{"UserData":")" + std::string(10 << 20, 'x') + "\"}}", "BodyTooLarge"},
+      {"UpdateUserData", R"({"Data":{"UserData":"x")", "InvalidJson"},
+      {"UpdateUserData", "{\"Data\":{\"UserData\":\"\xff\"}}", "InvalidJson"},
+      {"UpdateUserData", "", "InvalidJson"},
+      {"WritePlayerEvent",
+       R"({"EventName":"a","Body":{"a":)" + std::string(100'000, '[') + std::string(100'000, ']') + "}}",
+       "InvalidJson"},
+  };
+  const Json adaBefore = ada.Info(), bobBefore = bob.Info();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.operation + ' ' + c.body.substr(0, 120));
+    Client sender = ada;
+    sender.ticket = c.ticket.value_or(ada.ticket);
+    const Engine::HttpReply reply = sender.SendText(c.operation, c.body);
+    Json answer = Json::parse(reply.body);
+    EXPECT_EQ(answer["error"], c.error);
+    EXPECT_EQ(answer["code"], reply.Status());
+    EXPECT_TRUE(reply.Status() == 400 || reply.Status() == 401);
+    EXPECT_NE(answer.value("errorMessage", ""), "");
+    ASSERT_EQ(ada.Info(), adaBefore);
+    ASSERT_EQ(bob.Info(), bobBefore);
+  }
+
+  Restart(/*allowsCheats=*/true);
+  EXPECT_EQ(ada.Run("cheatGems", {{"Amount", 5}})["VirtualCurrency"]["GE"], 15);
+  EXPECT_EQ(ada.Run("cheatItem", {{"ItemId", "Pet3"}})["Inventory"][0]["ItemId"], "Pet3");
+}
+
+// Each has a connection of its own, as eight games on one file would.
+TEST_F(EmbeddedBackendTest, EightClientsThatBuyAtOnceNeverSpendACoinTwice) {
+  std::atomic<int> bought = 0, refused = 0;
+  std::vector<std::thread> clients;
+  for (int i = 0; i < 8; ++i)
+    clients.emplace_back([&, options = Options()] {
+      EmbeddedBackend own(options);
+      const Client client([&](const Engine::HttpCall& call) { return own.Answer(call); }, "ada's phone");
+      for (int purchase = 0; purchase < 20; ++purchase) {
+        Json answer =
+            client.Send("PurchaseItem", {{"ItemId", "Crumb"}, {"VirtualCurrency", "CO"}, {"Price", 7}});
+        bought += answer["code"] == 200;
+        refused += answer["error"] == "InsufficientFunds";
+      }
+    });
+  for (std::thread& client : clients) client.join();
+  EXPECT_EQ(bought, 500 / 7);
+  EXPECT_EQ(refused, 8 * 20 - 500 / 7);
+  EXPECT_EQ(ada.Balance("CO"), 500 % 7);
+  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 500 / 7);
+}
+
+TEST_F(EmbeddedBackendTest, MutatedRequestsAreCarriedOutOrRefusedAndReachNoOtherPlayer) {
+  Restart(/*allowsCheats=*/true);
+  const Client bob = LogIn("bob's phone");
+  bob.Buy("FireballBundle", 15);
+  const Json bobBefore = bob.Info();
+  const std::string pet = ada.Run("purchasePet", {{"ItemId", "Pet2"}})["Items"][0]["ItemInstanceId"];
+  const auto script = [](const char* function, const Json& parameter) {
+    return std::pair("ExecuteCloudScript",
+                     Json{{"FunctionName", function}, {"FunctionParameter", parameter}});
+  };
+  const std::pair<const char*, Json> requests[] = {
+      {"LoginWithAndroidDeviceID", {{"AndroidDeviceId", "eve"}, {"CreateAccount", true}}},
+      {"LinkFacebookAccount", Token("11")},
+      {"UpdateUserData",
+       {{"Data", {{"UserData", "{}"}}}, {"KeysToRemove", {"a"}}, {"CustomTags", {{"actionId", "a"}}}}},
+      {"WritePlayerEvent", {{"EventName", "ad"}, {"Body", {{"adId", 1}}}}},
+      {"PurchaseItem", {{"ItemId", "Crumb"}, {"VirtualCurrency", "CO"}, {"Price", 7}}},
+      {"ConsumeItem", {{"ItemInstanceId", "1"}, {"ConsumeCount", 1}}},
+      script("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 1000000}}),
+      script("subtractCurrency", {{"Currency", "CO"}, {"Amount", 90}}),
+      script("setLives", {{"Amount", 3}}),
+      script("convertCoins", {{"Amount", 900}}),
+      script("grantItem", {{"Item", "Fireball"}, {"Amount", 2}}),
+      script("cheatItem", {{"ItemId", "PetOffer"}}),
+      script("setCustomData", {{"ItemInstanceId", pet}, {"Data", {{"islandIndex", "0"}}}}),
+      script("addReward", Prize("a")),
+      script("claimReward", Prize("a")),
+      script("redeemStoreReceipt", Receipt("Gems40", "order")),
+      script("sendLives", {{"playfabIds", {ada.id, "x"}}}),
+      script("removeMessages", {{"messageIds", {"a", "b"}}}),
+  };
+  Engine::Random random;
+  random.Seed(1);
+  int carriedOut = 0;
+  for (int i = 0; i < MutationCount(); ++i) {
+    const auto& [operation, request] = requests[i % std::size(requests)];
+    const std::string body = Mutated(request.dump(), random);
+    const Engine::HttpReply reply = ada.SendText(operation, body);
+    ASSERT_TRUE(reply.Status() == 200 || reply.Status() == 400) << body << '\n' << reply.body;
+    ASSERT_TRUE(Json::accept(reply.body)) << body;
+    carriedOut += reply.Status() == 200;
+  }
+  EXPECT_GT(carriedOut, MutationCount() / 50);
+  EXPECT_EQ(bob.Info(), bobBefore);
+}
+
+}  // namespace
+}  // namespace Platform

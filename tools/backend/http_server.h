@@ -1,0 +1,39 @@
+// The embedded backend, level server and tuning file on a port of this machine.
+#pragma once
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+
+#include "platform/backend/embedded_backend.h"
+#include "platform/level_server/embedded_level_server.h"
+
+namespace httplib {
+class Server;
+}
+
+namespace Served {
+
+/// Listens on the loopback address alone, as long as it lives.
+class HttpServer {
+ public:
+  /// Port 0 takes a free one. Throws when somebody else has the port.
+  HttpServer(int port, Platform::EmbeddedBackend::Options backendOptions,
+             Platform::EmbeddedLevelServer::Options levelOptions);
+  ~HttpServer();
+
+  /// "http://127.0.0.1:8080"
+  const std::string& Address() const { return address; }
+
+ private:
+  Engine::HttpReply Answer(const Engine::HttpCall& call);
+
+  Platform::EmbeddedBackend backend;
+  Platform::EmbeddedLevelServer levels;
+  std::mutex backendGuard, levelsGuard;
+  std::unique_ptr<httplib::Server> server;
+  std::string address;
+  std::thread listener;
+};
+
+}  // namespace Served

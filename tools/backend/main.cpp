@@ -1,0 +1,73 @@
+// Offers backend, level server and tuning file on this machine, for ./play --backend: --port N --data FOLDER
+#include <csignal>
+#include <cstdio>
+#include <filesystem>
+
+#include "backend/http_server.h"
+#include "engine/app/app.h"
+#include "engine/app/command_line.h"
+#include "engine/app/content.h"
+#include "engine/base/state.h"
+#include "engine/system/files.h"
+#include "platform/service_settings.h"
+
+namespace {
+
+struct Options {
+  int port = 8080;
+  std::string data;
+  bool debug = false;
+};
+
+/// The keys are those of this user's games, whose receipts, tokens and reports are signed with them.
+std::unique_ptr<Served::HttpServer> Start(const Options& options) {
+  const Engine::State state;
+  if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)
+    throw std::runtime_error("can't open the game's data folder");
+  Engine::App::SetDebugBuild(options.debug);
+  Engine::OpenContent();
+  const std::string folder = options.data.empty() ? Engine::Files::SharedFolder() : options.data;
+  std::filesystem::create_directories(folder);
+
+  auto backend = Platform::EmbeddedBackend::Options::For(folder);
+  auto levels = Platform::EmbeddedLevelServer::Options::For(folder);
+  levels.checksTimeOfReports = !options.debug;
+  auto server = std::make_unique<Served::HttpServer>(options.port, std::move(backend), std::move(levels));
+  std::printf("Listening on %s with the data in %s.\n", server->Address().c_str(), folder.c_str());
+  std::printf("Robots, and games with --data, get the keys by PUFFLEWICK_SETTINGS=%s/%s\n",
+              Engine::Files::SharedFolder().c_str(),
+              std::string(Platform::ServiceSettings::fileName).c_str());
+  std::fflush(stdout);
+  return server;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  Options options;
+  if (!Engine::ReadCommandLine(
+          {Engine::Takes("--port", "N", "8080 unless given; 0 takes a free one", options.port),
+           Engine::Takes("--data", "FOLDER", "for the databases, in place of those of the embedded servers",
+                         options.data),
+           Engine::Takes("--debug", "answers cheats, and takes level reports of any time", options.debug)},
+          count, words))
+    return 2;
+
+  // Blocked before there are other threads, so that they arrive in sigwait.
+  sigset_t endings;
+  sigemptyset(&endings);
+  sigaddset(&endings, SIGINT);
+  sigaddset(&endings, SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &endings, nullptr);
+  try {
+    if (options.port < 0 || options.port > 65535)
+      throw std::runtime_error("a port is a number from 0 to 65535");
+    const auto server = Start(options);
+    int signal = 0;
+    sigwait(&endings, &signal);
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}

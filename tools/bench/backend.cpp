@@ -1,0 +1,127 @@
+// The embedded backend, in the game's process and served. Its database is on the disk that holds temporary
+// files.
+#include <nlohmann/json.hpp>
+#include <thread>
+
+#include "backend/http_server.h"
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/system/clock.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+#include "engine/system/post.h"
+#include "platform/addresses.h"
+#include "platform/backend/account.h"
+
+namespace {
+
+using Engine::HttpCall, Engine::HttpRequest;
+
+HttpCall LoginCall(const std::string& address, int device) {
+  return {.address = address + "/Client/LoginWithAndroidDeviceID",
+          .body = R"({"CreateAccount":true,"InfoRequestParameters":{},"AndroidDeviceId":")" +
+                  std::to_string(device) + "\"}"};
+}
+
+const std::string& BodyOfSuccess(const Engine::HttpReply& reply) {
+  if (!reply.error.empty()) throw std::runtime_error(reply.error + ' ' + reply.body);
+  return reply.body;
+}
+
+std::string TicketOf(const Engine::HttpReply& login) {
+  return nlohmann::json::parse(BodyOfSuccess(login)).at("data").at("SessionTicket");
+}
+
+/// Each is a new action.
+HttpCall AddCoinCall(const std::string& address, const std::string& ticket) {
+  return {.address = address + "/Client/ExecuteCloudScript",
+          .headers = {{"X-Authorization", ticket}, {"Content-Type", "application/json"}},
+          .body = R"({"FunctionName":"addCurrencyV2","FunctionParameter":{"Currency":"CO","Amount":1},)"
+                  R"("CustomTags":{"actionId":")" +
+                  Engine::Crypto::Hex(Engine::Crypto::RandomBytes(16)) + "\"}}"};
+}
+
+void WaitALittle() {
+  std::this_thread::sleep_for(std::chrono::microseconds(100));
+  Engine::RunPosted();
+}
+
+const Engine::HttpReply& ReplyOf(const HttpRequest& request) {
+  while (!request.Done()) WaitALittle();
+  return request.Reply();
+}
+
+/// Starting it, and the first login, which reads the catalog and makes the database.
+const Bench::Figure backendInFrame(
+    "backend: the frame's share of its start and a login", "ms", Bench::AtMost(2), [] {
+      Engine::OpenContent();
+      Platform::EmbeddedBackend::Options::For(
+          Engine::Files::SharedFolder());  // only the very first start makes keys
+      const double start = Engine::Clock::RealSeconds();
+      const HttpRequest login = HttpRequest::Start(LoginCall(Platform::Addresses::Backend(), 1));
+      const double taken = Engine::Clock::RealSeconds() - start;
+      TicketOf(ReplyOf(login));
+      return taken * 1000;
+    });
+
+const Bench::Figure servedCalls(
+    "backend: changing calls of 8 clients, served", "1/s", Bench::AtLeast(500), [] {
+      constexpr int clients = 8, calls = 2000;
+      Engine::OpenContent();
+      const std::string& folder = Engine::Files::SharedFolder();
+      const Served::HttpServer server(0, Platform::EmbeddedBackend::Options::For(folder), {});
+      std::string tickets[clients];
+      HttpRequest requests[clients];
+      for (int i = 0; i < clients; ++i) {
+        requests[i] = HttpRequest::Start(LoginCall(server.Address(), i));
+        tickets[i] = TicketOf(ReplyOf(requests[i]));
+      }
+      const double start = Engine::Clock::RealSeconds();
+      for (int call = 0; call < calls; ++call) {
+        BodyOfSuccess(ReplyOf(requests[call % clients]));
+        requests[call % clients] = HttpRequest::Start(AddCoinCall(server.Address(), tickets[call % clients]));
+      }
+      for (const HttpRequest& request : requests) BodyOfSuccess(ReplyOf(request));
+      return calls / (Engine::Clock::RealSeconds() - start);
+    });
+
+/// The others have all that a new account has, a session and an action.
+void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
+  const auto title = Platform::Backend::Title::Read(options.titleFiles);
+  const auto database = Platform::EmbeddedBackend::OpenDatabase(options.databasePath);
+  Engine::Database::Transaction transaction(*database);
+  for (int i = 0; i < count; ++i) {
+    const auto account = Platform::Backend::Account::Make(*database, title, 0);
+    const std::string id = account.PlayFabId();
+    database->Run("INSERT INTO links VALUES ('android', ?, ?)", id, account.Number());
+    database->Run("INSERT INTO sessions VALUES (?, ?, 0)", id, account.Number());
+    database->Run("INSERT INTO actions VALUES (?, 1, ?, '{}')", account.Number(), id);
+  }
+  transaction.Commit();
+}
+
+const Bench::Figure manyAccounts(
+    "backend: a call with 100,000 accounts, to 10", "times", Bench::AtMost(1.5), [] {
+      Engine::OpenContent();
+      struct Side {
+        Side(const std::string& name, int accounts)
+            : options(Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder())) {
+          options.databasePath += name;
+          AddAccounts(options, accounts - 1);
+          backend.emplace(options);
+          ticket = TicketOf(backend->Answer(LoginCall("", 1)));
+        }
+        void Measure() {
+          best = std::min(best, Bench::Microseconds(
+                                    20, [&] { BodyOfSuccess(backend->Answer(AddCoinCall("", ticket))); }));
+        }
+        Platform::EmbeddedBackend::Options options;
+        std::optional<Platform::EmbeddedBackend> backend;
+        std::string ticket;
+        double best = 1e30;
+      } few("few", 10), many("many", 100'000);
+      for (int turn = 0; turn < 5; ++turn) few.Measure(), many.Measure();
+      return many.best / few.best;
+    });
+
+}  // namespace
