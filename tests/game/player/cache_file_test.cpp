@@ -1,34 +1,15 @@
-#include <cstdlib>
 #include <filesystem>
 #include <nlohmann/json.hpp>
 
 #include "engine/base/random.h"
 #include "game/player/player_device.h"
 #include "game/util/crypto_helper.h"
+#include "platform/mutations.h"
 
 namespace QIV::Backend {
 namespace {
 
 using CacheFiles = PlayerTest;
-
-/// PUFFLEWICK_MUTATIONS=100000 for a long run; each file gets so many.
-int CacheMutationCount() {
-  const char* count = std::getenv("PUFFLEWICK_MUTATIONS");
-  return count ? std::atoi(count) : 200;
-}
-
-std::string WithBytesMutated(std::string text, Engine::Random& random) {
-  for (int left = random.Int(1, 4); left > 0 && !text.empty(); --left) {
-    const auto at = static_cast<std::size_t>(random.Int(0, static_cast<int>(text.size())));
-    switch (random.Int(0, 4)) {
-      case 0: text[at] = static_cast<char>(random.Int(0, 256)); break;
-      case 1: text.erase(at, static_cast<std::size_t>(random.Int(1, 20))); break;
-      case 2: text.insert(at, text.substr(at / 2, 20)); break;
-      default: text.resize(at);
-    }
-  }
-  return text;
-}
 
 /// Still JSON, so that it gets past the parser and into the rules.
 std::string WithValuesMutated(const Engine::Json& sound, Engine::Random& random) {
@@ -92,14 +73,14 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
     auto json = Engine::Json::parse(Crypto::Base64DecodeAndUnsaltText(sound, file.salt).value());
     json.erase("digest");  // or it would refuse nearly all
     int refused = 0;
-    for (int i = 0; i < CacheMutationCount(); ++i) {
+    for (int i = 0; i < MutationCount(); ++i) {
       const bool inTheFile = i % 4 == 0;
       const std::string text = inTheFile    ? ""
-                               : i % 4 == 1 ? WithBytesMutated(json.dump(), random)
+                               : i % 4 == 1 ? Mutated(json.dump(), random)
                                             : WithValuesMutated(json, random);
       std::filesystem::remove(path + ".before");
-      Engine::Files::Write(path, inTheFile ? WithBytesMutated(sound, random)
-                                           : Crypto::Base64EncodeAndSaltText(text, file.salt));
+      Engine::Files::Write(
+          path, inTheFile ? Mutated(sound, random) : Crypto::Base64EncodeAndSaltText(text, file.salt));
       User().SetDeviceId(deviceId);
       ASSERT_NO_THROW(file.read()) << text;
       refused += !TakeReports().empty();
@@ -116,7 +97,7 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
       if (i % 64 == 0) Step();
     }
     EXPECT_GT(refused, 0);
-    EXPECT_LT(refused, CacheMutationCount());
+    EXPECT_LT(refused, MutationCount());
     Engine::Files::Write(path, sound);
     file.read();
   }

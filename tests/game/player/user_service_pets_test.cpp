@@ -22,7 +22,7 @@ class PlayersPets : public PlayerTest {
   static void MakeIslands() {
     AllIslandData all;
     for (int index = 0; index < 4; ++index) {
-      auto& island = all.islands.emplace_back(Engine::MakeAsset<Metagame::IslandData>());
+      auto& island = all.islands.emplace_back(new Metagame::IslandData);
       island->IslandUpgrade().InitialSpawnPoints = 1;
       if (index < 3) Islands().UnlockIsland(index);
     }
