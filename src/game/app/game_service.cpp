@@ -3,17 +3,20 @@
 #include "engine/scene/world.h"
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
-#include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
+#include "game/backend/experiment_unlock_service_qiv.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/player/audio_status_service.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service.h"
+#include "game/services/experiments/experiment_manager_service.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
 
+using com::kvib::qiv::service::IslandUpgradeService;
 using Vexo::LoadingScreen;
 
 ENGINE_REGISTER(GameService);
@@ -29,7 +32,9 @@ struct Finished {
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
-              &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels>();
+              &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
+              &GameService::levelChain, &GameService::textureConfig, &GameService::rewardData,
+              &GameService::allIslandData, &GameService::allLevelData, &GameService::allBossLevelData>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -40,13 +45,19 @@ Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::Ge
 void GameService::Created() {
   ServiceLocator::SetGameService(this);
   Engine::World::Current().KeepForever(Object());
-  Start<GameService>(*this, {{"services", &GameService::RegisterServices},
+  Start<GameService>(*this, {{"islands", &GameService::LoadIslandUpgradeData},
+                             {"services", &GameService::RegisterServices},
                              {"audio", &GameService::SwitchAudioOn},
                              {"localization", &GameService::InitializeLocalization},
                              {"input", &GameService::AddInputHandler},
                              {"screens", &GameService::InitializeUI},
                              {"pets", &GameService::InitializePets},
-                             {"levels", &GameService::InitializeLevels}});
+                             {"levels", &GameService::InitializeLevels},
+                             {"island colours", &GameService::MigrateIslandColors}});
+}
+
+void GameService::LoadIslandUpgradeData() {
+  if (allIslandData) IslandUpgradeService::Instance().Model().LoadIslandUpgradeData(*allIslandData);
 }
 
 void GameService::RegisterServices() {
@@ -85,18 +96,48 @@ void GameService::InitializePets() {
 
 void GameService::InitializeLevels() {
   levels->Initialize(*this);
-  levels->OnStartScreenWanted.RegisterListener(Engine::Listen<&GameService::ShowStartScreen>(this));
+  levelChain->Initialize(*this);
   gameplay->Initialize(*this, *levels);
 }
 
-void GameService::ShowStartScreen() { uiService->GetUIContainer<UI::StartScreenUI>().Show(*this); }
+void GameService::MigrateIslandColors() {
+  IslandUpgradeService::Instance().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
+}
 
-void GameService::StartGame() {
+void GameService::StartGame(bool finishInitialization) {
+  InitializeBackend();
+  if (finishInitialization) FinishInitialization();
+}
+
+void GameService::InitializeBackend() {
+  if (std::exchange(backendIsInitialized, true)) return;
+  onResetPlayerProgress.RegisterListener(
+      Engine::Listen<&Backend::UserService::OnResetPlayerProgress>(&Backend::UserService::Instance()));
+  ServiceLocator::GetBackendService()->InitializeGame({.levels = allLevelData,
+                                                       .islands = allIslandData,
+                                                       .bossLevels = allBossLevelData,
+                                                       .rewards = rewardData});
+}
+
+void GameService::FinishInitialization() {
+  onMetagameStarted.CallListeners();
+  if (std::exchange(initializationIsFinished, true)) return;
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
-  onGameplayStarted.CallListeners(Gameplay::GameplayMode::Standard);
-  LoadingScreen::Hide(framesToSettle);
 }
+
+int GameService::GetHopperExperimentGroup() const {
+  namespace Experiments = com::kvib::qiv::util::ExperimentConstants;
+  using com::kvib::lib::expmgr::service::ExperimentManagerService;
+  const std::string variant =
+      ExperimentManagerService::Instance().GetVariant(Experiments::EXPR_HOPPER_CHANGE);
+  const int group = variant == Experiments::VARIANT_HOPPER_A_ENABLED   ? 1
+                    : variant == Experiments::VARIANT_HOPPER_B_ENABLED ? 2
+                                                                       : 0;
+  if (group != 0) Engine::Log::Info(group == 1 ? "HOPPER EXPERIMENT A" : "HOPPER EXPERIMENT B");
+  return group;
+}
+
 void GameService::OnReturnToMetagame() { LoadingScreen::Hide(framesToSettle); }
 
 void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,

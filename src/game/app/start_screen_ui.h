@@ -11,15 +11,18 @@ namespace UI {
 class StartScreenUI : public UIContainer {
  public:
   static void Describe(Engine::Description<StartScreenUI>& d) {
-    d.Base<UIContainer>().Operations<&StartScreenUI::StartGame>();
+    d.Base<UIContainer>().Fields<&StartScreenUI::playButton>().Operations<&StartScreenUI::StartGame>();
   }
   using UIContainer::Show;
+  /// After loading. For a new player who is online it starts the game by itself.
   void Show(IGameService& game);
-  /// From the button.
+  void ShowWithButtons(IGameService& game);
+  /// From the button. Offline it needs a player who is past the first level.
   void StartGame();
   void BackButtonPressed() override;
 
  private:
+  Engine::Ref<Engine::SceneObject> playButton;
   Engine::Ref<IGameService> gameService;
 };
 

@@ -2,7 +2,7 @@
 
 namespace QIV::Backend {
 
-ENGINE_REGISTER(AllLevelData, HopperABData, com::kvib::qiv::data::AllBossLevelData);
+ENGINE_REGISTER(AllLevelData, HopperABData);
 
 void AllLevelData::Describe(Engine::Description<AllLevelData>& d) {
   d.Base<Resource>().Fields<&AllLevelData::levels, &AllLevelData::folder>();
@@ -32,15 +32,3 @@ void HopperABData::Describe(Engine::Description<HopperABData>& d) {
 }
 
 }  // namespace QIV::Backend
-
-namespace com::kvib::qiv::data {
-
-void BossLevelInfoVO::Describe(Engine::Description<BossLevelInfoVO>& d) {
-  d.Fields<&BossLevelInfoVO::ShowAtLevel, &BossLevelInfoVO::BossLevelFile>();
-}
-
-void AllBossLevelData::Describe(Engine::Description<AllBossLevelData>& d) {
-  d.Base<Resource>().Fields<&AllBossLevelData::BossLevelList>();
-}
-
-}  // namespace com::kvib::qiv::data

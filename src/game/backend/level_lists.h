@@ -1,5 +1,6 @@
 // Which levels there are, and what an experiment adds to them.
 #pragma once
+#include "game/gameplay/level/all_boss_level_data.h"
 #include "game/gameplay/level/level_data.h"
 
 namespace QIV::Backend {
@@ -42,19 +43,3 @@ class HopperABData : public Engine::Resource {
 };
 
 }  // namespace QIV::Backend
-
-namespace com::kvib::qiv::data {
-
-struct BossLevelInfoVO {
-  static void Describe(Engine::Description<BossLevelInfoVO>& d);
-  int ShowAtLevel = -1;  // counted from 1
-  Engine::Asset<QIV::Gameplay::LevelData> BossLevelFile;
-};
-
-class AllBossLevelData : public Engine::Resource {
- public:
-  static void Describe(Engine::Description<AllBossLevelData>& d);
-  std::vector<BossLevelInfoVO> BossLevelList;
-};
-
-}  // namespace com::kvib::qiv::data

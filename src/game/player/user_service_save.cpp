@@ -68,6 +68,14 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   const std::int64_t savedAt = holdsAccountProgress ? DateUtilities::GetCurrentTimestamp() : 0;
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
+  // The queue file comes first: after a kill, what the other files show must be on its way to the backend.
+  const auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
+  if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
+    ActionService::Instance().EnqueueAction(
+        ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO(
+            islands.UserIslandUpgradeDataJson(), Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+  ActionService::Instance().SaveChanges();
+
   InventoryService::Instance().CacheToDisk();
   const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
@@ -76,13 +84,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   if (Settings::Int(hasRatedKey, -1) != hasRated) Settings::SetInt(hasRatedKey, hasRated);
   Settings::Save();
 
-  if (!holdsAccountProgress) return written;
-  lastSavedAt = savedAt;
-  const auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
-  if (!onlySaveOffline && islands.HasValidUserIslandUpgradeData())
-    ActionService::Instance().EnqueueAction(
-        ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO(
-            islands.UserIslandUpgradeDataJson(), Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+  if (holdsAccountProgress) lastSavedAt = savedAt;
   return written;
 }
 

@@ -14,6 +14,11 @@ class AnalyticsFile : public IAnalytics {
     started = true;
     serviceLog.Write((configuration.live ? "starts live for player " : "starts for player ") + playerId);
   }
+  void Record(const Event& event) override {
+    std::string entry = "event " + event.name;
+    for (const auto& [key, value] : event.parameters) entry += ", " + key + '=' + value;
+    serviceLog.Write(entry);
+  }
   void Stop() override {
     if (std::exchange(started, false)) serviceLog.Write("stops");
   }

@@ -4,11 +4,15 @@
 #include <string>
 
 #include "engine/base/listener.h"
+#include "engine/describe/description.h"
 #include "platform/provided.h"
 
 namespace Platform {
 
 struct Notification {
+  static void Describe(Engine::Description<Notification>& d) {
+    d.Fields<&Notification::id, &Notification::localTime, &Notification::title, &Notification::text>();
+  }
   int id = 0;
   std::int64_t localTime = 0;  // on the player's clock, milliseconds since 1970
   std::string title{}, text{};

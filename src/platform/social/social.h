@@ -63,7 +63,7 @@ class ISocial {
 
   /// The address that opened the game or brought it back, only once; else empty.
   virtual void GetAppLink(Engine::Answer<const std::string&> then) = 0;
-  /// The player chooses who gets it. The result names "request" and "to".
+  /// The player chooses who gets it. The result has "request", its id, and lists the receivers.
   virtual void SendRequest(const SocialRequest& request, Then then) = 0;
   ///   /REQUEST_USER                    "data" and "from.id"; may also be deleted
   ///   /ID/picture?width=W&height=H     the picture

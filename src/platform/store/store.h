@@ -22,6 +22,7 @@ struct ProductDefinition {
   std::string id{};
   ProductType type = ProductType::Consumable;
   std::string title{};
+  std::string picture{};  // a sprite of the content
   int usdCents = 0;
 };
 

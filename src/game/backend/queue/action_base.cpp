@@ -84,10 +84,14 @@ void ActionBaseGeneric::CallScript(std::string_view function, const Engine::Json
 
 void ActionBaseGeneric::Get(const std::string& address,
                             std::function<void(const Engine::HttpReply&)> onReply) {
+  Request({.address = address, .secondsInAll = BackendClient::RequestTimeoutMs / 1000.0}, std::move(onReply));
+}
+
+void ActionBaseGeneric::Request(Engine::HttpCall call,
+                                std::function<void(const Engine::HttpReply&)> onReply) {
   const auto take = [self = shared_from_this(), onReply = std::move(onReply)](
                         const Engine::HttpReply& reply) { self->Answered([&] { onReply(reply); }); };
-  Engine::HttpRequest::Start({.address = address, .secondsInAll = BackendClient::RequestTimeoutMs / 1000.0},
-                             {&BackendClient::Instance(), take});
+  Engine::HttpRequest::Start(std::move(call), {&BackendClient::Instance(), take});
 }
 
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {

@@ -15,6 +15,9 @@
 #include "game/backend/backend_client.h"
 #include "game/backend/queue/action_listeners.h"
 
+namespace Engine {
+struct HttpCall;
+}
 namespace com::kvib::qiv::service {
 class ActionService;
 }
@@ -98,6 +101,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
                   BackendClient::OnScriptResult onResult);
   /// A plain GET, for the level server.
   void Get(const std::string& address, std::function<void(const Engine::HttpReply&)> onReply);
+  /// Any other request that does not go to the backend.
+  void Request(Engine::HttpCall call, std::function<void(const Engine::HttpReply&)> onReply);
   /// By default HandlePlayFabActionError.
   virtual void OnPlayFabError(const PlayFabError& error) { HandlePlayFabActionError(error); }
   /// The shared policy: a temporary failure is retried without limit, a lost session after a new login, and

@@ -42,6 +42,13 @@ std::string CurrentAccountId() {
 }
 }  // namespace
 
+ActionService::Batch::~Batch() {
+  ActionService& queue = Instance();
+  if (--queue.openBatches > 0) return;
+  queue.SaveChanges();
+  queue.Pump();
+}
+
 void ActionService::Init() {
   if (isServiceRunning) return;
   isServiceRunning = true;
@@ -66,7 +73,8 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
         "Tried to add " + action->GetName() + " to the action queue but the actionQueue was null");
   Adopt(*action);
   AddToQueue(action);
-  if (action->IsPersisted()) Save();
+  fileIsStale |= action->IsPersisted();
+  if (action->IsPersisted() && openBatches == 0) Save();
 }
 
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete) {
@@ -188,7 +196,7 @@ bool ActionService::IsObsolete(const Action& action) const {
 }
 
 bool ActionService::CanStart(const Action& action) const {
-  if (action.IsDelayed() || !action.CanExecute()) return false;
+  if (openBatches > 0 || action.IsDelayed() || !action.CanExecute()) return false;
   if (!action.ChangesInventory()) return true;
   const auto comesFirst = [&](const ActionPtr& other) {
     return other->ChangesInventory() && other->sequence < action.sequence;
@@ -205,7 +213,7 @@ void ActionService::TakeOutOfRunning(const Action& action) {
 Engine::Routine ActionService::ExecuteQueuedActions() {
   for (;;) {
     Pump();
-    if (fileIsStale) Save();
+    SaveChanges();
     co_await Engine::Seconds(actionQueueExecutionDelayInSec);
   }
 }

@@ -15,6 +15,16 @@ class ActionService : public Vexo::Singleton<ActionService> {
   static constexpr const char* saveFilename = "actions.dat";
   static constexpr float actionQueueExecutionDelayInSec = 0.2f;
 
+  /// Actions that belong together. What is handed in while it lives reaches the queue file in one write, and
+  /// none of it is sent before.
+  class Batch {
+   public:
+    Batch() { ++Instance().openBatches; }
+    ~Batch();
+    Batch(const Batch&) = delete;
+    Batch& operator=(const Batch&) = delete;
+  };
+
   /// The first call restores the queue file and starts the pump, which runs one waiting action at a time.
   void Init();
   /// Now, beside whatever runs; into the queue when it can't start yet.
@@ -41,6 +51,10 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
   bool Save();
+  /// The same, if anything has changed: for whoever writes a file that must not be ahead of this one.
+  void SaveChanges() {
+    if (fileIsStale) Save();
+  }
   /// At quit: saves, and stops if something was saved.
   void Destroy();
 
@@ -73,6 +87,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;
+  int openBatches = 0;
 };
 
 }  // namespace com::kvib::qiv::service

@@ -42,6 +42,8 @@ class AdService : public Engine::Tracked {
   bool IsAdAvailable(AdId adId) const;
   /// Does not test the daily limit.
   void PlayAd(AdId adId);
+  /// For the screen that has granted the reward: tells the backend.
+  void AdRewarded(AdId adId);
 
   bool IsAdProviderAvailable(AdId adId, std::string_view providerClass) const;
   provider::AdProvider* GetAdProvider(std::string_view providerClass) const;

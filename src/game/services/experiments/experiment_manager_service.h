@@ -27,6 +27,9 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
   void Download();
   void TakeReply(const Engine::HttpReply& reply);
   void LoadCache();
+  /// False when there is none.
+  bool ReadCache();
+  static std::string CachedResponse();
   /// False when the text holds no list of experiments.
   bool ProcessResponse(const std::string& text);
 
