@@ -115,6 +115,17 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
   }
 }
 
+TEST_F(SavedRecord, TheSaveBeforeADamagedOneLetsThePlayerGoOnOffline) {
+  LogIn();
+  for (const int level : {8, 9}) {
+    User().ToNextLevel(level);
+    User().SaveUserData();
+  }
+  Restart(60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
+  EXPECT_TRUE(User().UserDataCacheValid);
+  EXPECT_EQ(User().CurrentLevel, 8);
+}
+
 TEST_F(SavedRecord, TheDeferredSavesOfAFrameAreOne) {
   LogIn();
   User().SaveUserData({.onlySaveOffline = true, .deferred = true});
