@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "pack/fonts.h"
+#include "pack/pets/pets.h"
 #include "pack/pictures.h"
 #include "pack/sounds.h"
 #include "pack/sprite_pages.h"
@@ -31,6 +32,8 @@ constexpr FileKind fileKinds[] = {
     {".sounds", Use::Text, PlanSounds},  // the game reads the names, too
     {".music", Use::Made, PlanMusic},
     {".kit", Use::Made},  // goes into the models that use it
+    {"/looks.pets", Use::Made, PlanPets},
+    {".parts", Use::Made},  // goes into the pets that use it
     {".tree", Use::Text},
     {".csv", Use::Text},
     {".level", Use::Text},

@@ -18,7 +18,12 @@ class RecordWithBackend : public testing::Test {
   static UserService& User() { return PlayerDevice::User(); }
   static auto& Lives() { return PlayerDevice::Lives(); }
 
-  void SetUp() override { Start(); }
+  void SetUp() override {
+    game.Launch();
+    Engine::Settings::SetInt("last_level_won", 10);  // the first levels would start by themselves
+    ASSERT_TRUE(game.Load());
+    EmptyTheQueue();
+  }
   void TearDown() override { EXPECT_EQ(game.Errors(), std::vector<std::string>{}); }
 
   void Start(const std::string& profile = "player") {
@@ -161,19 +166,19 @@ TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
     EXPECT_EQ(User().CurrentLevel, level);
     EXPECT_EQ(User().LostLevels, level);
   };
-  playUpTo(5);
+  playUpTo(15);
   std::filesystem::remove(game.Folder() + "/user_data.dat");
   Start();
-  expectProgress(5);
+  expectProgress(15);
 
-  playUpTo(6);
+  playUpTo(16);
   game.Launch("tablet");
   Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
   ASSERT_TRUE(game.Load());
-  expectProgress(6);
-  playUpTo(8);
+  expectProgress(16);
+  playUpTo(18);
   Start();
-  expectProgress(8);
+  expectProgress(18);
 }
 
 }  // namespace
