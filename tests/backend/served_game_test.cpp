@@ -40,7 +40,8 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   for (const auto& item : title.catalog) {
     const auto& known = *CatalogService::Instance().GetItem(item.id);
     if (title.PetPrice(item.id)) {
-      user.PurchasePet(known, [&](const auto&) { ++pets; }, failed);
+      user.PurchasePet(
+          known, [&](const auto&) { ++pets; }, failed);
     } else if (item.price && item.price->id != Platform::Backend::realMoney) {
       user.PurchaseItem(known, {}, failed);
     }

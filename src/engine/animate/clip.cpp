@@ -105,13 +105,24 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
       clip.length = Seconds(value, line.number, tree);
     else if (key == "loop")
       ReadValue(clip.loop, value, {tree, line.number, nullptr});
+    else if (key == "from")
+      clip.from = Find(value);
     else
       tree.Fail(line.number,
                 "a clip has a length and may loop; what is " + Quoted(key.empty() ? value : key) + '?');
+    if (key == "from" && (!clip.from || clip.from == &clip))
+      tree.Fail(line.number, "no clip " + Quoted(value) + " stands before this one");
   }
   const bool given = clip.length > 0;
   for (auto& child : line.children)
     child.head == "event" ? ReadEvent(clip, child, tree) : ReadTrack(clip, child, tree);
+  if (clip.from) {
+    for (const Clip::Track& track : clip.from->tracks)
+      if (std::ranges::find(clip.tracks, track.value, &Clip::Track::value) == clip.tracks.end())
+        clip.tracks.push_back(track);
+    // Tracks of one object stand together, so that it hears of their change once.
+    std::ranges::stable_sort(clip.tracks, {}, &Clip::Track::value);
+  }
   auto within = [&](float time, int number) {
     if (given && time > clip.length) tree.Fail(number, "this lies behind the end of " + clip.name);
     clip.length = std::max(clip.length, time);

@@ -6,6 +6,7 @@
 //     Panel/Zzz active 0=no 0.2=yes                      what can't be mixed jumps from key to key
 //     Body _FadeLine 0=0 0.3=1                           a value of the renderer's material
 //     event 0.3 OnAnimationEnded                         on the object itself, or ..:ChestOpened on another
+//   clip Wave from=Rest                                  also has the tracks of an earlier clip that it lacks
 #pragma once
 #include "engine/animate/ease.h"
 #include "engine/describe/description.h"
@@ -43,6 +44,7 @@ struct Clip {
   std::string name;
   float length = 1;
   bool loop = false;
+  const Clip* from = nullptr;  // whose tracks it has taken
   std::vector<Track> tracks;
   std::vector<Event> events;  // in order of their times
   int line = 0;

@@ -193,7 +193,8 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
 void MachineReader::CheckClipsAreUsed() const {
   for (auto& clip : machine.clips.All())
     if (std::none_of(machine.nodes.begin(), machine.nodes.end(),
-                     [&](auto& n) { return n.clip == clip.get(); }))
+                     [&](auto& n) { return n.clip == clip.get(); }) &&
+        std::ranges::none_of(machine.clips.All(), [&](auto& other) { return other->from == clip.get(); }))
       tree.Fail(clip->line, "no state plays the clip " + clip->name);
 }
 

@@ -10,6 +10,7 @@
 #include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/player/audio_status_service.h"
 #include "game/player/islands/island_upgrade_service.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
 #include "game/services/experiments/experiment_manager_service.h"
 #include "game/ui/loading_screen.h"
@@ -117,6 +118,7 @@ void GameService::InitializeBackend() {
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
+  Backend::InAppPurchaseService::Instance().Finalize();
 }
 
 void GameService::FinishInitialization() {

@@ -46,7 +46,7 @@ void BackendService::StartProgression() {
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             waiting * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
-  Initialize();
+  Engine::Guarded(this, [this] { Initialize(); });  // without a title id the login fails too, and says so
   ProgressionRestarted();
 }
 

@@ -14,7 +14,7 @@ constexpr std::string_view shadowPoseTrigger = "tpose", kindParameter = "kind";
 
 struct PetShaderIds {
   int upperEnd = Engine::Material::Id("_UpperEnd"), lowerEnd = Engine::Material::Id("_LowerEnd");
-  int shadowing = Engine::Material::Id("_shadowing");
+  int shadowing = Engine::Material::Id("_shadowing"), lit = Engine::Material::Id("_Lit");
   int innerShadowColor = Engine::Material::Id("_innerShadowColor");
   int outerShadowColor = Engine::Material::Id("_outerShadowColor");
 };
@@ -53,8 +53,8 @@ const Engine::ContentCheck petMachineCheck(&CheckPetMachine);
 void PetGraphicsTemplate::Describe(Engine::Description<PetGraphicsTemplate>& d) {
   using T = PetGraphicsTemplate;
   d.Base<ScenePoolItem>()
-      .Fields<&T::renderers, &T::feedingBowlBone, &T::feedingBowlTemplate, &T::uiScalingFactor, &T::particles,
-              &T::animalType>()
+      .Fields<&T::renderers, &T::feedingBowlBone, &T::groundShadow, &T::feedingBowlTemplate,
+              &T::uiScalingFactor, &T::particles, &T::animalType>()
       .Own<&T::animationTimeRandomizer, &T::animator>();
 }
 
@@ -94,6 +94,12 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   ToggleShadowing(inPetList ? shadowing : PetShadowing::None);
   particles.SetSorting(environment, sortingLayerId, sortingOrder);
   SetMaterialsForPetList(inPetList ? cutoffs : Cutoffs{});
+  const bool onIsland = environment == DisplayEnvironment::Island;
+  if (groundShadow) groundShadow->SetActive(onIsland);
+  // Lamps and dusk belong to the island. The same pet may stand there and in a screen, so it is no value of
+  // the shared materials.
+  for (const auto& renderer : renderers)
+    if (renderer->MaterialValue("_Lit") >= 0) renderer->Own().Set(ShaderIds().lit, onIsland ? 1.f : 0.f);
   currentDisplayEnvironment = environment;
 }
 

@@ -59,6 +59,7 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
 
   std::vector<Engine::Ref<Engine::Renderer>> renderers;
   Engine::Ref<Engine::SceneObject> feedingBowlBone;
+  Engine::Ref<Engine::SceneObject> groundShadow;  // shown on the island alone
   Engine::Template<Engine::SceneObject> feedingBowlTemplate;
   float uiScalingFactor = 1;
   Engine::Ref<Vexo::Animation::RandomizeInitialAnimationTime> animationTimeRandomizer;

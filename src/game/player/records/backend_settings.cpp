@@ -56,10 +56,10 @@ BackendSettings& BackendSettings::Instance() {
 }
 
 std::string BackendSettings::PlayFabTitleId() const {
-  if (!IsStoreBuild()) return ServiceSettings::Secret("title_id" + EnvironmentSuffix(), titleIdLength);
-  std::string live = ServiceSettings::Text("title_id_live");
-  if (live.empty()) throw std::logic_error("BackendSettings.playFabTitleIds.live is not defined!");
-  return live;
+  const bool hosted = ServiceSettings::Text("backend_address").starts_with("https://");
+  if (hosted && IsStoreBuild() && ServiceSettings::Text("title_id_live").empty())
+    throw std::logic_error("BackendSettings.playFabTitleIds.live is not defined!");
+  return ServiceSettings::Secret("title_id" + EnvironmentSuffix(), titleIdLength);
 }
 
 std::string BackendSettings::DcApiKey() const {

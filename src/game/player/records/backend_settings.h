@@ -60,7 +60,7 @@ class BackendSettings : public Engine::Resource {
   static constexpr const char* PlayFabDooberingTitleDataKey = "dooberingV2Settings";
 
   // ---- by the build's environment: each name ends in _live, _stage or _dev
-  /// "title_id". Throws in a store build that has none.
+  /// "title_id". Our own backends take a random one; a store build for a hosted title throws without it.
   std::string PlayFabTitleId() const;
   /// "analytics_key", which has _qa too.
   std::string DcApiKey() const;

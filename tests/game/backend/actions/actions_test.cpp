@@ -7,6 +7,7 @@
 #include "game/backend/actions/slack_messenger.h"
 #include "game/backend/actions/tuning_actions.h"
 #include "game/backend/scripted_backend.h"
+#include "game/core/build_info.h"
 #include "game/core/time/date_utilities.h"
 #include "game/player/user_service.h"
 #include "game/util/string_extension.h"
@@ -119,14 +120,17 @@ TEST(Actions, BuyByIdByTypeOrByPet) {
 TEST(Actions, SignTheLevelReportAndTakeOnlyHopperSizesThatCanBePlayed) {
   ScriptedBackend backend;
   backend.LogIn();
-  Platform::ServiceSettings::Set("level_report_secret_dev", "secret");
+  using gen::buildsystem::BuildInfo;
+  const bool store = BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
+  Platform::ServiceSettings::Set(store ? "level_report_secret_live" : "level_report_secret_dev", "secret");
   QIV::Backend::UserService::Instance().SetPlayFabUserId("A&1");
   const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
   backend.Queue().ExecuteImmediate(
       ActionOf(vo::TuningSystemLevelEndVO{.level = 57, .seed = 1034, .version = 3, .desperateBuy = 2}));
-  EXPECT_EQ(backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
-            "played.php?dev&level=57&seed=1034&status=0&time=" + time + "&version=3&user=A%261&desp=2&hash=" +
-                Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
+  EXPECT_EQ(
+      backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
+      std::string(store ? "played.php?" : "played.php?dev&") + "level=57&seed=1034&status=0&time=" + time +
+          "&version=3&user=A%261&desp=2&hash=" + Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
 
   std::vector<int> levels;
   auto tuning = std::make_shared<PlayFabFetchTuningAction>();

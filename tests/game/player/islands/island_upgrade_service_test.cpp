@@ -35,7 +35,8 @@ void LoadTwoIslands() {
         Minor
           - Id=minor1
 )"}});
-  IslandUpgradeService::Instance().Model().LoadIslandUpgradeData(*Engine::Load<QIV::Backend::AllIslandData>("TwoIslands"));
+  IslandUpgradeService::Instance().Model().LoadIslandUpgradeData(
+      *Engine::Load<QIV::Backend::AllIslandData>("TwoIslands"));
 }
 
 class IslandUpgrades : public testing::Test, public Engine::Tracked {
@@ -44,16 +45,20 @@ class IslandUpgrades : public testing::Test, public Engine::Tracked {
   void Start() {
     ASSERT_TRUE(game.Start());
     LoadTwoIslands();
-    game.User().IslandUpgradeRarities = {{{8, {{"major1", IslandRarity::Mythic}, {"major3", IslandRarity::Rare}, {"minor1"}}},
-                                          {2, {{"major1", IslandRarity::Mythic}, {"minor1"}}}}};
-    game.User().RarityPrices.IslandCosts = {{IslandRarity::Common, 50}, {IslandRarity::Rare, 350}, {IslandRarity::Mythic, 500}};
+    game.User().IslandUpgradeRarities = {
+        {{8, {{"major1", IslandRarity::Mythic}, {"major3", IslandRarity::Rare}, {"minor1"}}},
+         {2, {{"major1", IslandRarity::Mythic}, {"minor1"}}}}};
+    game.User().RarityPrices.IslandCosts = {
+        {IslandRarity::Common, 50}, {IslandRarity::Rare, 350}, {IslandRarity::Mythic, 500}};
     game.User().CurrentIslandId = 8;
   }
   static IslandUpgradeService& Service() { return IslandUpgradeService::Instance(); }
   static QIV::Metagame::IslandData& Island(int index) { return *Service().Model().Islands()[index]; }
   int Coins() { return game.User().Coins.Value(); }
   void SetCoins(int coins) {
-    coins > Coins() ? game.User().AddCoins(coins - Coins()) : coins < Coins() ? game.User().ConsumeCoins(Coins() - coins) : void();
+    coins > Coins()   ? game.User().AddCoins(coins - Coins())
+    : coins < Coins() ? game.User().ConsumeCoins(Coins() - coins)
+                      : void();
     ASSERT_TRUE(game.EmptyQueue());
   }
   void BuildFirstIsland() {
@@ -69,7 +74,8 @@ class IslandUpgrades : public testing::Test, public Engine::Tracked {
 };
 
 TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
-  Service().OnMajorUpgradeUnlocked.RegisterListener(Engine::Listen<&std::remove_pointer_t<decltype(this)>::Built>(this));
+  Service().OnMajorUpgradeUnlocked.RegisterListener(
+      Engine::Listen<&std::remove_pointer_t<decltype(this)>::Built>(this));
   SetCoins(449);
   Service().UnlockUpgrade("major3", true);   // before what it depends on
   Service().UnlockUpgrade("major1", false);  // no minor
@@ -87,8 +93,9 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
 
   game.Kill();
   Start();
-  const std::string progress = R"({"Upgrades":[{"IslandIndex":0,"Major":["major1","major3"],"Minor":[],)"
-                               R"("Colors":[{"UpgradeId":"major1","ColorIndex":2},{"UpgradeId":"major3","ColorIndex":1}]}]})";
+  const std::string progress =
+      R"({"Upgrades":[{"IslandIndex":0,"Major":["major1","major3"],"Minor":[],)"
+      R"("Colors":[{"UpgradeId":"major1","ColorIndex":2},{"UpgradeId":"major3","ColorIndex":1}]}]})";
   EXPECT_EQ(Service().Model().UserIslandUpgradeDataJson(), progress);
   EXPECT_EQ(Island(0).CurrentlyAvailableSpawnPoints(), 2);
   EXPECT_EQ(game.BalanceOnBackend("CO"), 10);
@@ -150,14 +157,16 @@ TEST_F(IslandUpgrades, WhatTheTablesLackCostsAHundredAndIsReported) {
   game.User().RarityPrices.IslandCosts[0].Cost = 0;
   EXPECT_EQ(Service().GetIslandUpgradeCost(2, "major9"), 100);
   Engine::Log::Quiet(false);
-  EXPECT_EQ(reports.Take(), (std::vector<std::string>{"Could not get rarity for Island: 2, Upgrade: major9 | ",
-                                                      "Could not get IslandUpgradeCost for rarity 'Common' | "}));
+  EXPECT_EQ(reports.Take(),
+            (std::vector<std::string>{"Could not get rarity for Island: 2, Upgrade: major9 | ",
+                                      "Could not get IslandUpgradeCost for rarity 'Common' | "}));
 }
 
 TEST_F(IslandUpgrades, BuiltUpgradesWithoutAColourGetTheirDefault) {
   auto& model = Service().Model();
-  model.SetUserIslandUpgradeDataJson(R"({"Upgrades":[{"IslandIndex":0,"Major":["major1","major3","gone"],)"
-                                     R"("Minor":["minor1"],"Colors":[{"UpgradeId":"major1","ColorIndex":0}]}]})");
+  model.SetUserIslandUpgradeDataJson(
+      R"({"Upgrades":[{"IslandIndex":0,"Major":["major1","major3","gone"],)"
+      R"("Minor":["minor1"],"Colors":[{"UpgradeId":"major1","ColorIndex":0}]}]})");
   Service().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
   model.SetCustomColorForUpgrade(0, "minor1", 2);
   model.LoadUserIslandUpgradeDataFromDisk();
@@ -173,9 +182,12 @@ class IslandFiles : public testing::Test {
     Platform::ServiceSettings::Set("island_upgrades_password", password);
     Platform::ServiceSettings::Set("talking_heads_password", password);
   }
-  static std::string Path(std::string_view file) { return Engine::Files::DataFolder() + '/' + std::string(file); }
+  static std::string Path(std::string_view file) {
+    return Engine::Files::DataFolder() + '/' + std::string(file);
+  }
   static std::string Progress(const char* majors, const char* minors) {
-    return std::string(R"({"Upgrades":[{"IslandIndex":0,"Major":[)") + majors + R"(],"Minor":[)" + minors + R"(],"Colors":[]}]})";
+    return std::string(R"({"Upgrades":[{"IslandIndex":0,"Major":[)") + majors + R"(],"Minor":[)" + minors +
+           R"(],"Colors":[]}]})";
   }
 
   const std::string password = std::string(32, 'p');
@@ -214,7 +226,9 @@ TEST_F(IslandFiles, MinorsDecideOnlyBetweenEqualScores) {
 TEST_F(IslandFiles, TalkingHeadsStayUnlessTheFileHasSome) {
   using QIV::FTUE::TalkingHeadCharacter;
   using Heads = QIV::Metagame::IslandToasterTalkingHeads;
-  Heads{{{8, "major1", TalkingHeadCharacter::SecondCharacter}, {8, "major1", TalkingHeadCharacter::ThirdCharacter}}}.SerializeToDisk();
+  Heads{{{8, "major1", TalkingHeadCharacter::SecondCharacter},
+         {8, "major1", TalkingHeadCharacter::ThirdCharacter}}}
+      .SerializeToDisk();
   Heads heads;
   heads.DeserializeFromDisk();
   Heads().SerializeToDisk();
@@ -232,10 +246,12 @@ TEST_F(IslandFiles, MutatedFilesAreReadOrPassedOver) {
   random.Seed(1);
   Engine::Log::Quiet(true);
   for (int i = 0; i < MutationCount(); ++i) {
-    FileHelper::WriteSaltedBase64JsonFile(Mutated(Progress(R"("major1")", R"("minor1")"), random), password, Path(model.SAVE_FILE));
+    FileHelper::WriteSaltedBase64JsonFile(Mutated(Progress(R"("major1")", R"("minor1")"), random), password,
+                                          Path(model.SAVE_FILE));
     model.LoadUserIslandUpgradeDataFromDisk();
     if (const auto* active = service.GetActiveIslandUpgradeUserData()) {
-      ASSERT_FALSE(service.IsIslandFullyUpgraded(active->IslandIndex, /*onlyMajors=*/false) && active->Major.empty());
+      ASSERT_FALSE(service.IsIslandFullyUpgraded(active->IslandIndex, /*onlyMajors=*/false) &&
+                   active->Major.empty());
     }
     reports.Take();
     FileHelper::WriteEncryptedJsonFile(Mutated(headsJson, random), password, Path(heads.SAVE_FILE));

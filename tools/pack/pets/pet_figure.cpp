@@ -1,0 +1,120 @@
+#include "pack/pets/pet_figure.h"
+
+#include <algorithm>
+#include <glm/gtc/matrix_transform.hpp>
+
+namespace Pack::Pets {
+
+using Model::Vec3;
+
+namespace {
+// Heights on the pet that parts are modelled on.
+constexpr float bellyBottom = 0.1f, hips = 0.2f, chin = 0.72f, faceMiddle = 1.11f, crown = 1.55f;
+
+void ReadWidths(const Model::Line& part, float (&values)[4]) {
+  const std::vector<float> wide = part.Numbers("wide");
+  if (wide.size() != 4) part.Fail("wide= needs four numbers, from the bottom to the top");
+  std::ranges::copy(wide, values);
+}
+}  // namespace
+
+float Figure::Widths::At(float height) const {
+  const float t = std::clamp((height - bottom) / (top - bottom), 0.f, 1.f), u = 1 - t;
+  return values[0] * u * u * u + values[1] * 3 * u * u * t + values[2] * 3 * u * t * t +
+         values[3] * t * t * t;
+}
+
+Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model::Line& body, float hatLift)
+    : skeleton(skeleton),
+      headWidths{chin, crown, {}},
+      bodyWidths{bellyBottom, chin, {}},
+      headTall(head.Number("tall", 1)),
+      headSquare(head.Number("square", 0)),
+      headSize(body.Number("headSize", 1)),
+      bodyTall(body.Number("tall", 1)),
+      limbs(body.Number("limbs", 1)) {
+  ReadWidths(head, headWidths.values);
+  ReadWidths(body, bodyWidths.values);
+  const std::pair<std::string_view, Bending> named[] = {
+      {"body", Bending::Body}, {"head", Bending::Head}, {"hat", Bending::Hat},
+      {"limb", Bending::Limb}, {"leg", Bending::Leg},   {"floating", Bending::Floating}};
+  for (const Model::Line& line : skeleton.lines) {
+    line.Allow({"on at bends"});
+    const int number = int(bones.size()), parent = line.Has("on") ? BoneNamed(line.Text("on")) : -1;
+    Bending bending = parent < 0 ? Bending::Not : bendings[std::size_t(parent)];
+    if (line.Has("bends")) {
+      const auto found = std::ranges::find(named, line.Text("bends"), [](auto& pair) { return pair.first; });
+      if (found == std::end(named)) line.Fail("it bends as body, head, hat, limb, leg or floating");
+      bending = found->second;
+    }
+    const Vec3 lift(0, bending == Bending::Hat ? hatLift : 0, 0);
+    bones.push_back({line.head, parent, line.Vector("at", Vec3(0)) + lift, number});
+    bendings.push_back(bending);
+    anchors.push_back(line.Has("bends") || parent < 0 ? number : anchors[std::size_t(parent)]);
+  }
+  for (Bone& bone : bones)
+    if (skeleton.Find(bone.name + 'R'))
+      std::swap(bone.mirror, bones[std::size_t(BoneNamed(bone.name + 'R'))].mirror);
+  neck = bones[std::size_t(BoneNamed("Head"))].pivot;
+}
+
+int Figure::BoneNamed(std::string_view name) const {
+  const auto found = std::ranges::find(bones, name, &Bone::name);
+  if (found == bones.end()) skeleton.Fail("the bone " + std::string(name) + " is missing, or comes too late");
+  return int(found - bones.begin());
+}
+
+Vec3 Figure::BentBody(Vec3 p) const {
+  const float wide = bodyWidths.At(p.y);
+  return {p.x * wide, p.y > hips ? hips + (p.y - hips) * bodyTall : p.y, p.z * glm::mix(1.f, wide, 0.8f)};
+}
+
+Vec3 Figure::BentHead(Vec3 p) const {
+  const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
+  const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // 1 towards the corners of the face
+  const float push = 1 + headSquare * diagonal * diagonal;
+  const Vec3 fromNeck(x * push * wide, (faceMiddle + y * push - neck.y) * headTall,
+                      p.z * glm::mix(1.f, wide, 0.4f));
+  return BentBody(neck) + fromNeck * headSize;
+}
+
+Vec3 Figure::Bent(Vec3 point, int bone) const {
+  const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
+  switch (bendings[std::size_t(bone)]) {
+    case Bending::Body: return BentBody(point);
+    case Bending::Head: return BentHead(point);
+    case Bending::Hat: return BentHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
+    case Bending::Limb: return BentBody(anchor) + (point - anchor) * limbs;
+    case Bending::Leg: return {BentBody(anchor).x + (point.x - anchor.x) * limbs, point.y, point.z * limbs};
+    case Bending::Floating: return point + BentBody(neck) - neck;
+    default: return point;
+  }
+}
+
+void Figure::Bend(Model::Shape& shape) const {
+  constexpr float step = 0.02f;
+  for (Model::Vertex& vertex : shape.vertices) {
+    const int bone = vertex.bones[0];
+    const Vec3 at = Bent(vertex.at, bone);
+    glm::mat3 stretch;
+    for (int axis = 0; axis < 3; ++axis) {
+      Vec3 beside = vertex.at;
+      beside[axis] += step;
+      stretch[axis] = (Bent(beside, bone) - at) / step;
+    }
+    const glm::mat3 turned = glm::transpose(glm::inverse(stretch));
+    vertex.at = at;
+    vertex.normal = Model::Unit(turned * vertex.normal, vertex.normal);
+    vertex.hull = Model::Unit(turned * vertex.hull, vertex.hull);
+  }
+}
+
+Model::Shape Figure::Mirrored(const Model::Shape& shape) const {
+  Model::Shape other;
+  other.Add(shape, glm::scale(Model::Mat4(1), {-1, 1, 1}));
+  for (Model::Vertex& vertex : other.vertices)
+    for (int& bone : vertex.bones) bone = bones[std::size_t(bone)].mirror;
+  return other;
+}
+
+}  // namespace Pack::Pets

@@ -1,0 +1,67 @@
+// What one pet is made of: its own line, and what its kind, rarity and family add.
+#pragma once
+#include <map>
+
+#include "pack/model/line.h"
+
+namespace Pack::Pets {
+
+using Model::Line;
+
+/// All that stands in the .parts files.
+class Parts {
+ public:
+  explicit Parts(const Bundle& bundle);
+
+  /// "ears", "skeleton", "colours" …
+  const Line& Block(std::string_view name) const;
+  /// `user` is blamed when there is none.
+  const Line& Part(std::string_view block, std::string_view name, const Line& user) const;
+
+ private:
+  Line blocks;
+};
+
+/// A pet's line in the table of all pets.
+struct Facts {
+  std::string kind, rarity, island;
+  Line line;
+};
+
+class Look {
+ public:
+  Look(const Line& line, const Facts& facts, const Parts& parts);
+
+  const Line& OwnLine() const { return line; }
+  const Facts& GetFacts() const { return facts; }
+  /// The pet's own word wins; then those of breed, rarity, family, its other parts, its kind, and `every`.
+  std::string Word(std::string_view key) const { return words.Text(key); }
+  float Number(std::string_view key, float otherwise) const { return words.Number(key, otherwise); }
+  /// The part that it has of a block; none when it has none.
+  const Line* Part(std::string_view block) const;
+  /// The colour that a role such as "fur" stands for.
+  std::string Colour(std::string_view role) const;
+
+  /// A group for the builder, with the roles as its pairs: skins, then all other pieces.
+  Line Model() const;
+  /// Where its hat stands and where it holds its light, before it is bent into shape.
+  Model::Vec3 HatPlace() const;
+  Model::Vec3 HandPlace() const;
+
+ private:
+  void TakeWords(const Line& from) {
+    words.pairs.insert(words.pairs.end(), from.pairs.begin(), from.pairs.end());
+  }
+  void AddPart(const Line& part, Line& skins, Line& pieces) const;
+
+  const Line& line;
+  const Facts& facts;
+  const Parts& parts;
+  Line words;
+  std::vector<std::pair<std::string, const Line*>> chosen;  // by block, in the order of painting
+};
+
+/// Refuses pets that look too much alike.
+void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes);
+
+}  // namespace Pack::Pets

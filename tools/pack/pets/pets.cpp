@@ -1,0 +1,256 @@
+#include "pack/pets/pets.h"
+
+#include <cmath>
+#include <memory>
+
+#include "engine/describe/tree.h"
+#include "pack/model/bake.h"
+#include "pack/model/builder.h"
+#include "pack/model/copies.h"
+#include "pack/model/pack_mesh.h"
+#include "pack/pets/pet_figure.h"
+#include "pack/pets/pet_look.h"
+
+namespace Pack {
+
+namespace {
+
+using Model::Line, Model::Shape, Model::Vec3;
+
+constexpr std::string_view tablePath = "Configurations/PetConfiguration";
+const std::string modelFolder = "pets/models/";
+constexpr float motionMargin = 1.2f;  // the highest jump
+constexpr float leastSky = 0.5f;      // the dark under a chin stays soft: limbs move out of it
+constexpr float usualHeight = 2;      // taller pets are shown smaller in screens
+
+/// How finely the lines of a model are followed.
+struct Fineness {
+  std::size_t mostTriangles;
+  float cells;  // times those of clay
+  float error;  // how far simplifying may move a skin, and later the whole
+  float paintDetail;
+  float sides;  // times those of what is round
+  int mostSoft;
+  float lift;  // times that of marks, which must stay above a rougher skin
+  bool fine;   // lines with the word `fine` count
+};
+constexpr Fineness fineModel{.mostTriangles = 8000,
+                             .cells = 1,
+                             .error = 0.0022f,
+                             .paintDetail = 0.05f,
+                             .sides = 1,
+                             .mostSoft = 3,
+                             .lift = 1,
+                             .fine = true};
+constexpr Fineness coarseModel{.mostTriangles = 2500,
+                               .cells = 1.5f,
+                               .error = 0.009f,
+                               .paintDetail = 0.15f,
+                               .sides = 0.6f,
+                               .mostSoft = 2,
+                               .lift = 1.8f,
+                               .fine = false};
+
+void SetNumber(Line& line, const std::string& key, float value) {
+  line.pairs.insert(line.pairs.begin(), {key, std::to_string(value)});
+}
+
+bool TakeWord(Line& line, std::string_view word) {
+  return std::erase_if(line.pairs,
+                       [&](const Line::Pair& pair) { return pair.key.empty() && pair.value == word; }) > 0;
+}
+
+void Refine(Line& line, const Fineness& fineness) {
+  std::erase_if(line.lines, [&](const Line& below) { return !fineness.fine && below.Has("fine"); });
+  TakeWord(line, "fine");
+  const std::string& head = line.head;
+  const bool mark = head == "dab" || head == "stroke";
+  if (head == "clay") {
+    const float cell = line.Number("cell", 0.2f);
+    SetNumber(line, "cell", cell * fineness.cells);
+    SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));  // things are modelled large
+  }
+  if (head == "paint")
+    SetNumber(line, "detail", std::max(line.Number("detail", 0) * fineness.cells, fineness.paintDetail));
+  if (head == "lathe" || head == "sphere" || head == "dab")
+    SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sides));
+  if (head == "lathe" || head == "tube" || head == "slab" || mark)
+    SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
+  if (mark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.lift);
+  for (Line& below : line.lines) Refine(below, fineness);
+}
+
+/// The parts with a kit of their colours and things for each fineness; shared by all jobs.
+struct PetWorkshop {
+  explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
+    for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
+      Line things = parts.Block("things");
+      Refine(things, fineness);
+      things.lines.push_back(parts.Block("colours"));
+      kit->Add(things);
+    }
+  }
+
+  Pets::Parts parts;
+  Model::Kit fineKit, coarseKit;
+};
+
+/// Built, bent and lit. Each piece is built alone, since a `pair` comes again mirrored.
+Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
+               const Fineness& fineness) {
+  Model::Builder builder(kit);
+  for (std::size_t i = 0; i < figure.Bones().size(); ++i) builder.bones[figure.Bones()[i].name] = int(i);
+  Line refined = model, one{model.head, model.pairs, {}, model.file, model.number};
+  Refine(refined, fineness);
+  Shape whole;
+  for (Line& line : refined.lines) {
+    const bool pair = TakeWord(line, "pair");
+    one.lines = {std::move(line)};
+    Model::Piece piece;
+    builder.Build(one, Model::Mat4(1), piece);
+    whole.Add(piece.shape);
+    if (pair) whole.Add(figure.Mirrored(piece.shape));
+  }
+  figure.Bend(whole);
+  const Shape built = whole;
+  for (float error = fineness.error / 4;
+       error == fineness.error / 4 || whole.Triangles() > fineness.mostTriangles; error *= 1.4f) {
+    if (error > fineness.error * 4)
+      model.Fail("this pet has too many parts for " + std::to_string(fineness.mostTriangles) + " triangles");
+    whole = built;
+    Model::Simplify(whole, error);
+  }
+  Model::BakeSky(whole, {.directions = 24, .pixels = 96, .smoothing = 2});
+  for (Model::Vertex& vertex : whole.vertices) vertex.sky = glm::mix(leastSky, 1.f, vertex.sky);
+  return whole;
+}
+
+/// Rarity makes the coat glossy, or glass.
+std::vector<Model::Tone> PaletteOf(const Pets::Look& look, const Model::Kit& kit) {
+  std::vector<Model::Tone> palette = kit.Palette();
+  for (const char* role : {"fur", "second", "wool", "hair", "earfur", "tailfur"}) {
+    Model::Tone& tone = palette[std::size_t(kit.FindTone(look.Colour(role)))];
+    tone.gloss = std::max(tone.gloss, look.Number("gloss", 0));
+    tone.glow = std::max(tone.glow, look.Number("glow", 0));
+  }
+  return palette;
+}
+
+std::string TemplateOf(const Pets::Look& look, const Pets::Figure& figure, const Pets::Parts& parts,
+                       float height) {
+  const std::string& id = look.OwnLine().head;
+  std::string bones, parents;
+  for (const Pets::Figure::Bone& bone : figure.Bones()) {
+    bones += " Bones/" + bone.name;
+    parents += ' ' + std::to_string(bone.parent);
+  }
+  std::string text = id + " from=pets/" + look.Word("effects") +
+                     "\n  +PetGraphicsTemplate animalType=" + look.GetFacts().kind +
+                     " uiScalingFactor=" + std::to_string(std::min(1.f, usualHeight / height)) +
+                     "\n  +SkinnedRenderer mesh=" + modelFolder + id + " coarseMesh=" + modelFolder + id +
+                     "-coarse bones=[" + bones + "] parents=[" + parents + "]\n";
+  const std::string shine = look.Word("shine");
+  if (const Line* light = look.Part("light")) {
+    const Vec3 at = Model::ToEngine(
+        figure.Bent(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
+    text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
+            std::to_string(at.z) + '\n';
+  }
+  if (!shine.empty()) {
+    const std::string colour =
+        shine[0] == '#' ? shine : parts.Part("colours", look.Colour(shine), look.OwnLine()).Text("body");
+    text += "  Halo +ParticleSystem colour=" + colour + '\n';
+  }
+  return text;
+}
+
+/// What a job needs, by value: it runs after the plan is gone.
+struct PetOrder {
+  std::shared_ptr<const PetWorkshop> workshop;
+  Line line;
+  Pets::Facts facts;
+};
+
+void MakePet(const PetOrder& order, Product& product) {
+  const PetWorkshop& shop = *order.workshop;
+  const Pets::Look look(order.line, order.facts, shop.parts);
+  const Pets::Figure figure(shop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
+                            look.Number("lift", 0));
+  Model::PackOptions options{.margin = motionMargin};
+  for (std::size_t i = 0; i < figure.Bones().size(); ++i)
+    options.bones.push_back(Model::Moved(figure.Bent(figure.Bones()[i].pivot, int(i))));
+  const Line model = look.Model();
+  const std::vector<Model::Tone> palette = PaletteOf(look, shop.fineKit);
+  const std::string path = modelFolder + order.line.head;
+  const Shape fine = BuildPet(model, figure, shop.fineKit, fineModel);
+  product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
+  product.Add(path + "-coarse", Engine::AssetKind::Mesh,
+              Model::PackMesh(BuildPet(model, figure, shop.coarseKit, coarseModel), palette, options));
+  const std::string text = TemplateOf(look, figure, shop.parts, fine.Box().greatest.y);
+  const auto bytes = std::as_bytes(std::span(text));
+  product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
+              order.line.file + '/' + order.line.head + ".tree");
+}
+
+/// All that goes into a pet, so that it is made again only when that has changed.
+std::string KeyOf(const Pets::Look& look, const PetWorkshop& shop) {
+  std::string key = shop.fineKit.Key(look.Model()) + shop.parts.Block("skeleton").Written() +
+                    look.Part("head")->Written() + look.Part("body")->Written();
+  for (const char* word : {"lift", "gloss", "glow", "effects", "shine", "halo"})
+    key += look.Word(word) + '\n';
+  return Digest({"pet", look.OwnLine().head, look.GetFacts().kind, key});
+}
+
+Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
+  Line bowl = workshop->parts.Block("bowl");
+  bowl.head = "group";
+  return {Digest({"bowl", workshop->fineKit.Key(bowl)}), [workshop, bowl](Product& product) {
+            Model::Piece piece;
+            Model::Builder(workshop->fineKit).Build(bowl, Model::Mat4(1), piece);
+            product.Add(modelFolder + "Bowl", Engine::AssetKind::Mesh,
+                        Model::PackMesh(piece.shape, workshop->fineKit.Palette()));
+          }};
+}
+
+std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line& looks, Mistakes& mistakes) {
+  const auto source = std::ranges::find(bundle.sources, tablePath, &Source::path);
+  if (source == bundle.sources.end()) looks.Fail("the table of pets is missing: " + std::string(tablePath));
+  std::map<std::string, Pets::Facts> all;
+  for (const Line& asset : Model::ReadLines(*source).lines)
+    for (const Line& table : asset.lines)
+      for (const Line& pet : table.lines) {
+        if (table.head != "table") break;
+        if (!all.try_emplace(pet.head,
+                             Pets::Facts{pet.Text("kind"), pet.Text("rarity"), table.Text("island"), pet})
+                 .second)
+          mistakes.Add(pet.Place() + ": " + pet.head + " stands in the table twice");
+        if (!looks.Find(pet.head))
+          mistakes.Add(pet.Place() + ": " + pet.head + " has no line in " + looks.file);
+      }
+  return all;
+}
+
+}  // namespace
+
+std::vector<Job> PlanPets(const Source& source, const Content& content) {
+  Mistakes mistakes;
+  const Line lines = Model::ReadLines(source);
+  const auto workshop = std::make_shared<const PetWorkshop>(content.bundles[0]);
+  const auto table = ReadPetTable(content.bundles[0], lines, mistakes);
+  std::vector<Pets::Look> looks;
+  std::vector<Job> jobs{PlanBowl(workshop)};
+  for (const Line& line : lines.lines)
+    mistakes.Try([&] {
+      const auto facts = table.find(line.head);
+      if (facts == table.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
+      if (lines.Find(line.head) != &line) line.Fail(line.head + " stands there twice");
+      const Pets::Look& look = looks.emplace_back(line, facts->second, workshop->parts);
+      jobs.push_back({KeyOf(look, *workshop), [order = PetOrder{workshop, line, facts->second}](
+                                                  Product& product) { MakePet(order, product); }});
+    });
+  Pets::CheckLooksDiffer(looks, mistakes);
+  mistakes.ThrowIfAny();
+  return jobs;
+}
+
+}  // namespace Pack

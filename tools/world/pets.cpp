@@ -1,0 +1,153 @@
+// The pets' sheets: each family lit, in shadow and as small as on an island, and each motion as a strip.
+#include <map>
+
+#include "game/metagame/pets/pet_animation.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
+#include "world/sheets.h"
+
+namespace WorldTool {
+
+namespace {
+
+using Engine::Bitmap;
+using QIV::PetGraphicsTemplate;
+using QIV::Metagame::AnimationParameter;
+using PetId = QIV::PetConfiguration::PetId;
+namespace Parameters = QIV::Metagame::AnimationParameterExtension;
+
+const std::map<int, std::string> familyNames{{8, "KettleCove"}, {2, "Mistwood"},        {1, "LanternBay"},
+                                             {7, "Hushpeak"},   {9, "CloverSteps"},     {10, "Nightmarket"},
+                                             {11, "Snorewell"}, {12, "WhistlingSands"}, {13, "Emberfield"},
+                                             {14, "Moonmill"},  {15, "LastLantern"}};
+constexpr int petsInARow = 6, stripPictures = 10;
+
+/// Pools, and a camera that looks at the origin.
+class PetStudio {
+ public:
+  explicit PetStudio(Engine::TestWorld& world)
+      : pools(
+            *world.Place("Pets from=pets/Pools +DelayedEventCaller").Get<QIV::Metagame::PetGraphicsPools>()),
+        camera(*world.Place("Camera +Camera fieldOfView=12 samples=4 background=#5a60a4 enabled=no")
+                    .Get<Engine::Camera>()) {
+    pools.Initialize(Engine::Load<QIV::PetConfiguration>(QIV::PetConfiguration::path));
+  }
+
+  /// `height`: of what is seen, in units.
+  void Aim(Engine::Vec3 angles, float height) {
+    const float distance = height / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
+    camera.GetTransform().SetAngles(angles);
+    camera.GetTransform().SetPosition(Engine::Vec3(0, height * 0.42f, 0) -
+                                      camera.GetTransform().Forward() * distance);
+  }
+
+  PetGraphicsTemplate& Spawn(PetId id) {
+    PetGraphicsTemplate& pet = *pools.Spawn(id);
+    pet.AnimationStateMachine()->Play("Idle");
+    return pet;
+  }
+
+  QIV::Metagame::PetGraphicsPools& pools;
+  Engine::Camera& camera;
+};
+
+void DrawFamilies(Engine::TestWorld& world, const Order& order) {
+  PetStudio studio(world);
+  for (const auto& [island, name] : familyNames) {
+    if (!order.Wants(name)) continue;
+    std::vector<Bitmap> lit, shadowed, small;
+    for (const auto& [id, config] : studio.pools.Configuration().Config()) {
+      if (config.islandId != island) continue;
+      PetGraphicsTemplate& pet = studio.Spawn(id);
+      world.Step();
+      studio.Aim({7, 12, 0}, 2.75f);
+      lit.push_back(Photograph(studio.camera, 330, 420));
+      for (const float side : {20.f, 140.f}) {
+        studio.Aim({33, side, 0}, 2.75f);
+        small.push_back(Photograph(studio.camera, 165, 200));
+      }
+      pet.Inject({});
+      pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, 0, 0, {},
+                              QIV::PetShadowing::LockedShadowing);
+      world.Play(0.05);
+      studio.Aim({4, 0, 0}, 2.75f);
+      shadowed.push_back(Photograph(studio.camera, 220, 280));
+      pet.Despawn();
+    }
+    order.Save("pets-" + name, Tiled(lit, petsInARow));
+    order.Save("pets-" + name + "-shadow", Tiled(shadowed, petsInARow));
+    order.Save("pets-" + name + "-small", Tiled(small, 2 * petsInARow));
+  }
+}
+
+/// A row of a sheet: the parameter, after the one that leads to where it counts.
+struct Strip {
+  AnimationParameter parameter;
+  float seconds;
+  AnimationParameter before = AnimationParameter::none;
+};
+
+void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip& strip,
+              std::vector<Bitmap>& to) {
+  PetGraphicsTemplate& pet = studio.Spawn(id);
+  Engine::Animator& animator = *pet.AnimationStateMachine();
+  Parameters::TriggerAnimation(strip.before, animator);
+  world.Play(strip.before == AnimationParameter::none ? 0.1 : 1.5);
+  Parameters::TriggerAnimation(strip.parameter, animator);
+  for (int i = 0; i < stripPictures; ++i) {
+    world.Play(strip.seconds / stripPictures);
+    to.push_back(Photograph(studio.camera, 200, 250));
+  }
+  pet.Despawn();
+}
+
+void DrawMotions(Engine::TestWorld& world, const Order& order) {
+  using enum AnimationParameter;
+  const std::pair<const char*, std::vector<Strip>> sheets[] = {{"rest",
+                                                                {{breathe_lookAround, 2.6f},
+                                                                 {breathe_turnAround, 1.9f},
+                                                                 {breathe_Sway, 2.4f},
+                                                                 {onBack_enter, 1.6f},
+                                                                 {onBack_exit, 1.1f, onBack_enter},
+                                                                 {walk_fwd, 0.8f},
+                                                                 {sleeping, 3}}},
+                                                               {"player",
+                                                                {{welcomeBack_wave, 1.2f, welcomeBack_loop},
+                                                                 {feeding_enter, 1.5f},
+                                                                 {feeding_exit, 1.6f, feeding_enter},
+                                                                 {breathe_tapped_A, 1.1f},
+                                                                 {breathe_tapped_A, 1, onBack_enter},
+                                                                 {scared_sky, 2},
+                                                                 {scared_med, 1.6f}}},
+                                                               {"level",
+                                                                {{shooter_jumpIn, 1.1f},
+                                                                 {shooter_look_up, 2.2f},
+                                                                 {shooter_goodHit, 1},
+                                                                 {shooter_nose_boop, 1.5f},
+                                                                 {jig_loop, 0.9f},
+                                                                 {welcomeBack_instant, 1.1f},
+                                                                 {ufo_abduct, 2.4f}}}};
+  PetStudio studio(world);
+  studio.Aim({12, 10, 0}, 3.1f);
+  std::map<QIV::PetAnimalType, PetId> ofKind;
+  std::vector<PetId> cast;
+  for (const auto& [id, config] : studio.pools.Configuration().Config())
+    if (order.Wants(familyNames.at(config.islandId)))
+      ofKind.try_emplace(config.animalType, id), cast.push_back(id);
+  if (cast.empty()) return;
+  std::size_t next = 0;
+  for (const auto& [name, strips] : sheets) {
+    std::vector<Bitmap> pictures;
+    for (const Strip& strip : strips) AddStrip(world, studio, cast[next++ % cast.size()], strip, pictures);
+    order.Save(std::string("motions-") + name, Tiled(pictures, stripPictures));
+  }
+  std::vector<Bitmap> tricks;
+  for (const auto& [kind, id] : ofKind) AddStrip(world, studio, id, {breathe_tapped_B, 1.75f}, tricks);
+  order.Save("motions-tricks", Tiled(tricks, stripPictures));
+}
+
+const Sheets petSheets("pets", &DrawFamilies);
+const Sheets motionSheets("motions", &DrawMotions);
+
+}  // namespace
+
+}  // namespace WorldTool
