@@ -1,12 +1,18 @@
 // The record and the economy in the whole game, against the embedded backend.
 #include <filesystem>
 
+#include "engine/app/app.h"
 #include "engine/system/settings.h"
+#include "engine/ui/text.h"
 #include "game/backend/backend_service.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/player_device.h"
+#include "game/util/script_localization.h"
+#include "game/util/time_helper.h"
 #include "game/whole_game.h"
+#include "platform/notifications/notifications.h"
+#include "platform/provided.h"
 
 namespace QIV::Backend {
 namespace {
@@ -129,6 +135,59 @@ TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
     EXPECT_EQ(Lives().Lives.Value(), lives);
     ExpectTheBackendToAgree();
   }
+}
+
+TEST_F(RecordWithBackend, TheLivesTimerCountsDownAndBringsTheLifeBack) {
+  using com::kvib::lib::util::TimeHelper::FormatDuration;
+  auto& symbol = Engine::World::Current().Make("Symbol");
+  auto& text = Engine::World::Current().Make("Timer").Add<Engine::Text>();
+  const auto drawn = [&] {
+    Lives().DrawTimer(text, &symbol);
+    return std::pair(text.Value(), symbol.ActiveSelf());
+  };
+  Lives().ConsumeLives(1);
+  Engine::Clock::Skip(100);
+  EXPECT_EQ(drawn(), std::pair(FormatDuration(1700), false));
+  Engine::Clock::Skip(1701);
+  EXPECT_EQ(drawn(), std::pair(Loc::ScriptLocalization::Misc::Full(), false));
+  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 7230 + 3600);
+  EXPECT_EQ(drawn(), std::pair(FormatDuration(7230 + 3600), true));
+}
+
+TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
+  struct Planned : Platform::INotifications {
+    void RegisterForPush(const Engine::Listener<const std::string&>&) override {}
+    void Schedule(const Platform::Notification& notification) override {
+      times[notification.text] = notification.localTime;
+    }
+    void Cancel(int) override {}
+    std::map<std::string, std::int64_t> times;
+  };
+  auto* planned = new Planned;
+  Platform::Provided<Platform::INotifications>::Use(std::unique_ptr<Planned>(planned));
+  // From noon, so that none falls into the night.
+  constexpr int noon = 12 * 3600;
+  Engine::Clock::Skip(PlayerDevice::day -
+                      Vexo::DateUtilities::GetCurrentLocalTimestamp() % PlayerDevice::day + noon);
+  User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + 600;
+  Lives().ConsumeLives(4);
+  Engine::App::SetPaused(true);
+
+  namespace Texts = Loc::ScriptLocalization::Notifications;
+  std::string petIsWaiting = Texts::Day3Return();
+  petIsWaiting.replace(petIsWaiting.find("{0}"), 3,
+                       Data::PetData::PetIdExtension::ToTranslation(UserData::PetId{3}));
+  const std::pair<std::string, int> expected[] = {{Texts::PetFeeding(), 600},
+                                                  {Texts::FullLives(), 4 * 1800},
+                                                  {petIsWaiting, 3 * PlayerDevice::day},
+                                                  {Texts::Day7Return(), 7 * PlayerDevice::day},
+                                                  {Texts::Day14Return(), 14 * PlayerDevice::day}};
+  const std::int64_t now =
+      Vexo::DateUtilities::ConvertFromUnixTimestamp(Vexo::DateUtilities::GetCurrentLocalTimestamp())
+          .time_since_epoch()
+          .count();
+  for (const auto& [text, seconds] : expected)
+    EXPECT_NEAR(static_cast<double>(planned->times[text] - now) / 1000, seconds, 2) << text;
 }
 
 TEST_F(RecordWithBackend, AFriendsLifeIsAcceptedAndSentBack) {
