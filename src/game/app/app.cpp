@@ -15,6 +15,7 @@
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/message_dao.h"
 #include "game/player/user_service.h"
+#include "game/services/ads/ad_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
@@ -51,6 +52,8 @@ void App::Started() {
 void App::RegisterServices() {
   notificationService = std::make_unique<com::kvib::lib::notification::NotificationService>(
       backendService->Settings().notificationsSettings);
+  adService = std::make_unique<com::kvib::lib::ads::AdService>();
+  ServiceLocator::SetAdService(adService.get());
   ServiceLocator::SetNotificationService(notificationService.get());
   ServiceLocator::SetAssetBundleService(assetBundleService.Get());
   ServiceLocator::SetBackendService(backendService.Get());

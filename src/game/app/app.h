@@ -3,6 +3,7 @@
 #include "engine/scene/scenes.h"
 #include "game/core/app.h"
 #include "game/core/loading/asset_bundle_service.h"
+#include "game/core/service_locator.h"
 #include "game/ui/loading_screen_progress.h"
 
 class UpdateAppUI;
@@ -36,6 +37,7 @@ class App : public Vexo::App {
   Engine::Ref<UpdateAppUI> updateAppUI;
   Vexo::LoadingScreenProgress::Parts loadingScreenProgress;
   std::unique_ptr<com::kvib::lib::notification::NotificationService> notificationService;
+  std::unique_ptr<com::kvib::lib::ads::AdService> adService;
 };
 
 }  // namespace QIV

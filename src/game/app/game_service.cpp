@@ -4,7 +4,6 @@
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
 #include "game/app/start_steps.h"
-#include "game/backend/experiment_unlock_service_qiv.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
@@ -12,7 +11,7 @@
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
-#include "game/services/experiments/experiment_manager_service.h"
+#include "game/services/notifications/notification_service.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
@@ -46,12 +45,15 @@ Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::Ge
 void GameService::Created() {
   ServiceLocator::SetGameService(this);
   Engine::World::Current().KeepForever(Object());
-  Start<GameService>(*this, {{"islands", &GameService::LoadIslandUpgradeData},
+  Start<GameService>(*this, {{"experiments", &GameService::JoinExperiments},
+                             {"islands", &GameService::LoadIslandUpgradeData},
                              {"services", &GameService::RegisterServices},
                              {"audio", &GameService::SwitchAudioOn},
                              {"localization", &GameService::InitializeLocalization},
+                             {"notifications", &GameService::RegisterForNotifications},
                              {"input", &GameService::AddInputHandler},
                              {"screens", &GameService::InitializeUI},
+                             {"account screens", &GameService::JoinAccountToScreens},
                              {"pets", &GameService::InitializePets},
                              {"levels", &GameService::InitializeLevels},
                              {"island colours", &GameService::MigrateIslandColors}});
@@ -83,10 +85,22 @@ void GameService::InitializeLocalization() {
   Engine::Terms::SetLanguage(Engine::Terms::Language(), code, true, true);
 }
 
+void GameService::RegisterForNotifications() {
+  auto* notifications = ServiceLocator::GetNotificationService();
+  if (notifications && ServiceLocator::GetBackendService()->IsOnline() &&
+      Backend::UserService::Instance().softNotificationOptIn == SoftNotificationOptIn::softOptIn)
+    notifications->RegisterForNotifications();
+}
+
 /// A robot brings its own hand.
 void GameService::AddInputHandler() {
   if (Input()) return;
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
+}
+
+void GameService::JoinAccountToScreens() {
+  accountScreens.Initialize(*this);
+  IPictureSource::Set(&pictureSource);
 }
 
 void GameService::InitializePets() {
@@ -114,7 +128,7 @@ void GameService::InitializeBackend() {
   if (std::exchange(backendIsInitialized, true)) return;
   onResetPlayerProgress.RegisterListener(
       Engine::Listen<&Backend::UserService::OnResetPlayerProgress>(&Backend::UserService::Instance()));
-  ServiceLocator::GetBackendService()->InitializeGame({.levels = allLevelData,
+  ServiceLocator::GetBackendService()->InitializeGame({.levels = AllLevelData(),
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
@@ -129,18 +143,24 @@ void GameService::FinishInitialization() {
 }
 
 int GameService::GetHopperExperimentGroup() const {
-  namespace Experiments = com::kvib::qiv::util::ExperimentConstants;
-  using com::kvib::lib::expmgr::service::ExperimentManagerService;
-  const std::string variant =
-      ExperimentManagerService::Instance().GetVariant(Experiments::EXPR_HOPPER_CHANGE);
-  const int group = variant == Experiments::VARIANT_HOPPER_A_ENABLED   ? 1
-                    : variant == Experiments::VARIANT_HOPPER_B_ENABLED ? 2
-                                                                       : 0;
-  if (group != 0) Engine::Log::Info(group == 1 ? "HOPPER EXPERIMENT A" : "HOPPER EXPERIMENT B");
-  return group;
+  using Group = ExperimentGroups::Group;
+  const Group group = ExperimentGroups::Hopper();
+  if (group != Group::None)
+    Engine::Log::Info(group == Group::A ? "HOPPER EXPERIMENT A" : "HOPPER EXPERIMENT B");
+  return static_cast<int>(group);
 }
 
-void GameService::OnReturnToMetagame() { LoadingScreen::Hide(framesToSettle); }
+void GameService::SwitchExperiment(bool experimentA) {
+  experiments.SetFunnel(experimentA ? ExperimentGroups::Group::A : ExperimentGroups::Group::B);
+  ServiceLocator::GetBackendService()->ChangeLevelData(AllLevelData());
+  Engine::Log::Info(experimentA ? "experiment A: Trueexperiment B:False"
+                                : "experiment A: Falseexperiment B:True");
+}
+
+void GameService::OnReturnToMetagame() {
+  Backend::InAppPurchaseService::Instance().Finalize();  // if the store could not be reached before
+  LoadingScreen::Hide(framesToSettle);
+}
 
 void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,
                                 Gameplay::GameplayMode gameplayMode) {

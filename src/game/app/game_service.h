@@ -1,5 +1,7 @@
 // The game root: puts the scene's services together, and leads from the start screen to island and level.
 #pragma once
+#include "game/app/account_screens.h"
+#include "game/app/experiment_groups.h"
 #include "game/app/level_chain.h"
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_service.h"
@@ -39,6 +41,10 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void StartGame(bool finishInitialization) override;
   void FinishInitialization() override;
   int GetHopperExperimentGroup() const override;
+  /// The levels of the player's group in the funnel experiment.
+  Engine::Asset<Backend::AllLevelData> AllLevelData() const { return experiments.Levels(allLevelData); }
+  /// Puts the player into group A or B of that experiment, for this run.
+  void SwitchExperiment(bool experimentA);
   bool LevelFinishedEventNeedsFiring() const override { return levelFinishedEventNeedsFiring; }
   void SetLevelFinishedEventNeedsFiring(bool value) override { levelFinishedEventNeedsFiring = value; }
   bool StartedGameplayFromCollectionUI() const override { return startedGameplayFromCollectionUI; }
@@ -47,12 +53,15 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void Created() override;
 
  private:
+  void JoinExperiments() { experiments.Join(); }
   void LoadIslandUpgradeData();
   void RegisterServices();
   void SwitchAudioOn();
   void InitializeLocalization();
+  void RegisterForNotifications();
   void AddInputHandler();
   void InitializeUI() { uiService->Initialize(); }
+  void JoinAccountToScreens();
   void InitializePets();
   void InitializeLevels();
   void MigrateIslandColors();
@@ -72,6 +81,9 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Asset<Backend::AllLevelData> allLevelData;
   Engine::Asset<com::kvib::qiv::data::AllBossLevelData> allBossLevelData;
 
+  ExperimentGroups experiments;
+  AccountScreens accountScreens;
+  PictureSource pictureSource;
   EventList<> onMetagameStarted{5}, onResetPlayerProgress{5};
   EventList<Gameplay::GameplayMode> onGameplayStarted{5};
   bool levelFinishedEventNeedsFiring = false, startedGameplayFromCollectionUI = false;

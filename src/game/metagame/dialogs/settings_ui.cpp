@@ -8,10 +8,17 @@
 #include "game/core/input/i_event_input.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/user_service.h"
+#include "game/services/chat/helpshift_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV {
 
 using Audio::AudioActionNames, Backend::BackendSettings, Backend::UserService, Engine::Terms;
+using com::kvib::lib::facebook::FacebookService, com::kvib::lib::helpshift::HelpshiftService;
 ENGINE_REGISTER(SettingsUI);
 
 namespace {
@@ -29,9 +36,10 @@ void SettingsUI::Describe(Engine::Description<SettingsUI>& d) {
   using S = SettingsUI;
   d.Base<UIContainer>()
       .Fields<&S::musicToggle, &S::sfxToggle, &S::energySaverToggle, &S::languagePicker, &S::quitGameplay,
-              &S::version, &S::accountId>()
+              &S::version, &S::accountId, &S::facebookButton, &S::facebookButtonText>()
       .Operations<&S::OnToggleMusic, &S::OnToggleSFX, &S::OnToggleEnergySaverMode, &S::ChangeLanguage,
-                  &S::QuitGameplay, &S::OpenToS, &S::OpenPrivacyPolicy, &S::PlayButtonSound>();
+                  &S::QuitGameplay, &S::FacebookLoginLogout, &S::OnFAQTapped, &S::OnContactUsTapped,
+                  &S::OpenToS, &S::OpenPrivacyPolicy, &S::PlayButtonSound>();
 }
 
 EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Part<LanguageChanged>().listeners; }
@@ -44,6 +52,8 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   sfxToggle->SetSilently(user.PlaySFX);
   energySaverToggle->SetSilently(user.EnergySaverModeEnabled);
   quitGameplay->SetActive(gameplay);
+  facebookButton->SetActive(!gameplay);
+  UpdateFacebookButton();
   version->Set("v" + std::string(com::kvib::gen::buildsystem::BuildInfo::VersionFormatted));
   accountId->Set(user.PlayFabUserId());
   if (gameplay) game.Input()->Pause(this, {.inputHandler = true});
@@ -87,6 +97,36 @@ void SettingsUI::ChangeLanguage(int option) {
   const LanguageVO& language = BackendSettings::Instance().languages.at(static_cast<std::size_t>(option));
   Terms::SetLanguage(language.internalName, language.languageCode, true, true);
   OnLanguageChanged().CallListeners();
+  UpdateFacebookButton();
+  HelpshiftService::Instance().SetLanguage(language.languageCode);
+}
+
+void SettingsUI::UpdateFacebookButton() {
+  namespace Facebook = Loc::ScriptLocalization::Facebook;
+  facebookButtonText->Set(FacebookService::Instance().IsLoggedIn() ? Facebook::Logout()
+                                                                   : Facebook::Connect());
+}
+
+void SettingsUI::FacebookLoginLogout() {
+  constexpr float secondsToConnect = 60;
+  if (Engine::Device::Network() == Engine::Reachability::None)
+    return gameService->UI()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  if (FacebookService::Instance().IsLoggedIn())
+    return UserService::Instance().LogoutFromFacebook(
+        Engine::Answer<>(this, [this] { UpdateFacebookButton(); }));
+  Close();
+  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
+  UserService::Instance().LoginToFacebook();
+}
+
+void SettingsUI::OnFAQTapped() {
+  Close();
+  HelpshiftService::Instance().ShowFAQ();
+}
+
+void SettingsUI::OnContactUsTapped() {
+  Close();
+  HelpshiftService::Instance().ShowConversation();
 }
 
 void SettingsUI::QuitGameplay() { OnQuitWanted.CallListeners(); }

@@ -26,6 +26,9 @@ class SettingsUI : public UI::UIContainer {
   void OnToggleEnergySaverMode(bool enabled);
   void ChangeLanguage(int option);
   void QuitGameplay();
+  void FacebookLoginLogout();
+  void OnFAQTapped();
+  void OnContactUsTapped();
   void OpenToS();
   void OpenPrivacyPolicy();
   void PlayButtonSound();
@@ -35,11 +38,12 @@ class SettingsUI : public UI::UIContainer {
 
  private:
   void FillLanguages();
+  void UpdateFacebookButton();
 
   Engine::Ref<Engine::Toggle> musicToggle, sfxToggle, energySaverToggle;
   Engine::Ref<Engine::Dropdown> languagePicker;
-  Engine::Ref<Engine::SceneObject> quitGameplay;
-  Engine::Ref<Engine::Text> version, accountId;
+  Engine::Ref<Engine::SceneObject> quitGameplay, facebookButton;
+  Engine::Ref<Engine::Text> version, accountId, facebookButtonText;
 
   Engine::Ref<IGameService> gameService;
   bool gameplay = false;

@@ -85,7 +85,7 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
 // ---- products
 
 void InAppPurchaseService::Finalize() {
-  if (initialized) return;
+  if (std::exchange(storeWasAsked, true)) return;
   std::vector<Platform::ProductDefinition> products;
   for (const ItemVO& item : CatalogService::Instance().Items())
     if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
@@ -98,6 +98,7 @@ void InAppPurchaseService::OnInitialized() {
 }
 
 void InAppPurchaseService::OnInitializeFailed(const std::string& reason) {
+  storeWasAsked = false;
   Engine::Log::Info("InAppPurchaseService: Initialization failed: " + reason);
 }
 

@@ -69,7 +69,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void Refused(const Platform::Receipt& receipt, const std::string& status, bool playerIsWaiting);
   void TrackPurchase(const std::string& productId, bool success) const;
 
-  bool initialized = false;
+  bool storeWasAsked = false, initialized = false;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;
 };
