@@ -13,14 +13,17 @@ class CrashReportFile : public ICrashReports {
   /// it.
   void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) override {
     std::string entry = std::string(name) + '\n' + std::string(reason) + '\n';
+    if (!user.empty()) entry += "player " + user + '\n';
     writing = std::async(std::launch::async,
                          [this, entry = std::move(entry), stack, before = std::move(writing)]() mutable {
                            if (before.valid()) before.get();
                            serviceLog.Write(entry + stack.Text());
                          });
   }
+  void SetUserIdentifier(std::string_view id) override { user = id; }
 
  private:
+  std::string user;
   const ServiceLog serviceLog{"crash_reports.txt"};
   std::future<void> writing;
 };
