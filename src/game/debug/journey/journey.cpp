@@ -16,7 +16,7 @@
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/mishaps.h"
 #include "game/debug/journey/rule.h"
-#include "platform/service_settings.h"
+#include "platform/addresses.h"
 
 namespace QIV::Debug {
 
@@ -133,9 +133,7 @@ void Journey::RunInWindow() {
 void Journey::GameStarts() {
   Engine::Log::Quiet(!options.log);
   Engine::Log::OnLine().Add(Engine::Listen<&Journey::Logged>(this));
-  if (!options.backend.empty())
-    for (const char* name : {"backend_address", "level_server_address", "tuning_address"})
-      Platform::ServiceSettings::Set(name, options.backend);
+  if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
   if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway() : 1);
   robot->GameStarts();
   if (options.mishaps && purpose == Purpose::Play)
