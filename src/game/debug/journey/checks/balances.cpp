@@ -32,7 +32,8 @@ bool BackendIsQuiet() {
   const Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
   return Sight::GameIsLoaded() && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn() &&
          Backend::UserService::Instance().isCompletelyLoaded &&
-         service::ActionService::Instance().ActionQueueCount() == 0 && !faults.Pending() && faults.Delay() == 0;
+         service::ActionService::Instance().ActionQueueCount() == 0 && !faults.Pending() &&
+         faults.Delay() == 0;
 }
 
 Counts WithoutZeros(Counts counts) {
@@ -54,13 +55,15 @@ Counts CountsOfGame() {
 
 Counts CountsOfBackend(const Engine::Json& info) {
   Counts counts;
-  for (const char* code : {"CO", "GE", "XP", "EN"}) counts[code] = info.at("UserVirtualCurrency").value(code, 0);
+  for (const char* code : {"CO", "GE", "XP", "EN"})
+    counts[code] = info.at("UserVirtualCurrency").value(code, 0);
   for (const Engine::Json& item : info.at("UserInventory")) {
     const auto uses = item.find("RemainingUses");
     counts[item.at("ItemId")] += uses != item.end() && uses->is_number() ? uses->get<int>() : 1;
   }
   if (const Engine::Json& data = info.at("UserData"); data.contains("UserData"))
-    counts["level"] = Engine::Json::parse(data.at("UserData").at("Value").get<std::string>()).value("currentLevel", 0);
+    counts["level"] =
+        Engine::Json::parse(data.at("UserData").at("Value").get<std::string>()).value("currentLevel", 0);
   return WithoutZeros(counts);
 }
 
@@ -76,7 +79,8 @@ void CompareWithEarnings(Robot& robot) {
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
   const Earnings::Amounts earned = robot.Memory<Earnings>().Expected(user.CurrentLevel);
   if (earned == Earnings::Amounts{user.Coins.Value(), user.Gems.Value()}) return;
-  robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) + ", but owns:" + TextOf(CountsOfGame()));
+  robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
+             ", but owns:" + TextOf(CountsOfGame()));
 }
 
 void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
@@ -89,7 +93,8 @@ void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
   }
   audit.due = robot.Time() + quietBeforeAudit;
   if (++audit.differences == differencesForFault)
-    robot.Fail("the queue is empty, and the game has" + TextOf(asked) + ", but the backend" + TextOf(backend));
+    robot.Fail("the queue is empty, and the game has" + TextOf(asked) + ", but the backend" +
+               TextOf(backend));
 }
 
 void AuditWhenQuiet(Robot& robot) {
@@ -98,7 +103,8 @@ void AuditWhenQuiet(Robot& robot) {
     audit = {.start = robot.Starts(), .due = robot.Time() + quietBeforeAudit};
   if (robot.Time() < audit.due) return;
   audit.due = robot.Time() + betweenAudits;
-  const Engine::Json wanted{{"GetUserInventory", true}, {"GetUserVirtualCurrency", true}, {"GetUserData", true}};
+  const Engine::Json wanted{
+      {"GetUserInventory", true}, {"GetUserVirtualCurrency", true}, {"GetUserData", true}};
   Backend::BackendClient::Instance().Call(
       "GetPlayerCombinedInfo", {{"InfoRequestParameters", wanted}},
       [&robot, asked = CountsOfGame()](const Engine::Json& data) {
@@ -107,7 +113,8 @@ void AuditWhenQuiet(Robot& robot) {
       [&robot](const Backend::PlayFabError& error) { robot.Note("no audit: " + error.ToString()); });
 }
 
-const Check balancesCheck("balances", AuditWhenQuiet, [](Robot& robot) { return robot.Memory<Audit>().agrees; });
+const Check balancesCheck("balances", AuditWhenQuiet,
+                          [](Robot& robot) { return robot.Memory<Audit>().agrees; });
 }  // namespace
 
 }  // namespace QIV::Debug

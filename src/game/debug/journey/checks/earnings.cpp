@@ -38,7 +38,8 @@ const Check earningsCheck("earnings", [](Robot& robot) {
   const auto before = std::exchange(robot.Memory<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
   if (before.start != robot.Starts() || user.CurrentLevel != before.level + 1 || !Sight::Level()) return;
   const Earnings::Amounts pay = earnings.levels[user.CurrentLevel] = PayOfLastWin();
-  robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(user.CurrentLevel));
+  robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " +
+             std::to_string(user.CurrentLevel));
 });
 }  // namespace
 

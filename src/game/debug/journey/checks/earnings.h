@@ -17,7 +17,7 @@ struct Earnings {
   };
   std::optional<Amounts> first;   // of the new account
   std::map<int, Amounts> levels;  // by the level's number; one that a kill took back is paid anew
-  Amounts other;                  // a rule that buys or collects something adds it here, a price as a negative
+  Amounts other;  // a rule that buys or collects something adds it here, a price as a negative
 
   /// For a player who has won so many levels.
   Amounts Expected(int levelsWon) const;

@@ -1,5 +1,5 @@
-// The windows of the embedded services: the robot takes any of their buttons, and watches an ad to its end. It
-// logs in as who it is, since another player's account would not be what its checks remember.
+// The windows of the embedded services: the robot takes any of their buttons, and watches an ad to its end.
+// It logs in as who it is, since another player's account would not be what its checks remember.
 #include "game/debug/journey/rule.h"
 #include "platform/prompt.h"
 

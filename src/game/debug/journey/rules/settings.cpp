@@ -10,8 +10,10 @@ static const ScreenRule<SettingsUI> settingsRule([](Robot& robot, auto&) {
   const bool connected = !Backend::UserService::Instance().PlayFabFacebookId.empty() ||
                          !Backend::UserService::Instance().FacebookToken.tokenString.empty();
   if (!connected && robot.Chance(0.3f) && robot.Tap("SettingsUI/Connect")) return;
-  constexpr const char* controls[] = {"Music/Switch", "Effects/Switch", "Help", "Contact", "Leave", "Close", "Close"};
-  if (robot.Chance(0.25f) || !robot.Tap(controls[robot.Random().Int(0, std::size(controls))])) robot.PressBackKey();
+  constexpr const char* controls[] = {"Music/Switch", "Effects/Switch", "Help", "Contact",
+                                      "Leave",        "Close",          "Close"};
+  if (robot.Chance(0.25f) || !robot.Tap(controls[robot.Random().Int(0, std::size(controls))]))
+    robot.PressBackKey();
 });
 
 }  // namespace QIV::Debug
