@@ -169,7 +169,8 @@ void BackendService::OnApplicationPause(bool paused) {
   }
   if (isInitialized) {
     if (paused)
-      tracker.SendBackgroundSessionEvent("session_end", static_cast<float>(Engine::Clock::RealSeconds()));
+      tracker.SendBackgroundSessionEvent("session_end",
+                                         static_cast<float>(Engine::Clock::SecondsSinceStart()));
     else
       tracker.SendBackgroundSessionEvent("session_start");
     queue.SetQueueProcessingPaused(paused);

@@ -55,8 +55,10 @@ bool ActionBaseGeneric::IsOffline() const {
   return NeedsPlayFabLogin() && !(reachable && BackendClient::Instance().IsClientLoggedIn());
 }
 
-void ActionBaseGeneric::setDelay(float seconds) { delayedStart = Engine::Clock::RealSeconds() + seconds; }
-bool ActionBaseGeneric::IsDelayed() const { return delayedStart > Engine::Clock::RealSeconds(); }
+void ActionBaseGeneric::setDelay(float seconds) {
+  delayedStart = Engine::Clock::SecondsSinceStart() + seconds;
+}
+bool ActionBaseGeneric::IsDelayed() const { return delayedStart > Engine::Clock::SecondsSinceStart(); }
 
 void ActionBaseGeneric::Call(std::string_view operation, Engine::Json request,
                              BackendClient::OnResult onResult) {

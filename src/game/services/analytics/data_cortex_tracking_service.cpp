@@ -46,7 +46,7 @@ string WithoutBundleIdentifier(std::string_view text) {
   return lib::util::StringHelper::TruncateApplicationBundleIdentifier(text, BuildInfo::BundleIdentifier);
 }
 
-float SecondsSinceStart() { return static_cast<float>(Engine::Clock::RealSeconds()); }
+float SecondsSinceStart() { return static_cast<float>(Engine::Clock::SecondsSinceStart()); }
 
 Tracker::Event UsageEvent(const char* kingdom, const Tracker::ItemUsage& usage) {
   Tracker::Event event{.kingdom = kingdom,
