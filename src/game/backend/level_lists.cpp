@@ -16,8 +16,8 @@ Engine::Asset<Gameplay::LevelData> AllLevelData::Find(int levelId) const {
 
 void AllLevelData::AfterRead() {
   if (folder.empty()) return;
-  for (int number = 1; auto level = Engine::Load<Gameplay::LevelData>(folder + '/' + std::to_string(number));
-       ++number)
+  for (int number = Count() + 1;
+       auto level = Engine::Load<Gameplay::LevelData>(folder + '/' + std::to_string(number)); ++number)
     levels.push_back(std::move(level));
 }
 

@@ -26,7 +26,7 @@ class AllLevelData : public Engine::Resource {
   void AfterRead() override;
 
  private:
-  std::string folder;  // its levels follow those that are named
+  std::string folder;  // its levels go on from where the named ones end
 };
 
 struct HopperExperimentLevelAdditions {
