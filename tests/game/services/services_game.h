@@ -28,6 +28,7 @@ class ServicesGame : public AccountGame {
   }
   /// After Launch: up to the start screen, with store and support running.
   testing::AssertionResult Ready() {
+    Platform::Prompts::SetViewer(this);
     auto loaded = Load();
     if (!loaded) return loaded;
     QIV::ServiceLocator::GetGameService()->StartGame(/*finishInitialization=*/false);

@@ -3,6 +3,7 @@
 #include "game/backend/actions/account_actions.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
+#include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
@@ -20,7 +21,6 @@
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_helper.h"
-#include "platform/crash_reports.h"
 
 namespace QIV::Backend {
 
@@ -29,6 +29,8 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
+// Seconds. The spinner covers the wait for the queue and every attempt to log in.
+constexpr float longestWaitForQueue = 15, longestSwitch = 90;
 
 void TellLinked(const SocialAccount::Action& afterLinking) {
   com::kvib::lib::facebook::FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
@@ -194,14 +196,22 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = loggedIn, .onImported = imported});
 }
 
-/// What the old account has not heard yet is sent first: another device may still play it.
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
-  LoadingScreen::ShowSpinner();
+  LoadingScreen::ShowSpinner({}, longestSwitch);
   change.onFailed = &ShowError;
   UserService::Instance().SaveUserData();
-  qiv::service::ActionService::Instance().FlushActionQueue([change = std::move(change)](bool) {
-    ServiceLocator::GetBackendService()->SwitchToFacebookAccount(change);
-  });
+  ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
+}
+
+/// The old account first hears all that waits for it: another device may still play it.
+Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
+  const auto& queue = qiv::service::ActionService::Instance();
+  const Vexo::Duration patience(longestWaitForQueue, /*startDirectly=*/true);
+  co_await Engine::Until([&] { return queue.ActionQueueCount() == 0 || patience.Ended(); });
+  if (queue.ActionQueueCount() == 0)
+    ServiceLocator::GetBackendService()->SwitchToFacebookAccount(std::move(change));
+  else
+    ShowError();
 }
 
 }  // namespace QIV::Backend

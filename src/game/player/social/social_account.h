@@ -34,6 +34,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   void RestoreOtherProgress(const Token& token, const Action& afterLinking);
   void BeginNewProgress(const Token& token, const Action& afterLinking);
   void SwitchAccount(BackendService::AccountSwitch change);
+  Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);
   bool IsStartScreenShowing() const { return screens && screens->IsStartScreenShowing(); }
 
   Engine::Ref<IAccountScreens> screens;

@@ -20,6 +20,17 @@ using QIV::Backend::BackendSettings, QIV::Backend::UserService;
 namespace {
 std::string CachePath() { return Engine::Files::DataFolder() + '/' + ExperimentManagerService::SAVE_FILE; }
 
+std::string CachedResponse() {
+  if (!Engine::Files::Exists(CachePath())) return {};
+  return util::FileHelper::ReadEncryptedJsonFile(CachePath(), UserService::Instance().DeviceId())
+      .value_or("");
+}
+
+/// A record that is cleared loses its device id, without which the cache can't be read.
+void DropCacheOfOldAccount(const std::string& playFabId) {
+  if (playFabId.empty()) Engine::Files::Delete(CachePath());
+}
+
 std::string EndPoint() {
   const BackendSettings& settings = BackendSettings::Instance();
   std::string address = Platform::Addresses::ExperimentEndPoint(settings.ExperimentManagerEndPoint);
@@ -44,6 +55,7 @@ void ExperimentManagerService::Init(std::unique_ptr<IExperimentUnlockService> un
   experimentUnlockService = std::move(unlockService);
   onSuccess = std::move(success);
   experimentInfo.clear();
+  UserService::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DropCacheOfOldAccount>());
   Engine::Device::Network() != Engine::Reachability::None ? Download() : LoadCache();
 }
 
@@ -79,8 +91,7 @@ void ExperimentManagerService::TakeReply(const Engine::HttpReply& reply) {
   }
   if (!ProcessResponse(reply.body)) {
     ReadCache();  // a hotel's login page is no answer
-  } else if (reply.body != CachedResponse() &&
-             !util::FileHelper::WriteEncryptedJsonFile(reply.body, UserService::Instance().DeviceId(),
+  } else if (!util::FileHelper::WriteEncryptedJsonFile(reply.body, UserService::Instance().DeviceId(),
                                                        CachePath())) {
     util::LogHelper::LogMessage("Failed to write JSON to File!");
   }
@@ -98,12 +109,6 @@ bool ExperimentManagerService::ReadCache() {
   else
     ProcessResponse(text);
   return !text.empty();
-}
-
-std::string ExperimentManagerService::CachedResponse() {
-  if (!Engine::Files::Exists(CachePath())) return {};
-  return util::FileHelper::ReadEncryptedJsonFile(CachePath(), UserService::Instance().DeviceId())
-      .value_or("");
 }
 
 bool ExperimentManagerService::ProcessResponse(const std::string& text) {

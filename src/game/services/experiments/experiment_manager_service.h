@@ -29,7 +29,6 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
   void LoadCache();
   /// False when there is none.
   bool ReadCache();
-  static std::string CachedResponse();
   /// False when the text holds no list of experiments.
   bool ProcessResponse(const std::string& text);
 

@@ -41,6 +41,11 @@ struct Friend : ServicesGame {
     if (auto connected = ConnectAs({}); !connected) return connected;
     return EmptyQueue();
   }
+  /// After the save that comes before a switch of account has left.
+  void FailTheNextLogin() {
+    ASSERT_TRUE(Until([] { return Queue().GetActionQueueEntriesAsString().empty(); }));
+    Faults::Of(Service::Backend).FailNext(1000);
+  }
   void LogOut() {
     User().LogoutFromFacebook();
     Play(0.2);
@@ -122,7 +127,7 @@ TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
   game.Pass(10);
   EXPECT_GT(Faults::Of(Service::Social).Pending(), 990);
   Faults::Clear();
-  if (Platform::Prompts::Current()) game.Answer(Friend::Kind::Login, "accept");
+  ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
   game.Play(1);
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
@@ -146,22 +151,25 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   EXPECT_FALSE(game.Reaches("FacebookConflictUI/Restore"));
   game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
 
-  for (const bool loginFails : {true, false}) {
-    SCOPED_TRACE(loginFails ? "the login fails" : "the login succeeds");
+  enum class Outage { BeforeTheSave, AtTheLogin, None };
+  for (const Outage outage : {Outage::BeforeTheSave, Outage::AtTheLogin, Outage::None}) {
+    SCOPED_TRACE(static_cast<int>(outage));
+    const bool fails = outage != Outage::None;
     ASSERT_TRUE(game.ConnectAs("Ann"));
     ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-    ASSERT_TRUE(game.Until([&] { return game.Reaches("ConfirmUI2Buttons/Confirm"); }));
-    ASSERT_TRUE(game.EmptyQueue());
-    if (loginFails) Faults::Of(Service::Backend).FailNext(1000);
+    if (outage == Outage::BeforeTheSave) Faults::Of(Service::Backend).FailNext(1000);
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+    if (outage == Outage::AtTheLogin) game.FailTheNextLogin();
     game.Pass(40);
-    EXPECT_EQ(game.Notice(), loginFails ? Terms::Error::Text() : "");
+    EXPECT_EQ(game.Notice(), fails ? Terms::Error::Text() : "");
     Faults::Clear();
-    game.ExpectAccountAlsoAfterAKill("bob", loginFails ? bob : ann, loginFails ? 10 : 20, !loginFails);
+    game.Pass(40);  // and it does not happen behind the player's back
+    game.ExpectAccountAlsoAfterAKill("bob", fails ? bob : ann, fails ? 10 : 20, !fails);
   }
   game.LogOut();
   ASSERT_TRUE(game.Restart("bob"));
   game.ExpectAccount(ann, 20, false);
+  EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
 }
 
 TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
@@ -178,9 +186,8 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.ExpectAccountAlsoAfterAKill("ann", ann, 20, false);
 
   ASSERT_TRUE(game.ConnectAs("Cleo"));
-  ASSERT_TRUE(game.EmptyQueue());
-  Faults::Of(Service::Backend).FailNext(1000);
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  game.FailTheNextLogin();
   game.Pass(40);
   EXPECT_EQ(game.Notice(), Terms::Error::Text());
   Faults::Clear();
