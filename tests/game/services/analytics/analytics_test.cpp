@@ -91,6 +91,7 @@ TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
   EXPECT_EQ(ends[0]["online_status"], "online-wifi");
   EXPECT_GT(ends[0]["float1"], 90);
   EXPECT_EQ(Arrived("level_start").back()["species"], ends[0]["species"]);
+  EXPECT_EQ(game.CountInFile("event_reports.txt", ", won\n"), 1);
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
@@ -112,6 +113,8 @@ TEST(Analytics, TriesEvery45SecondsAfterAFailureAndEvery30AfterASuccess) {
   EXPECT_NEAR(times[1] - times[0], 45, 1);
   EXPECT_NEAR(times[2] - times[1], 45, 1);
   EXPECT_NEAR(times[3] - times[2], 30, 1);
+  game.Quit();
+  EXPECT_EQ(game.CountInFile("crash_reports.txt", "HTTP status code: '503'"), 1);  // the second is counted
 }
 
 TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
