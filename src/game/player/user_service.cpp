@@ -75,6 +75,7 @@ void UserService::Initialize() {
   UpdatePreGameBoosters();
   isUserServiceInitDone = true;
 
+  TakeLevelOfQueuedSave();
   CarryOverOldSettings();
   UpdateEnergySaverMode();
 }

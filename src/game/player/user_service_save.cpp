@@ -103,6 +103,25 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
+/// A kill between the queue file and the record leaves the pay of a win on its way. Without its level a
+/// player who is offline would win it, and be paid, once more.
+void UserService::TakeLevelOfQueuedSave() {
+  using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
+  const Save* save = ActionService::Instance().FindInQueue<Save>(PlayFabUserId());
+  const std::string* json = save ? Vexo::FindValue(save->Record().data, titleKeyUserData) : nullptr;
+  if (!json || !UserDataCacheValid) return;
+  OnlineData queued;
+  try {
+    Engine::FromJsonText(queued, *json);
+  } catch (const std::exception& fault) {
+    return Engine::Log::Error(std::string("The record in the queue file can't be read: ") + fault.what());
+  }
+  if (queued.currentLevel <= CurrentLevel) return;
+  CurrentLevel = queued.currentLevel;
+  SaveUserData({.onlySaveOffline = true});  // before the queue is sent and forgets it
+  OnProgressLoaded.CallListeners();
+}
+
 void UserService::ReadSaveData(std::string_view json) {
   SaveData data;
   Engine::FromJsonText(data, json);

@@ -39,6 +39,12 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool IsInQueue() const {
     return FindWaiting(typeid(T)) != nullptr;
   }
+  /// The first that waits, if it was made for this account.
+  template <class T>
+  const T* FindInQueue(std::string_view accountId) const {
+    const ActionPtr* waiting = FindWaiting(typeid(T));
+    return waiting && AccountOf(**waiting) == accountId ? static_cast<const T*>(waiting->get()) : nullptr;
+  }
   /// Those that wait and those that run.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
   /// The backend's balances and items are behind those of the game.
@@ -67,6 +73,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void PutBack(const ActionPtr& action);
   void ReportError(const Action& action, const std::string& text) const;
 
+  static const std::string& AccountOf(const Action& action) { return action.accountId; }
   void Adopt(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
