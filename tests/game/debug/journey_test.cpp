@@ -37,7 +37,7 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
       {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
       {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
        [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.inputHandler = true}); }},
-      {"but the backend", [] { UserService::Instance().Gems.SetValue(1); }},
+      {"but the backend", [] { UserService::Instance().Gems.Set(1); }},
       {"earned:", [] { UserService::Instance().AddCoins(5); }},
   };
   for (const auto& c : cases)
