@@ -41,12 +41,20 @@ Counts WithoutZeros(Counts counts) {
   return counts;
 }
 
+/// Lives that are due are added only when a screen shows the timer.
+int LivesWithThoseDue() {
+  const auto& lives = service::LivesService::Instance();
+  const double overdue = -lives.NextLifeGainInSeconds();
+  const double due = overdue > 0 ? std::floor(overdue / lives.RechargeRateInSeconds()) + 1 : 0;
+  return static_cast<int>(std::min<double>(lives.Lives.Value() + due, lives.MaxLives()));
+}
+
 Counts CountsOfGame() {
   const Backend::UserService& user = Backend::UserService::Instance();
   Counts counts{{"CO", user.Coins.Value()},
                 {"GE", user.Gems.Value()},
                 {"XP", user.XP.Value()},
-                {"EN", service::LivesService::Instance().Lives.Value()},
+                {"EN", LivesWithThoseDue()},
                 {"level", user.CurrentLevel}};
   for (const auto& item : service::InventoryService::Instance().Items())
     counts[item.ItemId] += item.RemainingUses < 0 ? 1 : item.RemainingUses;
