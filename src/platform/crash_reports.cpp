@@ -1,26 +1,40 @@
 #include "platform/crash_reports.h"
 
 #include <future>
+#include <map>
 
 #include "platform/service_log.h"
 
 namespace Platform {
 
 namespace {
+bool IsPowerOfTen(int number) {
+  while (number % 10 == 0) number /= 10;
+  return number == 1;
+}
+
 class CrashReportFile : public ICrashReports {
  public:
   /// Names for a stack take longer than a frame, so another thread finds them. The end of the game waits for
   /// it.
   void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) override {
     std::string entry = std::string(name) + '\n' + std::string(reason) + '\n';
+    // Some come every minute: the same one again is counted, and written the 10th, 100th … time.
+    const int times = ++timesSent[std::hash<std::string>{}(entry)];
+    if (!IsPowerOfTen(times)) return;
+    if (times > 1) entry += std::to_string(times) + " times\n";
+    if (!user.empty()) entry += "player " + user + '\n';
     writing = std::async(std::launch::async,
                          [this, entry = std::move(entry), stack, before = std::move(writing)]() mutable {
                            if (before.valid()) before.get();
                            serviceLog.Write(entry + stack.Text());
                          });
   }
+  void SetUserIdentifier(std::string_view id) override { user = id; }
 
  private:
+  std::string user;
+  std::map<std::size_t, int> timesSent;  // by the hash of name and reason
   const ServiceLog serviceLog{"crash_reports.txt"};
   std::future<void> writing;
 };

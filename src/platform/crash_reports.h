@@ -9,6 +9,8 @@ class ICrashReports {
  public:
   virtual ~ICrashReports() = default;
   virtual void Send(std::string_view name, std::string_view reason, const Engine::Stack& stack) = 0;
+  /// The backend's id of the player, for all reports from here on.
+  virtual void SetUserIdentifier(std::string_view) {}
 
   /// Writes crash_reports.txt.
   static std::unique_ptr<ICrashReports> Embedded();

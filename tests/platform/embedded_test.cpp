@@ -4,8 +4,8 @@
 #include "engine/system/device.h"
 #include "engine/system/files.h"
 #include "platform/advertising_id.h"
-#include "platform/analytics.h"
-#include "platform/attribution.h"
+#include "platform/analytics/analytics.h"
+#include "platform/analytics/attribution.h"
 #include "platform/crash_reports.h"
 #include "platform/service_log.h"
 

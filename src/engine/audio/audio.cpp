@@ -12,6 +12,7 @@
 #include "engine/base/state.h"
 #include "engine/describe/values.h"
 #include "engine/scene/frame.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -175,9 +176,11 @@ class Player {
     if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
-        if (unpacking.valid()) pieces[unpackingPath] = unpacking.get();
+        // Nobody hears a simulation without a device, unless a test asks with FinishUnpacking.
+        const bool heard = device || !Simulation::Running();
+        if (unpacking.valid() && heard) pieces[unpackingPath] = unpacking.get();
         unpackingPath = path;
-        unpacking = std::async(std::launch::async,
+        unpacking = std::async(heard ? std::launch::async : std::launch::deferred,
                                [bundle, data = entry->data] { return Samples(UnpackMusic(data)); });
         return;
       }

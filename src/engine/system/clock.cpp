@@ -14,6 +14,7 @@ namespace {
 // Outside the state, since workers read them; its part puts them back.
 std::atomic<std::int64_t> skipped, utcError, bootError;
 std::atomic<bool> followsFrames;
+std::atomic<std::int64_t> followedSince;  // in microseconds
 std::atomic<std::int64_t>
     followedMicroseconds;  // since 1970, when a device that follows frames was switched on
 
@@ -32,6 +33,11 @@ const auto start = std::chrono::steady_clock::now();
 
 double Clock::RealSeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+double Clock::SecondsSinceStart() {
+  if (followsFrames) return static_cast<double>(followedMicroseconds - followedSince) / 1e6;
+  return RealSeconds() + static_cast<double>(skipped) / 1000;
 }
 
 std::int64_t Clock::BootMilliseconds() {
@@ -78,7 +84,7 @@ void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMillis
 }
 
 void Clock::FollowFrames(std::optional<std::int64_t> utcMilliseconds) {
-  followedMicroseconds = utcMilliseconds.value_or(0) * 1000;
+  followedSince = followedMicroseconds = utcMilliseconds.value_or(0) * 1000;
   followsFrames = utcMilliseconds.has_value();
 }
 

@@ -10,6 +10,8 @@ namespace Engine {
 class Clock {
  public:
   /// Since the program started, also in the background.
+  static double SecondsSinceStart();
+  /// The same on the wall, whatever is skipped or simulated: to measure work, never to decide about the game.
   static double RealSeconds();
   /// Since the device was switched on, its sleep included.
   static std::int64_t BootMilliseconds();

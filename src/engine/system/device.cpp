@@ -1,7 +1,10 @@
 #include "engine/system/device.h"
 
 #include <SDL.h>
+#include <spawn.h>
 #include <sys/utsname.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <memory>
@@ -122,6 +125,26 @@ bool Device::Open(const std::string& address) {
   return true;
 }
 
+void Device::OpenFolder(const std::string& path) {
+  const std::string address = State::Part<Opened>().address = "file://" + path;
+  if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0)
+    Log::Error(std::string("not opened: ") + SDL_GetError());
+}
+
 const std::string& Device::LastOpened() { return State::Part<Opened>().address; }
+
+void Device::CopyToClipboard(const std::string& text) {
+  if (HasDisplay()) SDL_SetClipboardText(text.c_str());
+}
+
+bool Device::CanNotify() { return HasDisplay() && SDL_getenv("DBUS_SESSION_BUS_ADDRESS"); }
+
+void Device::Notify(const std::string& title, const std::string& text) {
+  std::string program = "notify-send", endOfOptions = "--", summary = title, body = text;
+  char* arguments[] = {program.data(), endOfOptions.data(), summary.data(), body.data(), nullptr};
+  pid_t process = 0;
+  if (posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments, environ) == 0)
+    waitpid(process, nullptr, 0);
+}
 
 }  // namespace Engine

@@ -27,8 +27,16 @@ class Device {
   static void ShowKeyboard(bool show);
   /// In the program that the system has for it. False for anything but http, https and market.
   static bool Open(const std::string& address);
+  /// A folder of the data folder, in the file manager.
+  static void OpenFolder(const std::string& path);
   /// The last one that was opened.
   static const std::string& LastOpened();
+  static void CopyToClipboard(const std::string& text);
+
+  /// There is a desktop that may show notifications.
+  static bool CanNotify();
+  /// From any thread; waits until the desktop has taken it. Nothing happens where it has no notify-send.
+  static void Notify(const std::string& title, const std::string& text);
 };
 
 }  // namespace Engine

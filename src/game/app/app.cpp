@@ -3,36 +3,97 @@
 #include "engine/system/device.h"
 #include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/experiment_unlock_service_qiv.h"
+#include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/message_dao.h"
+#include "game/player/user_service.h"
+#include "game/services/ads/ad_service.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/services/experiments/experiment_manager_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 
 namespace QIV {
 
+namespace service = com::kvib::qiv::service;
+
 ENGINE_REGISTER(App, Vexo::AsyncSceneLoader);
 
 void App::Describe(Engine::Description<App>& d) {
-  d.Base<Vexo::App>().Fields<&App::assetBundleService, &App::loadingScreenProgress>();
+  d.Base<Vexo::App>()
+      .Fields<&App::assetBundleService, &App::backendService, &App::updateAppUI,
+              &App::loadingScreenProgress>();
 }
+
+App::App() = default;
+App::~App() = default;
 
 void App::Started() {
   Vexo::App::Started();
   Engine::Device::KeepAwake(true);
-  Start<App>(
-      *this,
-      {{"services", &App::RegisterServices}, {"time", &App::InitializeTime}, {"loading", &App::ShowLoading}});
+  Start<App>(*this, {{"services", &App::RegisterServices},
+                     {"time", &App::InitializeTime},
+                     {"account", &App::InitServices},
+                     {"loading", &App::ShowLoading}});
 }
 
-void App::RegisterServices() { ServiceLocator::SetAssetBundleService(assetBundleService.Get()); }
+void App::RegisterServices() {
+  notificationService = std::make_unique<com::kvib::lib::notification::NotificationService>(
+      backendService->Settings().notificationsSettings);
+  adService = std::make_unique<com::kvib::lib::ads::AdService>();
+  ServiceLocator::SetAdService(adService.get());
+  ServiceLocator::SetNotificationService(notificationService.get());
+  ServiceLocator::SetAssetBundleService(assetBundleService.Get());
+  ServiceLocator::SetBackendService(backendService.Get());
+  backendService->InitForceUpdateProcess(updateAppUI.Get());
+}
+
 void App::InitializeTime() { com::kvib::lib::time::TimeProviderService::Instance().Initialize(); }
+
+/// Lists call their newest listener first: at a pause the player's record is saved before the queue.
+void App::InitServices() {
+  using com::kvib::lib::expmgr::service::ExperimentManagerService;
+  using com::kvib::lib::message::MessageService;
+  Start({
+      {"actions", [] { service::ActionService::Instance().Init(); }},
+      {"catalog", [] { service::CatalogService::Instance().Initialize(); }},
+      {"lives", [] { service::LivesService::Instance().Initialize(); }},
+      {"inventory", [] { service::InventoryService::Instance().Initialize(); }},
+      {"island upgrades", [] { service::IslandUpgradeService::Instance().Initialize(); }},
+      {"messages", [] { MessageService::Instance().Initialize(std::make_unique<MessageDAO>()); }},
+      {"event triggers", [] { Backend::EventTrigger::Initialize(); }},
+      {"backend events", [this] { backendService->RegisterOnApplicationEvents(); }},
+      {"user events", [] { Backend::UserService::Instance().RegisterOnApplicationEvents(); }},
+      {"user", [] { Backend::UserService::Instance().Initialize(); }},
+      {"analytics", [] { service::DataCortexSendEventService::Instance().Init(); }},
+      {"experiments",
+       [this] {
+         ExperimentManagerService::Instance().Init(
+             std::make_unique<service::ExperimentUnlockServiceQiv>(backendService->Settings()));
+       }},
+      {"launch event", [] { service::DataCortexTrackingService::Instance().SendAppLaunchedEvent(); }},
+  });
+}
+
 void App::ShowLoading() {
   Vexo::LoadingScreenProgress::Show([this] { OnProgressIsDone(); }, loadingScreenProgress);
 }
 
 void App::OnProgressIsDone() {
   Engine::Device::KeepAwake(false);
+  service::DataCortexTrackingService::Instance().SendDauTracking();
   IGameService& game = *ServiceLocator::GetGameService();
   if (LevelPlay::HasLevelToBeginWith())
     game.StartGame();

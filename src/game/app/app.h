@@ -3,23 +3,41 @@
 #include "engine/scene/scenes.h"
 #include "game/core/app.h"
 #include "game/core/loading/asset_bundle_service.h"
+#include "game/core/service_locator.h"
 #include "game/ui/loading_screen_progress.h"
 
+class UpdateAppUI;
+
+namespace com::kvib::lib::notification {
+class NotificationService;
+}
+
 namespace QIV {
+
+namespace Backend {
+class BackendService;
+}
 
 class App : public Vexo::App {
  public:
   static void Describe(Engine::Description<App>& d);
+  App();
+  ~App() override;
   void Started() override;
 
  private:
   void RegisterServices();
   void InitializeTime();
+  void InitServices();
   void ShowLoading();
   void OnProgressIsDone();
 
   Engine::Ref<com::kvib::lib::assetbundle::AssetBundleService> assetBundleService;
+  Engine::Ref<Backend::BackendService> backendService;
+  Engine::Ref<UpdateAppUI> updateAppUI;
   Vexo::LoadingScreenProgress::Parts loadingScreenProgress;
+  std::unique_ptr<com::kvib::lib::notification::NotificationService> notificationService;
+  std::unique_ptr<com::kvib::lib::ads::AdService> adService;
 };
 
 }  // namespace QIV

@@ -3,16 +3,20 @@
 #include "engine/scene/world.h"
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
-#include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
-#include "game/player/player_settings.h"
+#include "game/player/audio_status_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/store/in_app_purchase_service.h"
+#include "game/player/user_service.h"
+#include "game/services/notifications/notification_service.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
 
+using com::kvib::qiv::service::IslandUpgradeService;
 using Vexo::LoadingScreen;
 
 ENGINE_REGISTER(GameService);
@@ -28,7 +32,9 @@ struct Finished {
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
-              &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels>();
+              &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
+              &GameService::levelChain, &GameService::textureConfig, &GameService::rewardData,
+              &GameService::allIslandData, &GameService::allLevelData, &GameService::allBossLevelData>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -39,13 +45,22 @@ Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::Ge
 void GameService::Created() {
   ServiceLocator::SetGameService(this);
   Engine::World::Current().KeepForever(Object());
-  Start<GameService>(*this, {{"services", &GameService::RegisterServices},
+  Start<GameService>(*this, {{"experiments", &GameService::JoinExperiments},
+                             {"islands", &GameService::LoadIslandUpgradeData},
+                             {"services", &GameService::RegisterServices},
                              {"audio", &GameService::SwitchAudioOn},
                              {"localization", &GameService::InitializeLocalization},
+                             {"notifications", &GameService::RegisterForNotifications},
                              {"input", &GameService::AddInputHandler},
                              {"screens", &GameService::InitializeUI},
+                             {"account screens", &GameService::JoinAccountToScreens},
                              {"pets", &GameService::InitializePets},
-                             {"levels", &GameService::InitializeLevels}});
+                             {"levels", &GameService::InitializeLevels},
+                             {"island colours", &GameService::MigrateIslandColors}});
+}
+
+void GameService::LoadIslandUpgradeData() {
+  if (allIslandData) IslandUpgradeService::Instance().Model().LoadIslandUpgradeData(*allIslandData);
 }
 
 void GameService::RegisterServices() {
@@ -55,9 +70,10 @@ void GameService::RegisterServices() {
 }
 
 void GameService::SwitchAudioOn() {
-  audioService->EnableMusic(PlayerSettings::PlayMusic());
-  audioService->EnableSFX(PlayerSettings::PlaySFX());
-  PlayerSettings::UpdateEnergySaverMode();
+  const auto& user = Backend::UserService::Instance();
+  audioService->EnableMusic(user.PlayMusic);
+  audioService->EnableSFX(user.PlaySFX);
+  com::kvib::qiv::service::AudioStatusService::Instance().Initialize();
 }
 
 // The first start settles the language: a device that is switched to another one later doesn't change the
@@ -69,10 +85,22 @@ void GameService::InitializeLocalization() {
   Engine::Terms::SetLanguage(Engine::Terms::Language(), code, true, true);
 }
 
+void GameService::RegisterForNotifications() {
+  auto* notifications = ServiceLocator::GetNotificationService();
+  if (notifications && ServiceLocator::GetBackendService()->IsOnline() &&
+      Backend::UserService::Instance().softNotificationOptIn == SoftNotificationOptIn::softOptIn)
+    notifications->RegisterForNotifications();
+}
+
 /// A robot brings its own hand.
 void GameService::AddInputHandler() {
   if (Input()) return;
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
+}
+
+void GameService::JoinAccountToScreens() {
+  accountScreens.Initialize(*this);
+  IPictureSource::Set(&pictureSource);
 }
 
 void GameService::InitializePets() {
@@ -83,19 +111,56 @@ void GameService::InitializePets() {
 
 void GameService::InitializeLevels() {
   levels->Initialize(*this);
-  levels->OnStartScreenWanted.RegisterListener(Engine::Listen<&GameService::ShowStartScreen>(this));
+  levelChain->Initialize(*this);
   gameplay->Initialize(*this, *levels);
 }
 
-void GameService::ShowStartScreen() { uiService->GetUIContainer<UI::StartScreenUI>().Show(*this); }
+void GameService::MigrateIslandColors() {
+  IslandUpgradeService::Instance().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
+}
 
-void GameService::StartGame() {
+void GameService::StartGame(bool finishInitialization) {
+  InitializeBackend();
+  if (finishInitialization) FinishInitialization();
+}
+
+void GameService::InitializeBackend() {
+  if (std::exchange(backendIsInitialized, true)) return;
+  onResetPlayerProgress.RegisterListener(
+      Engine::Listen<&Backend::UserService::OnResetPlayerProgress>(&Backend::UserService::Instance()));
+  ServiceLocator::GetBackendService()->InitializeGame({.levels = AllLevelData(),
+                                                       .islands = allIslandData,
+                                                       .bossLevels = allBossLevelData,
+                                                       .rewards = rewardData});
+  Backend::InAppPurchaseService::Instance().Finalize();
+}
+
+void GameService::FinishInitialization() {
+  onMetagameStarted.CallListeners();
+  if (std::exchange(initializationIsFinished, true)) return;
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
-  onGameplayStarted.CallListeners(Gameplay::GameplayMode::Standard);
+}
+
+int GameService::GetHopperExperimentGroup() const {
+  using Group = ExperimentGroups::Group;
+  const Group group = ExperimentGroups::Hopper();
+  if (group != Group::None)
+    Engine::Log::Info(group == Group::A ? "HOPPER EXPERIMENT A" : "HOPPER EXPERIMENT B");
+  return static_cast<int>(group);
+}
+
+void GameService::SwitchExperiment(bool experimentA) {
+  experiments.SetFunnel(experimentA ? ExperimentGroups::Group::A : ExperimentGroups::Group::B);
+  ServiceLocator::GetBackendService()->ChangeLevelData(AllLevelData());
+  Engine::Log::Info(experimentA ? "experiment A: Trueexperiment B:False"
+                                : "experiment A: Falseexperiment B:True");
+}
+
+void GameService::OnReturnToMetagame() {
+  Backend::InAppPurchaseService::Instance().Finalize();  // if the store could not be reached before
   LoadingScreen::Hide(framesToSettle);
 }
-void GameService::OnReturnToMetagame() { LoadingScreen::Hide(framesToSettle); }
 
 void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,
                                 Gameplay::GameplayMode gameplayMode) {

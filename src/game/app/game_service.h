@@ -1,10 +1,15 @@
 // The game root: puts the scene's services together, and leads from the start screen to island and level.
 #pragma once
+#include "game/app/account_screens.h"
+#include "game/app/experiment_groups.h"
+#include "game/app/level_chain.h"
+#include "game/backend/backend_service.h"
 #include "game/core/audio/audio_service.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {
@@ -24,27 +29,43 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Vexo::Audio::IAudioService* Audio() const override { return audioService.Get(); }
   Vexo::UIService* UI() const override { return uiService.Get(); }
   Gameplay::IGameplayService* Gameplay() const override { return gameplay.Get(); }
+  const TextureConfiguration* TextureConfig() const override { return textureConfig.Get(); }
   EventList<Gameplay::GameplayMode>& OnGameplayStarted() override { return onGameplayStarted; }
   EventList<>& OnMetagameStarted() override { return onMetagameStarted; }
+  EventList<>& OnResetPlayerProgress() override { return onResetPlayerProgress; }
 
   void StartGameplay(Action onDoneStarting, Action onDoneLoading,
                      Gameplay::GameplayMode gameplayMode) override;
   void StartMetagame(bool levelWon) override;
-  void StartGame() override;
+  using IGameService::StartGame;
+  void StartGame(bool finishInitialization) override;
+  void FinishInitialization() override;
+  int GetHopperExperimentGroup() const override;
+  /// The levels of the player's group in the funnel experiment.
+  Engine::Asset<Backend::AllLevelData> AllLevelData() const { return experiments.Levels(allLevelData); }
+  /// Puts the player into group A or B of that experiment, for this run.
+  void SwitchExperiment(bool experimentA);
   bool LevelFinishedEventNeedsFiring() const override { return levelFinishedEventNeedsFiring; }
   void SetLevelFinishedEventNeedsFiring(bool value) override { levelFinishedEventNeedsFiring = value; }
+  bool StartedGameplayFromCollectionUI() const override { return startedGameplayFromCollectionUI; }
+  void SetStartedGameplayFromCollectionUI(bool value) override { startedGameplayFromCollectionUI = value; }
 
   void Created() override;
 
  private:
+  void JoinExperiments() { experiments.Join(); }
+  void LoadIslandUpgradeData();
   void RegisterServices();
   void SwitchAudioOn();
   void InitializeLocalization();
+  void RegisterForNotifications();
   void AddInputHandler();
   void InitializeUI() { uiService->Initialize(); }
+  void JoinAccountToScreens();
   void InitializePets();
   void InitializeLevels();
-  void ShowStartScreen();
+  void MigrateIslandColors();
+  void InitializeBackend();
   void OnReturnToMetagame();
 
   Engine::Ref<Vexo::Audio::AudioService> audioService;
@@ -53,9 +74,20 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Metagame::PetGraphicsPools> petGraphicsPools;
   Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<LevelPlay> levels;
-  EventList<> onMetagameStarted{5};
+  Engine::Ref<LevelChain> levelChain;
+  Engine::Asset<TextureConfiguration> textureConfig;
+  Engine::Asset<RewardData> rewardData;
+  Engine::Asset<Backend::AllIslandData> allIslandData;
+  Engine::Asset<Backend::AllLevelData> allLevelData;
+  Engine::Asset<com::kvib::qiv::data::AllBossLevelData> allBossLevelData;
+
+  ExperimentGroups experiments;
+  AccountScreens accountScreens;
+  PictureSource pictureSource;
+  EventList<> onMetagameStarted{5}, onResetPlayerProgress{5};
   EventList<Gameplay::GameplayMode> onGameplayStarted{5};
-  bool levelFinishedEventNeedsFiring = false;
+  bool levelFinishedEventNeedsFiring = false, startedGameplayFromCollectionUI = false;
+  bool backendIsInitialized = false, initializationIsFinished = false;
 };
 
 }  // namespace QIV

@@ -4,7 +4,7 @@
 #include "engine/system/device.h"
 #include "engine/system/settings.h"
 #include "game/core/build_info.h"
-#include "platform/attribution.h"
+#include "platform/analytics/attribution.h"
 
 namespace com::kvib::lib::bootstrap {
 

@@ -40,7 +40,13 @@ class RobotGame : public Vexo::SceneBehaviour, public IGameService {
   EventList<>& OnMetagameStarted() override { return onMetagameStarted; }
   void StartGameplay(Action onDoneStarting, Action onDoneLoading, Gameplay::GameplayMode mode) override;
   void StartMetagame(bool) override { onMetagameStarted.CallListeners(); }
-  void StartGame() override {}
+  void StartGame(bool) override {}
+  void FinishInitialization() override {}
+  const TextureConfiguration* TextureConfig() const override { return nullptr; }
+  EventList<>& OnResetPlayerProgress() override { return onResetPlayerProgress; }
+  int GetHopperExperimentGroup() const override { return 0; }
+  bool StartedGameplayFromCollectionUI() const override { return false; }
+  void SetStartedGameplayFromCollectionUI(bool) override {}
   bool LevelFinishedEventNeedsFiring() const override { return false; }
   void SetLevelFinishedEventNeedsFiring(bool) override {}
 
@@ -53,7 +59,7 @@ class RobotGame : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Gameplay::GameplayService> gameplay;
   RobotHost ownHost;
   EventList<Gameplay::GameplayMode> onGameplayStarted;
-  EventList<> onMetagameStarted;
+  EventList<> onMetagameStarted, onResetPlayerProgress;
 };
 
 struct RobotGameOptions {

@@ -1,8 +1,10 @@
 #include "game/app/start_screen_ui.h"
 
+#include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
+#include "game/player/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -11,14 +13,62 @@ namespace QIV::UI {
 
 ENGINE_REGISTER(StartScreenUI);
 
+namespace {
+constexpr int lastLevelThatStartsByItself = 4;
+constexpr float secondsToConnect = 60;
+
+struct StartScreenState {
+  bool inStartScreen = true;
+};
+}  // namespace
+
+bool StartScreenUI::InStartScreen() { return Engine::State::Part<StartScreenState>().inStartScreen; }
+
 void StartScreenUI::Show(IGameService& game) {
+  ShowWithButtons(game);
+  const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+  if (backend.UserService().CurrentLevel > lastLevelThatStartsByItself || !backend.IsOnline()) return;
+  playButton->SetActive(false);
+  facebookButton->SetActive(false);
+  StartGame();
+}
+
+void StartScreenUI::ShowWithButtons(IGameService& game) {
   gameService = &game;
+  Engine::State::Part<StartScreenState>().inStartScreen = true;
+  const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+  playButton->SetActive(true);
+  facebookButton->SetActive(backend.UserService().FacebookToken.tokenString.empty() || !backend.IsOnline());
   Show();
 }
 
 void StartScreenUI::StartGame() {
+  const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+  if (!backend.IsOnline() && backend.UserService().CurrentLevel <= 0)
+    return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
+}
+
+void StartScreenUI::FacebookConnect() {
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  if (!ServiceLocator::GetBackendService()->IsOnline())
+    return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
+  gameService->StartGame(/*finishInitialization=*/false);
+  const auto afterLinking = [this] {
+    Vexo::LoadingScreen::HideSpinner();
+    if (!InStartScreen()) return;
+    facebookButton->SetActive(false);
+    gameService->StartGame();
+  };
+  Backend::UserService::Instance().LoginToFacebook([this] { facebookButton->SetActive(false); },
+                                                   afterLinking);
+}
+
+void StartScreenUI::Closed() {
+  Engine::State::Part<StartScreenState>().inStartScreen = false;
+  UIContainer::Closed();
 }
 
 void StartScreenUI::BackButtonPressed() {

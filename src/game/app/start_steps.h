@@ -1,6 +1,7 @@
 // The steps that start the services, one after the other.
 #pragma once
 #include <exception>
+#include <functional>
 #include <initializer_list>
 #include <string_view>
 
@@ -21,6 +22,15 @@ void Start(T& owner, std::initializer_list<StartStep<T>> steps) {
       (owner.*step.run)();
     } catch (const std::exception& fault) {
       ReportFailedStart(step.name, fault);
+    }
+}
+
+/// The same for steps that are no member functions.
+inline void Start(std::initializer_list<std::pair<std::string_view, std::function<void()>>> steps) {
+  for (const auto& [name, run] : steps) try {
+      run();
+    } catch (const std::exception& fault) {
+      ReportFailedStart(name, fault);
     }
 }
 

@@ -29,6 +29,8 @@ using lib::buildsystem::enums::BuildVersionChange;
 
 class BuildInfo {
  public:
+  static constexpr std::string_view DisplayName = "Pufflewick";
+  static constexpr std::string_view BundleIdentifier = "com.lanternfield.qiv";
   static constexpr std::string_view VersionFormatted = "1.07.12";
   /// Grows with every release: an update is told by it.
   static constexpr int VersionRawNumber = 1010712;

@@ -5,6 +5,8 @@
 
 #include "game/core/listeners/event_list.h"
 
+class TextureConfiguration;
+
 namespace Vexo {
 class UIService;
 namespace Audio {
@@ -31,10 +33,17 @@ class IGameService {
   virtual Vexo::Audio::IAudioService* Audio() const = 0;
   virtual Vexo::UIService* UI() const = 0;
   virtual Gameplay::IGameplayService* Gameplay() const = 0;
+  /// None where content names none.
+  virtual const TextureConfiguration* TextureConfig() const = 0;
 
   /// The island and the level listen here to switch themselves on and off.
   virtual EventList<Gameplay::GameplayMode>& OnGameplayStarted() = 0;
   virtual EventList<>& OnMetagameStarted() = 0;
+  /// Calling it makes the player's record, inventory, tutorials and islands begin anew.
+  virtual EventList<>& OnResetPlayerProgress() = 0;
+
+  /// The island is in view. A root that has no island never says so.
+  virtual bool IsMetagameActive() const { return false; }
 
   /// Starts a level, behind the loading screen.
   virtual void StartGameplay(Action onDoneStarting, Action onDoneLoading,
@@ -42,11 +51,21 @@ class IGameService {
   /// Back to the island, which hides the loading screen when it is loaded.
   virtual void StartMetagame(bool levelWon) = 0;
   /// From the start screen, behind the loading screen.
-  virtual void StartGame() = 0;
+  void StartGame() { StartGame(/*finishInitialization=*/true); }
+  /// Without finishing, levels and islands are known but nothing is shown: the player connects an account
+  /// first.
+  virtual void StartGame(bool finishInitialization) = 0;
+  virtual void FinishInitialization() = 0;
+
+  /// 1 for group A, 2 for B, 0 for neither.
+  virtual int GetHopperExperimentGroup() const = 0;
 
   /// A level was won, and the island has not celebrated it yet.
   virtual bool LevelFinishedEventNeedsFiring() const = 0;
   virtual void SetLevelFinishedEventNeedsFiring(bool value) = 0;
+  /// The level was started from the collection event's screen.
+  virtual bool StartedGameplayFromCollectionUI() const = 0;
+  virtual void SetStartedGameplayFromCollectionUI(bool value) = 0;
 };
 
 }  // namespace QIV

@@ -3,12 +3,13 @@
 #include "engine/app/app.h"
 #include "engine/system/settings.h"
 #include "game/core/build_info.h"
+#include "game/player/records/user_data.h"
 
 namespace com::kvib::lib::deltadna {
 
 using Client = Platform::Provided<Platform::IAnalytics>;
 
-static constexpr const char* playerIdKey = "PlayfabId";
+using QIV::Backend::UserData;
 
 void DeltaDNAService::Initialize(const Platform::IAnalytics::Configuration& clientConfiguration) {
   if (std::exchange(initialized, true)) return;
@@ -16,11 +17,18 @@ void DeltaDNAService::Initialize(const Platform::IAnalytics::Configuration& clie
   configuration.live = configuration.onlyErrors =
       gen::buildsystem::BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
   Engine::App::OnQuit().Add(Engine::Listen<&DeltaDNAService::Destroy>(this));
-  if (const std::string id = Engine::Settings::Text(playerIdKey); !id.empty()) PlayerIsKnown(id);
+  UserData::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DeltaDNAService::PlayerIsKnown>(this));
+  PlayerIsKnown(Engine::Settings::Text(UserData::SETTINGS_PLAYFAB_ID_KEY));
+}
+
+void DeltaDNAService::RecordEvent(const Platform::IAnalytics::Event& event) {
+  if (initialized && Client::Get().HasStarted()) return Client::Get().Record(event);
+  Engine::Log::Error("Tried to record a game event while the DeltaDNA Service was not initialized!");
 }
 
 void DeltaDNAService::PlayerIsKnown(const std::string& playerId) {
-  if (initialized && !Client::Get().HasStarted()) Client::Get().Start(configuration, playerId);
+  if (initialized && !playerId.empty() && !Client::Get().HasStarted())
+    Client::Get().Start(configuration, playerId);
 }
 
 void DeltaDNAService::Destroy() {

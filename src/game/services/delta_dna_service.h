@@ -1,20 +1,26 @@
 // Starts the analytics client when it is known who plays.
 #pragma once
 #include "game/core/singleton.h"
-#include "platform/analytics.h"
+#include "platform/analytics/analytics.h"
 
 namespace com::kvib::lib::deltadna {
+
+namespace DeltaDNATrackingConstants {
+constexpr const char* EVENT_GAME_STARTED = "gameStarted";
+}
 
 class DeltaDNAService : public Vexo::Singleton<DeltaDNAService> {
  public:
   /// Only the first call counts. A player whom the backend knows from an earlier run starts the client at
-  /// once.
+  /// once, any other when his record gets its id.
   void Initialize(const Platform::IAnalytics::Configuration& clientConfiguration);
-  /// The backend has told who the player is.
-  void PlayerIsKnown(const std::string& playerId);
+  /// Before the client has started it is an error, and the event is dropped.
+  void RecordEvent(const Platform::IAnalytics::Event& event);
   void Destroy();
 
  private:
+  void PlayerIsKnown(const std::string& playerId);
+
   bool initialized = false;
   Platform::IAnalytics::Configuration configuration;
 };

@@ -1,15 +1,59 @@
 #include "game/util/date_time.h"
 
-#include <ctime>
+#include <cstdio>
 
 namespace Vexo {
 
+namespace {
+
+/// Takes pieces off the front of a text.
+struct DateReader {
+  bool Skip(char letter) {
+    if (!text.starts_with(letter)) return false;
+    text.remove_prefix(1);
+    return true;
+  }
+  bool Digits(int count, int& number) {
+    for (number = 0; count > 0; --count, text.remove_prefix(1)) {
+      if (text.empty() || text[0] < '0' || text[0] > '9') return false;
+      number = number * 10 + (text[0] - '0');
+    }
+    return true;
+  }
+  std::string_view text;
+};
+
+}  // namespace
+
 std::string ToIso8601(DateTime date) {
-  const std::time_t seconds = std::chrono::floor<std::chrono::seconds>(date).time_since_epoch().count();
-  std::tm utc{};
-  char text[40] = "";
-  std::strftime(text, sizeof text, "%Y-%m-%dT%H:%M:%SZ", gmtime_r(&seconds, &utc));
+  using namespace std::chrono;
+  const sys_days midnight = floor<days>(date);
+  const year_month_day day(midnight);
+  const hh_mm_ss time(floor<seconds>(date - midnight));
+  char text[80];
+  std::snprintf(text, sizeof text, "%04d-%02u-%02uT%02d:%02d:%02dZ", int(day.year()), unsigned(day.month()),
+                unsigned(day.day()), int(time.hours().count()), int(time.minutes().count()),
+                int(time.seconds().count()));
   return text;
+}
+
+DateTime ParseDateTime(std::string_view text) {
+  namespace chrono = std::chrono;
+  DateReader in{text};
+  int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+  if (!(in.Digits(4, year) && in.Skip('-') && in.Digits(2, month) && in.Skip('-') && in.Digits(2, day)))
+    return minDateTime;
+  if (in.Skip('T') || in.Skip(' ')) {
+    if (!(in.Digits(2, hour) && in.Skip(':') && in.Digits(2, minute))) return minDateTime;
+    if (in.Skip(':') && !in.Digits(2, second)) return minDateTime;
+    if (in.Skip('.'))
+      for (int digit = 0; in.Digits(1, digit);) continue;
+  }
+  in.Skip('Z');
+  const auto date = chrono::year(year) / month / day;
+  if (!in.text.empty() || year < 1 || !date.ok() || hour > 23 || minute > 59 || second > 59)
+    return minDateTime;
+  return chrono::sys_days(date) + chrono::hours(hour) + chrono::minutes(minute) + chrono::seconds(second);
 }
 
 }  // namespace Vexo

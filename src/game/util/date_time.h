@@ -12,7 +12,13 @@ using DateTime = std::chrono::sys_time<std::chrono::milliseconds>;
 /// 1900-01-01: our stored times count from here, as those of time servers do.
 constexpr DateTime startOfTime{-std::chrono::seconds(2208988800)};
 
+/// 0001-01-01: stands for "never" in records.
+constexpr DateTime minDateTime{-std::chrono::seconds(62135596800)};
+
 /// "2021-03-28T09:05:00Z"
 std::string ToIso8601(DateTime date);
+/// The same; "Z", the seconds or the whole time may be missing, and a fraction is dropped. Anything else
+/// gives minDateTime.
+DateTime ParseDateTime(std::string_view text);
 
 }  // namespace Vexo

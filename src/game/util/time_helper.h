@@ -32,6 +32,10 @@ using Vexo::DateTime;
 std::string FormatDuration(int seconds);
 /// Today when the moment has not passed, else tomorrow. The same minute has not passed.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
+/// The same, but always later than the date: within the moment's minute it is tomorrow's.
+inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {
+  return GetNextDate(moment, std::chrono::floor<std::chrono::minutes>(date) + std::chrono::minutes(1));
+}
 /// Counts so many hours again and again from midnight, up to the first time that is not over.
 DateTime GetNextIntervalByHours(int hours, DateTime now);
 /// Of seconds since 1970.

@@ -16,6 +16,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time.h"
+#include "game/player/user_service.h"
 #include "game/ui/loading_screen_progress.h"
 
 namespace QIV {
@@ -56,14 +57,17 @@ class SceneFromBundle : public testing::Test {
  protected:
   void SetUp() override {
     Guest::taps = 0;
-    Engine::Device::SetNetwork(Engine::Reachability::None);
     Engine::Settings::SetInt(
         com::kvib::lib::bootstrap::PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, 1000);
     Engine::OpenContent();
     Engine::LoadScene("PreBoot");
     world.Play(0.1);
-    for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) world.Step();
+    for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) {
+      Backend::UserService::Instance().CurrentLevel = 5;  // who is that far waits at the start screen
+      world.Step();
+    }
     world.Play(1);
+    Engine::Device::SetNetwork(Engine::Reachability::None);
     ASSERT_TRUE(ServiceLocator::GetGameService());
 
     Engine::BundleWriter writer;

@@ -17,6 +17,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/post_game_ui.h"
+#include "game/player/user_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
@@ -85,8 +86,6 @@ TEST(Start, GoesOnAfterAKillADayLater) {
   EXPECT_FALSE(Engine::Settings::Has("not yet saved"));
   EXPECT_NEAR(std::chrono::duration<double>(serverTime() - killedAt).count(),
               WholeGame::day + Engine::Frame::Time(), 0.01);
-  ASSERT_TRUE(game.Tap("Play"));
-  EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -99,11 +98,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   const auto top = [] {
     return dynamic_cast<UI::StartScreenUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
   };
-  ASSERT_TRUE(top());
-  EXPECT_EQ(top()->CurrentState(), Vexo::UIContainer::State::Open);
-
-  ASSERT_TRUE(game.Tap("Play"));
-  EXPECT_TRUE(Vexo::LoadingScreen::IsActive());
+  EXPECT_FALSE(game.Reaches("Play")) << "a new player need not press it";
   const auto until = [&game](const auto& holds) { return game.Until(holds); };
   auto* level = Engine::World::Current().Find<Gameplay::GameplayService>(true);
   ASSERT_TRUE(level);
@@ -128,6 +123,15 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   screen()->BackButtonPressed();
   ASSERT_TRUE(until([&] { return top() && !Vexo::LoadingScreen::IsActive(); })) << "back at the start screen";
   EXPECT_FALSE(level->Level());
+  ASSERT_TRUE(game.Tap("Play"));
+  ASSERT_TRUE(until([&] { return level->Level() && playable(); }));
+  EXPECT_EQ(level->Level()->LevelId(), first + 1);
+
+  Backend::UserService::Instance().CurrentLevel = 5;
+  ASSERT_TRUE(game.Start());
+  game.Play(2);
+  EXPECT_TRUE(game.Reaches("Play")) << "past the first levels the game waits for it";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include "engine/text/terms.h"
 #include "engine/ui/text.h"
 #include "game/core/input/i_event_input.h"
-#include "game/ui/ui_service.h"
 #include "game/whole_game.h"
 #include "platform/prompt.h"
 
@@ -31,6 +30,8 @@ class PromptWindows : public testing::Test {
     Engine::Input::Take({Engine::InputEvent::Kind::KeyUp, static_cast<int>(key)});
     game.Play(0.1);
   }
+  void HearBackKey() { heard += "the game "; }
+  Engine::Listener<> GameHearsBackKey() { return Engine::Listen<&PromptWindows::HearBackKey>(this); }
   bool Closes() {
     return game.Until([] { return !Engine::UIEvents::Modal(); }, 6);
   }
@@ -128,7 +129,8 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
 
 TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   ASSERT_TRUE(game.Start());
-  game.Play(1);
+  game.Play(6, 0.1);
+  ServiceLocator::GetInputService()->OnBackButtonPressed().RegisterListener(GameHearsBackKey());
   Prompt chat{.kind = Prompt::Kind::Chat,
               .hasField = true,
               .choices = {{.name = "send", .closes = false}},
@@ -146,7 +148,8 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   Press(Engine::Key::Escape);
   ASSERT_TRUE(Closes());
   EXPECT_EQ(heard, "send: Grün close ");
-  EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0) << "the game has not heard the back key";
+  Press(Engine::Key::Escape);
+  EXPECT_EQ(heard, "send: Grün close the game ");
 }
 
 TEST_F(PromptWindows, TellOnceThatNothingCanBeSaved) {

@@ -4,6 +4,7 @@
 
 #include "engine/app/app.h"
 #include "engine/system/settings.h"
+#include "game/player/records/user_data.h"
 
 namespace com::kvib::lib::deltadna {
 namespace {
@@ -15,6 +16,7 @@ struct Client : Platform::IAnalytics {
     started = true;
     said += "starts " + configuration.developmentKey + " for " + playerId + ' ';
   }
+  void Record(const Event&) override {}
   void Stop() override { started = false, said += "stops "; }
   std::string& said;
   bool started = false;
@@ -33,11 +35,11 @@ TEST(DeltaDNAService, StartsItsClientOnceItIsKnownWhoPlays) {
     Platform::Provided<Platform::IAnalytics>::Use(std::make_unique<Client>(said));
     Engine::Settings::SetText("PlayfabId", c.stored);
     auto& service = DeltaDNAService::Instance();
-    service.PlayerIsKnown("too early");
+    QIV::Backend::UserData::OnPlayfabIdSet().CallListeners("too early");
     service.Initialize({.developmentKey = "key", .liveKey = {}, .collectAddress = {}});
     service.Initialize({.developmentKey = "another", .liveKey = {}, .collectAddress = {}});
-    service.PlayerIsKnown("B2");
-    service.PlayerIsKnown("C3");
+    QIV::Backend::UserData::OnPlayfabIdSet().CallListeners("B2");
+    QIV::Backend::UserData::OnPlayfabIdSet().CallListeners("C3");
     Engine::App::OnQuit()();
     EXPECT_EQ(said, c.said);
   }

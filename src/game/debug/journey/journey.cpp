@@ -16,7 +16,8 @@
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/mishaps.h"
 #include "game/debug/journey/rule.h"
-#include "platform/service_settings.h"
+#include "platform/addresses.h"
+#include "platform/crash_reports.h"
 
 namespace QIV::Debug {
 
@@ -27,6 +28,19 @@ constexpr const char* firstScene = "PreBoot";
 constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // of the seed's phone
 constexpr float chanceOfGuestsTurn = 0.15f;
 constexpr double longestGuestsTurn = 90;  // seconds
+
+/// The game also reports failed calls, so a report is a note and no fault.
+class CrashReportNotes : public Platform::ICrashReports {
+ public:
+  explicit CrashReportNotes(Robot& robot) : robot(robot) {}
+  void Send(std::string_view name, std::string_view reason, const Engine::Stack&) override {
+    if (!Simulation::Killed())
+      robot.Note("crash report: " + std::string(name) + ": " + std::string(reason.substr(0, 120)));
+  }
+
+ private:
+  Robot& robot;
+};
 
 class Journey : public Engine::Tracked {
  public:
@@ -133,9 +147,8 @@ void Journey::RunInWindow() {
 void Journey::GameStarts() {
   Engine::Log::Quiet(!options.log);
   Engine::Log::OnLine().Add(Engine::Listen<&Journey::Logged>(this));
-  if (!options.backend.empty())
-    for (const char* name : {"backend_address", "level_server_address", "tuning_address"})
-      Platform::ServiceSettings::Set(name, options.backend);
+  Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
+  if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
   if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway() : 1);
   robot->GameStarts();
   if (options.mishaps && purpose == Purpose::Play)

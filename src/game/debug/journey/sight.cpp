@@ -2,6 +2,8 @@
 
 #include "engine/app/tap_targets.h"
 #include "engine/scene/world.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
@@ -51,6 +53,14 @@ std::string Describe() {
   if (const auto* input = dynamic_cast<Input::TouchInputHandler*>(ServiceLocator::GetInputService()))
     for (const auto& requester : input->PauseRequesters())
       if (requester) text += ' ' + requester->Where();
+
+  if (const Backend::BackendService* backend = ServiceLocator::GetBackendService()) {
+    const auto& queue = com::kvib::qiv::service::ActionService::Instance();
+    std::string waiting = queue.GetActionQueueEntriesAsString();
+    std::ranges::replace(waiting, '\n', ' ');
+    text += backend->IsOnlineAndLoggedIn() ? "\n  logged in" : "\n  not logged in";
+    text += ", with " + std::to_string(queue.ActionQueueCount()) + " actions in the queue: " + waiting;
+  }
 
   text += "\n  a finger reaches:";
   for (const Engine::TapTarget& target : Engine::TapTargets::All())

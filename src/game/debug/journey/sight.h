@@ -19,7 +19,7 @@ Gameplay::GameplayService* Level();
 
 /// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
 std::string NameOfView();
-/// For the report of a fault: open screens, who pauses the input, what a finger reaches.
+/// For the report of a fault: open screens, who pauses the input, the action queue, what a finger reaches.
 std::string Describe();
 
 }  // namespace QIV::Debug::Sight

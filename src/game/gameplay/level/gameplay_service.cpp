@@ -24,8 +24,7 @@ void GameplayService::Describe(Engine::Description<GameplayService>& d) {
       .Fields<&G::bubbleManager, &G::rack, &G::hopper, &G::launcher, &G::score, &G::gameplayCamera,
               &G::shaker, &G::cameraShakeSettings, &G::bubblePool, &G::bubbleComponentSettings,
               &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities, &G::specialPowers,
-              &G::endLevelCelebration, &G::gameplayEnvironments, &G::hardGameplayEnvironments,
-              &G::delayDesperateBuy>();
+              &G::endLevelCelebration, &G::gameplayEnvironments, &G::hardGameplayEnvironments>();
 }
 
 void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {

@@ -147,7 +147,6 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<EndLevelCelebration> endLevelCelebration;
   std::vector<Engine::Ref<GameplayEnvironment>> gameplayEnvironments;
   std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // none: as for other levels
-  float delayDesperateBuy = 0.5f;  // seconds, from when everything is at rest
 
   Engine::Ref<IGameService> game;
   Engine::Ref<ILevelHost> host;

@@ -21,6 +21,7 @@ struct LevelSetup {
   int hopperBonus = 0;               // of the hopper experiment; on top, in every mode
   bool hard = false;                 // it gets one of the hard environments
   int dailyChallengeLevelIndex = 0;
+  float delayDesperateBuy = 0.5f;  // seconds before the continue offer, from when everything is at rest
 };
 
 struct LevelStart {

@@ -56,7 +56,7 @@ void GameplayService::DelayDesperateBuy() {
 Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperateBuy() {
   co_await Engine::Until(
       [this] { return rack->IsReadyForNextMove() && !RackIsMoving() && !ui->IsLerpingTheObjective(); });
-  CallLater(Listen<&GameplayService::DesperateBuy>(this), delayDesperateBuy);
+  CallLater(Listen<&GameplayService::DesperateBuy>(this), setup.delayDesperateBuy);
 }
 
 void GameplayService::DesperateBuy() {

@@ -6,26 +6,40 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
 #include "game/core/input/i_event_input.h"
-#include "game/player/player_settings.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/services/chat/helpshift_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV {
 
-using Audio::AudioActionNames, Engine::Terms;
+using Audio::AudioActionNames, Backend::BackendSettings, Backend::UserService, Engine::Terms;
+using com::kvib::lib::facebook::FacebookService, com::kvib::lib::helpshift::HelpshiftService;
 ENGINE_REGISTER(SettingsUI);
 
 namespace {
 struct LanguageChanged {
   EventList<> listeners{5};
 };
+
+/// The switches belong to this device, not to the account.
+void SaveSwitches() { UserService::Instance().SaveUserData({.onlySaveOffline = true, .deferred = true}); }
+
+LinksVO CurrentLinks() { return UserService::Instance().Links.value_or(BackendSettings::Instance().links); }
 }  // namespace
 
 void SettingsUI::Describe(Engine::Description<SettingsUI>& d) {
   using S = SettingsUI;
   d.Base<UIContainer>()
       .Fields<&S::musicToggle, &S::sfxToggle, &S::energySaverToggle, &S::languagePicker, &S::quitGameplay,
-              &S::version, &S::languages, &S::links>()
+              &S::version, &S::accountId, &S::facebookButton, &S::facebookButtonText>()
       .Operations<&S::OnToggleMusic, &S::OnToggleSFX, &S::OnToggleEnergySaverMode, &S::ChangeLanguage,
-                  &S::QuitGameplay, &S::OpenToS, &S::OpenPrivacyPolicy, &S::PlayButtonSound>();
+                  &S::QuitGameplay, &S::FacebookLoginLogout, &S::OnFAQTapped, &S::OnContactUsTapped,
+                  &S::OpenToS, &S::OpenPrivacyPolicy, &S::PlayButtonSound>();
 }
 
 EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Part<LanguageChanged>().listeners; }
@@ -33,11 +47,15 @@ EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Part<Langua
 void SettingsUI::Show(IGameService& game, bool inLevel) {
   gameService = &game;
   gameplay = inLevel;
-  musicToggle->SetSilently(PlayerSettings::PlayMusic());
-  sfxToggle->SetSilently(PlayerSettings::PlaySFX());
-  energySaverToggle->SetSilently(PlayerSettings::EnergySaverModeEnabled());
+  const UserService& user = UserService::Instance();
+  musicToggle->SetSilently(user.PlayMusic);
+  sfxToggle->SetSilently(user.PlaySFX);
+  energySaverToggle->SetSilently(user.EnergySaverModeEnabled);
   quitGameplay->SetActive(gameplay);
+  facebookButton->SetActive(!gameplay);
+  UpdateFacebookButton();
   version->Set("v" + std::string(com::kvib::gen::buildsystem::BuildInfo::VersionFormatted));
+  accountId->Set(user.PlayFabUserId());
   if (gameplay) game.Input()->Pause(this, {.inputHandler = true});
   FillLanguages();
   Show();
@@ -45,6 +63,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
 
 void SettingsUI::FillLanguages() {
   if (!languagePicker->Options().empty()) return;
+  const std::vector<LanguageVO>& languages = BackendSettings::Instance().languages;
   std::vector<std::string> names;
   for (const LanguageVO& language : languages) names.push_back(language.displayName);
   languagePicker->SetOptions(std::move(names));
@@ -53,7 +72,8 @@ void SettingsUI::FillLanguages() {
 }
 
 void SettingsUI::OnToggleMusic(bool enabled) {
-  PlayerSettings::SetPlayMusic(enabled);
+  UserService::Instance().PlayMusic = enabled;
+  SaveSwitches();
   gameService->Audio()->EnableMusic(enabled);
   if (!enabled) return;
   gameService->Audio()->PlayMusic(AudioActionNames::InitializeMusic);
@@ -62,21 +82,56 @@ void SettingsUI::OnToggleMusic(bool enabled) {
 }
 
 void SettingsUI::OnToggleSFX(bool enabled) {
-  PlayerSettings::SetPlaySFX(enabled);
+  UserService::Instance().PlaySFX = enabled;
+  SaveSwitches();
   gameService->Audio()->EnableSFX(enabled);
 }
 
-void SettingsUI::OnToggleEnergySaverMode(bool enabled) { PlayerSettings::SetEnergySaverModeEnabled(enabled); }
+void SettingsUI::OnToggleEnergySaverMode(bool enabled) {
+  UserService::Instance().EnergySaverModeEnabled = enabled;
+  UserService::Instance().UpdateEnergySaverMode();
+  SaveSwitches();
+}
 
 void SettingsUI::ChangeLanguage(int option) {
-  const LanguageVO& language = languages.at(static_cast<std::size_t>(option));
+  const LanguageVO& language = BackendSettings::Instance().languages.at(static_cast<std::size_t>(option));
   Terms::SetLanguage(language.internalName, language.languageCode, true, true);
   OnLanguageChanged().CallListeners();
+  UpdateFacebookButton();
+  HelpshiftService::Instance().SetLanguage(language.languageCode);
+}
+
+void SettingsUI::UpdateFacebookButton() {
+  namespace Facebook = Loc::ScriptLocalization::Facebook;
+  facebookButtonText->Set(FacebookService::Instance().IsLoggedIn() ? Facebook::Logout()
+                                                                   : Facebook::Connect());
+}
+
+void SettingsUI::FacebookLoginLogout() {
+  constexpr float secondsToConnect = 60;
+  if (Engine::Device::Network() == Engine::Reachability::None)
+    return gameService->UI()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  if (FacebookService::Instance().IsLoggedIn())
+    return UserService::Instance().LogoutFromFacebook(
+        Engine::Answer<>(this, [this] { UpdateFacebookButton(); }));
+  Close();
+  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
+  UserService::Instance().LoginToFacebook();
+}
+
+void SettingsUI::OnFAQTapped() {
+  Close();
+  HelpshiftService::Instance().ShowFAQ();
+}
+
+void SettingsUI::OnContactUsTapped() {
+  Close();
+  HelpshiftService::Instance().ShowConversation();
 }
 
 void SettingsUI::QuitGameplay() { OnQuitWanted.CallListeners(); }
-void SettingsUI::OpenToS() { Engine::Device::Open(links.TermsOfService); }
-void SettingsUI::OpenPrivacyPolicy() { Engine::Device::Open(links.PrivacyPolicy); }
+void SettingsUI::OpenToS() { Engine::Device::Open(CurrentLinks().TermsOfService); }
+void SettingsUI::OpenPrivacyPolicy() { Engine::Device::Open(CurrentLinks().PrivacyPolicy); }
 void SettingsUI::PlayButtonSound() { Audio::PlaySound(AudioActionNames::PlayUISelectionSound); }
 
 void SettingsUI::Closed() {

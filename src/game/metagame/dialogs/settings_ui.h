@@ -3,8 +3,6 @@
 #include "engine/ui/dropdown.h"
 #include "engine/ui/value_controls.h"
 #include "game/core/i_game_service.h"
-#include "game/player/records/language_vo.h"
-#include "game/player/records/links_vo.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
@@ -28,6 +26,9 @@ class SettingsUI : public UI::UIContainer {
   void OnToggleEnergySaverMode(bool enabled);
   void ChangeLanguage(int option);
   void QuitGameplay();
+  void FacebookLoginLogout();
+  void OnFAQTapped();
+  void OnContactUsTapped();
   void OpenToS();
   void OpenPrivacyPolicy();
   void PlayButtonSound();
@@ -37,13 +38,12 @@ class SettingsUI : public UI::UIContainer {
 
  private:
   void FillLanguages();
+  void UpdateFacebookButton();
 
   Engine::Ref<Engine::Toggle> musicToggle, sfxToggle, energySaverToggle;
   Engine::Ref<Engine::Dropdown> languagePicker;
-  Engine::Ref<Engine::SceneObject> quitGameplay;
-  Engine::Ref<Engine::Text> version;
-  std::vector<LanguageVO> languages;
-  LinksVO links;
+  Engine::Ref<Engine::SceneObject> quitGameplay, facebookButton;
+  Engine::Ref<Engine::Text> version, accountId, facebookButtonText;
 
   Engine::Ref<IGameService> gameService;
   bool gameplay = false;

@@ -1,69 +1,105 @@
 #include "game/metagame/level_flow/level_play.h"
 
 #include "engine/base/state.h"
-#include "engine/system/settings.h"
-#include "game/core/audio/audio_action_names.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/metagame/level_flow/confirm_level_fail_ui.h"
+#include "game/metagame/level_flow/level_reports.h"
 #include "game/metagame/level_flow/post_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/records/game_data.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
+#include "game/services/analytics/event_trigger.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {
 
+namespace service = com::kvib::qiv::service;
+using Backend::UserService;
 using Engine::Listen;
+using Gameplay::GameplayMode;
 ENGINE_REGISTER(LevelPlay);
 
-static constexpr const char* lastWon = "last_level_won";
-
 namespace {
-struct Plan {
-  int level = 0;  // 0: the first that is not yet won
+struct LevelToBeginWith {
+  int number = 0;  // 0: none
 };
-Plan& PlanState() { return Engine::State::Part<Plan>(); }
-int CurrentLevel() {
-  return PlanState().level > 0 ? PlanState().level : static_cast<int>(Engine::Settings::Int(lastWon)) + 1;
+
+int TunedHopperSize(int levelId) {
+  const auto& tuned = UserService::Instance().TunedHoppers;
+  const auto found = std::ranges::find(tuned, levelId, &Backend::TunedHopperData::LevelId);
+  return found == tuned.end() ? 0 : found->Hopper();
+}
+
+/// For each full step, once the score is above the first.
+int BonusCoins(const RewardData& rewards, int finalScore) {
+  const int step = rewards.BonusCoinsPointStep();
+  return step > 0 && finalScore > step ? rewards.BonusCoinsPerPointStep() * (finalScore / step) : 0;
 }
 }  // namespace
 
-void LevelPlay::BeginWith(int level) { PlanState().level = level; }
-bool LevelPlay::HasLevelToBeginWith() { return PlanState().level > 0; }
+void LevelPlay::BeginWith(int level) { Engine::State::Part<LevelToBeginWith>().number = level; }
+bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<LevelToBeginWith>().number > 0; }
+Gameplay::PostGameReward& LevelPlay::CurrentPostGameReward() {
+  return Engine::State::Part<Gameplay::PostGameReward>();
+}
 
 void LevelPlay::Initialize(IGameService& root) {
   game = &root;
+  if (HasLevelToBeginWith())
+    UserService::Instance().ToNextLevel(Engine::State::Part<LevelToBeginWith>().number - 1);
   auto& hud = root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
   hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
 }
 
-Gameplay::LevelSetup LevelPlay::LevelToPlay(Gameplay::GameplayMode) {
-  const auto load = [](int level) {
-    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(level));
-  };
-  if (auto data = load(CurrentLevel())) return {data};
-  return {load(PlanState().level = 1)};  // all are won: once more from the beginning
+Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
+  if (mode != GameplayMode::Standard) return {};
+  const auto level = ServiceLocator::GetBackendService()->GetCurrentLevelData();
+  if (!level) return {};
+  return {.level = level,
+          .tunedHopperSize = TunedHopperSize(level->LevelId()),
+          .hopperBonus = HopperBonus(level->LevelId()),
+          .hard = UserService::Instance().IsHardLevel(level->LevelId()),
+          .delayDesperateBuy = GameData::Instance().DelayDesperateBuy()};
 }
 
-void LevelPlay::LevelBegan(const Gameplay::LevelStart&) { cameraOfScreens->SetActive(false); }
+void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
+  service::DataCortexSendEventService::Instance().SetEventSendingPaused(true);
+  if (start.mode == GameplayMode::Standard) service::LivesService::Instance().ConsumeLives(1);
+  LevelReports::SendLevelStart(start);
+}
+
+int LevelPlay::GrantedInGamePlus(ItemType boost) const {
+  for (const UserService::PreGameBoost& offered : UserService::Instance().PreGameBoosts())
+    if (offered.contentType == boost) return offered.grantedInGamePlus;
+  return 0;
+}
 
 /// There is no shop that sells bubbles, so the offer is declined.
 void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
   offer.answer.OnCanceledDesperateBuy().CallListeners();
 }
 
+void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) { LevelReports::SendLevelEnd(report); }
+
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
-  if (result.mode != Gameplay::GameplayMode::Standard) return;
-  const int won = CurrentLevel();
-  if (PlanState().level > 0) PlanState().level = won + 1;
-  if (won <= Engine::Settings::Int(lastWon)) return;
-  Engine::Settings::SetInt(lastWon, won);
-  Engine::Settings::Save();
+  const service::ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
+  if (result.mode == GameplayMode::Standard) GrantStandardWin(result);
+  UserService::Instance().SaveUserData();
 }
 
 Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
+    ++UserService::Instance().LostLevels;
     auto& screen = game->UI()->GetUIContainer<Gameplay::UI::ConfirmLevelFailUI>();
     screen.Show(*game);
     return &screen;
@@ -75,6 +111,37 @@ Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   return &screen;
 }
 
+int LevelPlay::HopperBonus(int levelId) const {
+  const int group = game->GetHopperExperimentGroup();
+  if (group == 0) return 0;
+  int bonus =
+      group == 1 ? hopperABData->experimentAHopperBonusBubbles : hopperABData->experimentBHopperBonusBubbles;
+  for (const auto& exception : hopperABData->levelExceptions) {
+    if (exception.levelID != levelId) continue;
+    Engine::Log::Info("this is a level exception.!!!!");
+    bonus = exception.hopperAddition;
+  }
+  return bonus;
+}
+
+void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
+  UserService& user = UserService::Instance();
+  const RewardData& rewardData = *ServiceLocator::GetBackendService()->GetRewardData();
+  Backend::EventTrigger::LevelFinished(user.CurrentLevel);
+
+  const std::vector<Reward>& rewards =
+      result.level.Rewards().empty() ? rewardData.DefaultLevelReward() : result.level.Rewards();
+  const int bonusCoins = BonusCoins(rewardData, result.finalScore);
+  CurrentPostGameReward() = {.rewards = rewards, .bonusCoins = bonusCoins > 0 ? bonusCoins : -1};
+  for (const Reward& reward : rewards) service::RewardService::GrantReward(reward);
+  if (bonusCoins > 0) user.AddCoins(bonusCoins);
+
+  if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();  // else levels that come later would be skipped
+  if (const auto* pet = service::CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
+    user.LatestUnlockedPet = pet->ItemId;
+  service::LivesService::Instance().AddLives(1);
+}
+
 void LevelPlay::ShowSettings() {
   auto& settings = game->UI()->GetUIContainer<SettingsUI>();
   settings.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
@@ -84,14 +151,7 @@ void LevelPlay::ShowSettings() {
 void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
 void LevelPlay::MetagameStarted() {
-  if (game->LevelFinishedEventNeedsFiring()) {
-    game->SetLevelFinishedEventNeedsFiring(false);
-    return game->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
-  }
-  cameraOfScreens->SetActive(true);
-  Vexo::UIService::SetCamera(nullptr);
-  game->Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
-  OnStartScreenWanted.CallListeners();
+  service::DataCortexSendEventService::Instance().SetEventSendingPaused(false);
 }
 
 }  // namespace QIV

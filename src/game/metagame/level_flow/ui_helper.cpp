@@ -2,7 +2,10 @@
 
 #include "game/core/i_game_service.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/user_service.h"
 #include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 
@@ -18,6 +21,13 @@ void UIHelper::QuitGameplay(IGameService& game) {
                                               });
 }
 
-void UIHelper::ConfirmedQuitGameplay(IGameService& game) { game.StartMetagame(false); }
+void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
+  if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // it is being left already
+  if (game.Gameplay()->CurrentTurn() > 0)
+    ++Backend::UserService::Instance().LostLevels;
+  else if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard)
+    com::kvib::qiv::service::LivesService::Instance().AddLives(1);  // the one that its start has taken
+  game.StartMetagame(false);
+}
 
 }  // namespace QIV::UI

@@ -6,10 +6,6 @@
 #include "game/core/singleton.h"
 #include "game/player/islands/island_upgrade_model.h"
 
-namespace QIV::Backend {
-class UserService;
-}
-
 namespace com::kvib::qiv::service {
 
 /// Where no index is given, the player's CurrentIsland is meant. Without progress all counts as locked and
@@ -25,8 +21,7 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   /// With the new island.
   EventList<const IslandUpgradeVO&> OnIslandUnlocked{2};
 
-  /// Once. Takes the UserService from the backend service, and loads the file or, on a fresh install, makes
-  /// it.
+  /// Once: loads the file or, on a fresh install, makes it.
   void Initialize();
   model::IslandUpgradeModel& Model() { return model; }
   bool HasUserData() const { return model.HasValidUserIslandUpgradeData(); }
@@ -82,12 +77,10 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   void GrantTreasureChest();
 
  private:
-  int CurrentIsland() const;
   void SaveAll();
 
   model::IslandUpgradeModel model;
   bool initialized = false;
-  QIV::Backend::UserService* userService = nullptr;
 };
 
 }  // namespace com::kvib::qiv::service

@@ -23,7 +23,14 @@ struct GameForTests : Engine::Tracked, IGameService {
   EventList<>& OnMetagameStarted() override { return metagameStarted; }
   void StartGameplay(Action, Action, QIV::Gameplay::GameplayMode) override {}
   void StartMetagame(bool) override {}
-  void StartGame() override {}
+  void StartGame(bool) override {}
+  void FinishInitialization() override {}
+  const TextureConfiguration* TextureConfig() const override { return nullptr; }
+  EventList<>& OnResetPlayerProgress() override { return onResetPlayerProgress; }
+  int GetHopperExperimentGroup() const override { return 0; }
+  bool StartedGameplayFromCollectionUI() const override { return false; }
+  void SetStartedGameplayFromCollectionUI(bool) override {}
+  EventList<> onResetPlayerProgress;
   bool LevelFinishedEventNeedsFiring() const override { return false; }
   void SetLevelFinishedEventNeedsFiring(bool) override {}
 

@@ -3,7 +3,7 @@
 #include "engine/text/terms.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
-#include "game/player/player_settings.h"
+#include "game/player/user_service.h"
 #include "game_for_tests.h"
 
 namespace QIV::Gameplay::UI {
@@ -71,7 +71,7 @@ TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
   EXPECT_EQ(language.Value(), 1);
   EXPECT_FALSE(toggle("Music")->Value());
   EXPECT_TRUE(toggle("Effects")->Value());
-  EXPECT_TRUE(PlayerSettings::EnergySaverModeEnabled());
+  EXPECT_TRUE(Backend::UserService::Instance().EnergySaverModeEnabled);
 }
 
 }  // namespace

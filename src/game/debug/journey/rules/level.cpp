@@ -10,7 +10,7 @@ namespace QIV::Debug {
 namespace {
 constexpr float fingerDistance = 4;        // units from the launcher: on the screen at every angle
 constexpr float tremblingDegrees = 0.75f;  // so that a lost level goes another way next time
-constexpr float chanceOfSettings = 0.01f;
+constexpr float chanceOfSettings = 0.02f;
 
 bool Shoot(Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
@@ -22,7 +22,10 @@ bool Shoot(Robot& robot) {
   if (!player.Ready()) return false;
   if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;
 
-  const float degrees = player.Choose().degrees + robot.Random().Float(-tremblingDegrees, tremblingDegrees);
+  const RobotPlayer::Move move = player.Decide();
+  if (move.kind == RobotPlayer::Move::Kind::Swap && robot.Tap("Swap/Button")) return true;
+  const RobotPlayer::Shot shot = move.kind == RobotPlayer::Move::Kind::Shoot ? move.shot : player.Choose();
+  const float degrees = shot.degrees + robot.Random().Float(-tremblingDegrees, tremblingDegrees);
   const Engine::Vec3 direction(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
   const Engine::Vec3 finger =
       level->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition() + direction * fingerDistance;

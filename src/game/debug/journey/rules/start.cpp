@@ -4,7 +4,9 @@
 namespace QIV::Debug {
 
 static const Rule loadingRule(Rule::Rank::Popup, "loading", [](Robot& robot) {
-  return !Sight::GameIsLoaded() && (robot.Tap("Terms/Accept") || robot.Tap("Loading/Retry"));
+  constexpr float chanceOfRetry = 0.03f;  // in each frame: about once a second
+  return !Sight::GameIsLoaded() &&
+         (robot.Tap("Terms/Accept") || (robot.Chance(chanceOfRetry) && robot.Tap("Loading/Retry")));
 });
 
 static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& robot) {

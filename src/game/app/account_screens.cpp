@@ -1,0 +1,32 @@
+#include "game/app/account_screens.h"
+
+#include "game/app/start_screen_ui.h"
+#include "game/metagame/dialogs/facebook_conflict_ui.h"
+#include "game/player/social/social_account.h"
+#include "game/player/user_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV {
+
+void AccountScreens::Initialize(IGameService& root) {
+  game = &root;
+  Backend::SocialAccount::Instance().SetScreens(this);
+}
+
+void AccountScreens::ShowConflict(std::function<void()> restore, std::function<void()> cancel) {
+  game->UI()->GetUIContainer<FacebookConflictUI>().Show(std::move(restore), std::move(cancel));
+}
+
+bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::InStartScreen(); }
+
+void AccountScreens::LoadActiveIsland() { game->StartMetagame(/*levelWon=*/false); }
+
+Engine::Asset<Engine::Sprite> PictureSource::ProfilePicture(std::string_view facebookId) {
+  return com::kvib::lib::facebook::FacebookService::Instance().GetProfilePicture(facebookId);
+}
+
+std::string PictureSource::OwnPlayFabId() { return Backend::UserService::Instance().PlayFabUserId(); }
+std::string PictureSource::OwnFacebookId() { return Backend::UserService::Instance().PlayFabFacebookId; }
+
+}  // namespace QIV

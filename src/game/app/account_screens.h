@@ -1,0 +1,31 @@
+// Joins the player's account, which stands below the screens, to them.
+#pragma once
+#include "game/core/i_game_service.h"
+#include "game/player/social/i_account_screens.h"
+#include "game/ui/sprite_configuration.h"
+
+namespace QIV {
+
+/// Shows what the linking of an account asks for.
+class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
+ public:
+  void Initialize(IGameService& root);
+  void ShowConflict(std::function<void()> restore, std::function<void()> cancel) override;
+  bool IsStartScreenShowing() const override;
+  void LoadActiveIsland() override;
+
+ private:
+  Engine::Ref<IGameService> game;
+};
+
+/// Gives the screens the pictures of the player and his friends.
+class PictureSource : public Engine::Tracked, public IPictureSource {
+ public:
+  Engine::Asset<Engine::Sprite> CollectionItemSprite() override { return {}; }
+  Engine::Asset<Engine::Texture> CollectionItemTexture() override { return {}; }
+  Engine::Asset<Engine::Sprite> ProfilePicture(std::string_view facebookId) override;
+  std::string OwnPlayFabId() override;
+  std::string OwnFacebookId() override;
+};
+
+}  // namespace QIV

@@ -1,0 +1,92 @@
+#include "game/backend/actions/account_actions.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+
+namespace com::kvib::qiv::action {
+
+using Engine::Json;
+using QIV::Backend::PlayFabError;
+using QIV::Backend::UserService;
+
+namespace {
+const util::ActionFactory::Registered<vo::PlayFabLinkAndroidAccountVO, vo::PlayFabLinkIOSAccountVO,
+                                      vo::PlayFabLinkFacebookAccountVO>
+    persistedLinks;
+
+constexpr int badRequest = 400;
+
+std::string GivenOrStoredToken(const std::string& given) {
+  return given.empty() ? UserService::Instance().FacebookToken.tokenString : given;
+}
+}  // namespace
+
+Json InfoRequestParameters() {
+  return {{"GetUserInventory", true},
+          {"GetUserVirtualCurrency", true},
+          {"GetUserAccountInfo", true},
+          {"GetUserData", true},
+          {"GetTitleData", true}};
+}
+
+void LoginAction::OnPlayFabError(const PlayFabError& error) {
+  if (retry == 0) return Fail(error.ErrorMessage);
+  --retry;
+  Retry();
+}
+
+bool LoginAction::SendDeviceLogin(std::string_view operation, const char* idKey) {
+  const std::string& deviceId = credential.empty() ? UserService::Instance().DeviceId() : credential;
+  return SendLogin(operation, {{idKey, deviceId}, {"CreateAccount", true}});
+}
+
+bool LoginAction::SendLogin(std::string_view operation, Json request) {
+  request["TitleId"] = QIV::Backend::BackendSettings::Instance().PlayFabTitleId();
+  request["InfoRequestParameters"] = InfoRequestParameters();
+  Call(operation, std::move(request),
+       [this](const Json& data) { Succeed(util::ActionHelper::Read<PlayFab::LoginResult>(data)); });
+  return true;
+}
+
+bool PlayFabLoginFacebookAction::Send() {
+  return SendLogin("LoginWithFacebook",
+                   {{"AccessToken", GivenOrStoredToken(credential)}, {"CreateAccount", false}});
+}
+
+void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
+  if (--retry > 0 && error.HttpCode != badRequest) return Retry();
+  retry = 0;
+  Fail(error.ErrorMessage);
+}
+
+bool PlayFabLinkAndroidAccountAction::Send() {
+  if (record.deviceId.empty()) {
+    onError.CallListeners("PlayFabLinkAndroidAccountVO.Execute() needs the deviceId to be set! ");
+    throw std::invalid_argument("PlayFabLinkAndroidAccountVO.Execute() needs the deviceId to be set!");
+  }
+  Call("LinkAndroidDeviceID", {{"AndroidDeviceId", record.deviceId}}, [this](const Json&) { Succeed(); });
+  return true;
+}
+
+bool PlayFabLinkIOSAccountAction::Send() {
+  if (record.deviceId.empty()) {
+    onError.CallListeners("PlayFabLinkIOSAccountAction.Execute() needs the deviceId to be set!");
+    throw std::invalid_argument("PlayFabLinkIOSAccountAction2.Execute() needs the deviceId to be set!");
+  }
+  Call("LinkIOSDeviceID", {{"DeviceId", record.deviceId}}, [this](const Json&) { Succeed(); });
+  return true;
+}
+
+bool PlayFabLinkFacebookAccountAction::Send() {
+  const std::string token = GivenOrStoredToken(record.accessToken);
+  if (token.empty())
+    throw std::invalid_argument(
+        GetName() + ".Execute() needs the access token to be set! Call .SetToken(string token) first!");
+  Call("LinkFacebookAccount", {{"AccessToken", token}}, [this](const Json&) { Succeed(); });
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action

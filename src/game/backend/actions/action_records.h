@@ -1,0 +1,223 @@
+// What each action asks of the backend. The queue file holds these records by the names of their classes and
+// fields: a new name loses the actions that wait on players' devices.
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/describe/description.h"
+#include "game/core/ids/item_type.h"
+#include "game/util/pair_list.h"
+
+namespace QIV::Backend {
+class PlayFabConsumeCurrencyAction;
+class PlayFabConsumeItemAction;
+}  // namespace QIV::Backend
+
+namespace com::kvib::qiv::action {
+class PlayFabLinkAndroidAccountAction;
+class PlayFabLinkIOSAccountAction;
+class PlayFabLinkFacebookAccountAction;
+class PlayFabAddCoinsAction;
+class PlayFabAddXPAction;
+class PlayFabAddLivesAction;
+class PlayFabSetLivesAction;
+class PlayFabConvertCoinsAction;
+class PlayFabPurchaseItemAction;
+class PlayFabPurchasePetAction;
+class PlayFabGrantItemAction;
+class PlayFabSetCustomItemDataAction;
+class PlayFabAddRewardAction;
+class PlayFabGrantTreasureChest;
+class PlayFabSaveUserDataAndIslandProgressAction;
+class PlayFabUpdateUserDataAction;
+class PlayFabSendLivesAction;
+class PlayFabRemoveMessagesAction;
+class PlayFabFetchTuningAction;
+class TuningSystemLevelEndAction;
+}  // namespace com::kvib::qiv::action
+
+namespace com::kvib::qiv::action::vo {
+
+// ---- account
+
+struct PlayFabLinkAndroidAccountVO {
+  using Action = PlayFabLinkAndroidAccountAction;
+  static void Describe(Engine::Description<PlayFabLinkAndroidAccountVO>& d);
+  std::string deviceId;
+};
+
+struct PlayFabLinkIOSAccountVO {
+  using Action = PlayFabLinkIOSAccountAction;
+  static void Describe(Engine::Description<PlayFabLinkIOSAccountVO>& d);
+  std::string deviceId;
+};
+
+/// The token is not described, and so stays out of the queue file: a restored action takes the player's.
+struct PlayFabLinkFacebookAccountVO {
+  using Action = PlayFabLinkFacebookAccountAction;
+  static void Describe(Engine::Description<PlayFabLinkFacebookAccountVO>&) {}
+  std::string accessToken;
+};
+
+// ---- currencies
+
+struct PlayFabAddCoinsVO {
+  using Action = PlayFabAddCoinsAction;
+  static void Describe(Engine::Description<PlayFabAddCoinsVO>& d);
+  int coins = 0;
+};
+
+struct PlayFabAddXPVO {
+  using Action = PlayFabAddXPAction;
+  static void Describe(Engine::Description<PlayFabAddXPVO>& d);
+  int xp = 0;
+};
+
+struct PlayFabAddLivesVO {
+  using Action = PlayFabAddLivesAction;
+  static void Describe(Engine::Description<PlayFabAddLivesVO>& d);
+  int lives = 0;
+};
+
+struct PlayFabSetLivesVO {
+  using Action = PlayFabSetLivesAction;
+  static void Describe(Engine::Description<PlayFabSetLivesVO>& d);
+  int lives = 0;
+};
+
+struct PlayFabConsumeCurrencyVO {
+  using Action = QIV::Backend::PlayFabConsumeCurrencyAction;
+  static void Describe(Engine::Description<PlayFabConsumeCurrencyVO>& d);
+  std::string currency;
+  int amount = 0;
+};
+
+struct PlayFabConvertCoinsVO {
+  using Action = PlayFabConvertCoinsAction;
+  static void Describe(Engine::Description<PlayFabConvertCoinsVO>& d);
+  int coins = 0;  // the balance to reach
+  int gems = 0;   // what the missing coins cost
+};
+
+// ---- items
+
+struct PlayFabConsumeItemVO {
+  using Action = QIV::Backend::PlayFabConsumeItemAction;
+  static void Describe(Engine::Description<PlayFabConsumeItemVO>& d);
+  std::string itemInstance;
+  int amount = 1;
+};
+
+/// What is bought is the first that is set of itemId, itemType and petId.
+struct PlayFabPurchaseItemVO {
+  using Action = PlayFabPurchaseItemAction;
+  static void Describe(Engine::Description<PlayFabPurchaseItemVO>& d);
+  QIV::ItemType itemType = QIV::ItemType::Undefined;
+  QIV::Backend::Data::PetData::PetId petId{};
+  std::string itemId{};
+  QIV::ItemType currency = QIV::ItemType::Undefined;
+  int price = 0;
+  std::string store{};
+  bool buyAsBundle = false;  // for an itemType
+};
+
+struct PlayFabPurchasePetVO {
+  using Action = PlayFabPurchasePetAction;
+  static void Describe(Engine::Description<PlayFabPurchasePetVO>& d);
+  std::string itemId;
+};
+
+struct PlayFabGrantItemVO {
+  using Action = PlayFabGrantItemAction;
+  static void Describe(Engine::Description<PlayFabGrantItemVO>& d);
+  std::string itemId;
+  int amount = 1;
+};
+
+struct PlayFabSetCustomItemDataVO {
+  using Action = PlayFabSetCustomItemDataAction;
+  static void Describe(Engine::Description<PlayFabSetCustomItemDataVO>& d);
+  std::string itemInstanceId;
+  Vexo::PairList<std::string> data;
+};
+
+// ---- rewards
+
+struct PlayFabRewardVO {
+  using Action = PlayFabAddRewardAction;
+  static void Describe(Engine::Description<PlayFabRewardVO>& d);
+  std::string Id;
+  std::string ItemId;
+  int Source = 0;
+  std::string RequestDate;
+  std::optional<std::string> ClaimDate{};
+};
+
+struct PlayFabGrantTreasureChestVO {
+  using Action = PlayFabGrantTreasureChest;
+  static void Describe(Engine::Description<PlayFabGrantTreasureChestVO>& d);
+  std::string itemId;
+};
+
+// ---- player data
+
+struct PlayFabSaveUserDataAndIslandProgressVO {
+  using Action = PlayFabSaveUserDataAndIslandProgressAction;
+  static void Describe(Engine::Description<PlayFabSaveUserDataAndIslandProgressVO>& d);
+  PlayFabSaveUserDataAndIslandProgressVO() = default;
+  PlayFabSaveUserDataAndIslandProgressVO(std::string islandProgress, std::string userData)
+      : data{{"IslandUpgrades", std::move(islandProgress)}, {"UserData", std::move(userData)}} {}
+  Vexo::PairList<std::string> data;
+};
+
+struct PlayFabUpdateUserDataVO {
+  using Action = PlayFabUpdateUserDataAction;
+  static void Describe(Engine::Description<PlayFabUpdateUserDataVO>& d);
+  Vexo::PairList<std::string> data{};
+  std::vector<std::string> remove{};
+};
+
+struct PlayFabSendLivesVO {
+  using Action = PlayFabSendLivesAction;
+  static void Describe(Engine::Description<PlayFabSendLivesVO>& d);
+  std::vector<std::string> playfabIds;
+};
+
+struct PlayFabRemoveMessagesVO {
+  using Action = PlayFabRemoveMessagesAction;
+  static void Describe(Engine::Description<PlayFabRemoveMessagesVO>& d);
+  std::vector<std::string> messageIds;
+};
+
+/// No action sends it.
+struct PlayFabUpdateStatisticsVO {
+  static void Describe(Engine::Description<PlayFabUpdateStatisticsVO>& d);
+  Vexo::PairList<int> stats;
+};
+
+/// No action sends it.
+struct PlayFabGetStoreItemsVO {
+  static void Describe(Engine::Description<PlayFabGetStoreItemsVO>& d);
+  std::string store;
+};
+
+// ---- tuning
+
+struct PlayFabFetchTuningVO {
+  using Action = PlayFabFetchTuningAction;
+  static void Describe(Engine::Description<PlayFabFetchTuningVO>& d);
+  std::string version{};
+};
+
+struct TuningSystemLevelEndVO {
+  using Action = TuningSystemLevelEndAction;
+  static void Describe(Engine::Description<TuningSystemLevelEndVO>& d);
+  int level = 0;
+  int seed = 0;
+  int status = 0;        // 1 won, 0 lost
+  int version = 0;       // of the level data
+  int desperateBuy = 0;  // continue offers bought
+};
+
+}  // namespace com::kvib::qiv::action::vo

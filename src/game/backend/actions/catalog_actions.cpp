@@ -1,0 +1,45 @@
+#include "game/backend/actions/catalog_actions.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+#include "game/core/build_info.h"
+#include "game/player/records/backend_settings.h"
+
+namespace QIV::Backend {
+
+bool PlayFabGetCatalogItemsAction::Send() {
+  Call("GetCatalogItems", {{"CatalogVersion", BackendSettings::Instance().catalogName}},
+       [this](const Engine::Json& data) {
+         Succeed(
+             com::kvib::qiv::util::ActionHelper::Read<std::vector<PlayFab::CatalogItem>>(data.at("Catalog")));
+       });
+  return true;
+}
+
+bool PlayFabGetDropTableContentAction::Send() {
+  const BackendSettings& settings = BackendSettings::Instance();
+  CallScript("getDropTables",
+             {{"TitleId", settings.PlayFabTitleId()},
+              {"Version", com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber},
+              {"Catalog", settings.catalogName}},
+             [this](const ExecuteCloudScriptResult& result) {
+               Succeed(com::kvib::qiv::util::ActionHelper::Read<PetNamesByLevel>(result));
+             });
+  return true;
+}
+
+}  // namespace QIV::Backend
+
+namespace com::kvib::qiv::action {
+
+bool PlayFabGetVirtualCurrencyDetailsAction::Send() {
+  CallScript("getVirtualCurrencyDetails",
+             {{"TitleId", QIV::Backend::BackendSettings::Instance().PlayFabTitleId()}},
+             [this](const QIV::Backend::ExecuteCloudScriptResult& result) {
+               Succeed(util::ActionHelper::Read<QIV::Backend::VirtualCurrencyDetails>(result));
+             });
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action

@@ -1,0 +1,87 @@
+#include "game/backend/actions/currency_actions.h"
+
+#include <limits>
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+
+namespace com::kvib::qiv::action {
+
+using QIV::Backend::BackendSettings;
+using QIV::Backend::ExecuteCloudScriptResult;
+
+static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabAddXPVO, vo::PlayFabAddLivesVO,
+                                             vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
+    persistedCurrencyChanges;
+
+template <class VO, int VO::*amount>
+void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBaseGeneric& other) {
+  const std::int64_t sum =
+      std::int64_t{this->record.*amount} + dynamic_cast<const AddCurrencyAction&>(other).record.*amount;
+  this->record.*amount = static_cast<int>(std::min<std::int64_t>(sum, std::numeric_limits<int>::max()));
+}
+
+template <class VO, int VO::*amount>
+bool AddCurrencyAction<VO, amount>::Send() {
+  if (this->record.*amount < 1) return false;
+  this->CallScript("addCurrencyV2", {{"Currency", currency}, {"Amount", this->record.*amount}},
+                   [this](const ExecuteCloudScriptResult& result) {
+                     const auto response = QIV::Backend::BalanceResponse::Read(result);
+                     this->Succeed(response.Status, response.Balance);
+                   });
+  return true;
+}
+
+template class AddCurrencyAction<vo::PlayFabAddCoinsVO, &vo::PlayFabAddCoinsVO::coins>;
+template class AddCurrencyAction<vo::PlayFabAddXPVO, &vo::PlayFabAddXPVO::xp>;
+template class AddCurrencyAction<vo::PlayFabAddLivesVO, &vo::PlayFabAddLivesVO::lives>;
+
+PlayFabAddCoinsAction::PlayFabAddCoinsAction(vo::PlayFabAddCoinsVO record)
+    : AddCurrencyAction(record, BackendSettings::PlayFabCoinsCurrency) {}
+PlayFabAddXPAction::PlayFabAddXPAction(vo::PlayFabAddXPVO record)
+    : AddCurrencyAction(record, BackendSettings::PlayFabXPCurrency) {}
+PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
+    : AddCurrencyAction(record, BackendSettings::PlayFabLivesCurrency) {}
+
+bool PlayFabSetLivesAction::Send() {
+  if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return false;
+  CallScript("setLives", {{"Amount", record.lives}}, [this](const ExecuteCloudScriptResult& result) {
+    service::InventoryService::Instance().UpdateInventory(
+        util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
+    Succeed();
+  });
+  return true;
+}
+
+bool PlayFabConvertCoinsAction::Send() {
+  CallScript("convertCoins", {{"Amount", record.coins}}, [this](const ExecuteCloudScriptResult&) {
+    auto& user = QIV::Backend::UserService::Instance();
+    user.Coins.Set(record.coins);
+    user.Gems.Set(user.Gems.Value() - record.gems);
+    Succeed();
+  });
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action
+
+namespace QIV::Backend {
+
+bool PlayFabConsumeCurrencyAction::Send() {
+  if (record.currency.empty() || record.amount < 1) {
+    Fail("currencyId and / or amount not set!");
+    return false;
+  }
+  CallScript("subtractCurrency", {{"Currency", record.currency}, {"Amount", record.amount}},
+             [this](const ExecuteCloudScriptResult& result) {
+               const auto response = BalanceResponse::Read(result);
+               Succeed(response.Status, response.Balance);
+             });
+  return true;
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,74 @@
+// Changes of coins, gems, experience and lives on the backend.
+#pragma once
+#include "game/backend/actions/inventory_action.h"
+
+namespace com::kvib::qiv::action {
+
+/// Done with the status and the new balance. An amount below 1 sends nothing and calls nobody. Those that
+/// wait are combined into one.
+template <class VO, int VO::*amount>
+class AddCurrencyAction : public QIV::Backend::InventoryAction<VO, bool, int> {
+ public:
+  AddCurrencyAction(VO record, const char* currency)
+      : QIV::Backend::InventoryAction<VO, bool, int>(record), currency(currency) {}
+  bool CombineExistingActionsOnEnqueue() const override { return this->record.*amount > 0; }
+  void CombineAction(const QIV::Backend::ActionBaseGeneric& other) override;
+
+ private:
+  bool Send() override;
+  const char* currency;
+};
+
+class PlayFabAddCoinsAction : public AddCurrencyAction<vo::PlayFabAddCoinsVO, &vo::PlayFabAddCoinsVO::coins> {
+ public:
+  explicit PlayFabAddCoinsAction(vo::PlayFabAddCoinsVO record);
+};
+
+class PlayFabAddXPAction : public AddCurrencyAction<vo::PlayFabAddXPVO, &vo::PlayFabAddXPVO::xp> {
+ public:
+  explicit PlayFabAddXPAction(vo::PlayFabAddXPVO record);
+};
+
+class PlayFabAddLivesAction : public AddCurrencyAction<vo::PlayFabAddLivesVO, &vo::PlayFabAddLivesVO::lives> {
+ public:
+  explicit PlayFabAddLivesAction(vo::PlayFabAddLivesVO record);
+};
+
+/// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call nobody.
+class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSetLivesVO> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool OverrideExistingActionOnEnqueue() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+/// Buys the missing coins with gems, and sets both balances of the player's record.
+class PlayFabConvertCoinsAction : public QIV::Backend::ActionBase<> {
+ public:
+  explicit PlayFabConvertCoinsAction(vo::PlayFabConvertCoinsVO record) : record(record) {}
+  bool ChangesInventory() const override { return true; }
+
+ private:
+  bool Send() override;
+  void OnScriptError(const std::string&) override { Fail("Cloud Script error"); }
+  vo::PlayFabConvertCoinsVO record;
+};
+
+}  // namespace com::kvib::qiv::action
+
+namespace QIV::Backend {
+
+/// Done with true and the new balance, or with false and 0 when the balance did not suffice.
+class PlayFabConsumeCurrencyAction
+    : public InventoryAction<com::kvib::qiv::action::vo::PlayFabConsumeCurrencyVO, bool, int> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool Prioritize() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+}  // namespace QIV::Backend

@@ -1,0 +1,19 @@
+#include "game/backend/actions/inventory_action.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+
+namespace QIV::Backend {
+
+std::optional<ItemResponse> ItemResponse::Read(const ExecuteCloudScriptResult& result) {
+  if (result.FunctionResult.contains("Status")) return {};
+  return com::kvib::qiv::util::ActionHelper::Read<ItemResponse>(result);
+}
+
+BalanceResponse BalanceResponse::Read(const ExecuteCloudScriptResult& result) {
+  const auto response = com::kvib::qiv::util::ActionHelper::Read<BalanceResponse>(result);
+  return response.Status ? response : BalanceResponse{};
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,42 @@
+// What the actions that change currencies or items have in common.
+#pragma once
+#include "game/backend/actions/action_records.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/player/records/play_fab_models.h"
+
+namespace QIV::Backend {
+
+/// Persisted, and sent in its order among the others of its kind.
+template <class VO, class... Payload>
+class InventoryAction : public PersistedAction<VO, Payload...> {
+ public:
+  using PersistedAction<VO, Payload...>::PersistedAction;
+  bool ChangesInventory() const override { return true; }
+};
+
+using ItemInstances = std::vector<PlayFab::ItemInstance>;
+
+/// The answer of the functions that grant.
+struct ItemResponse {
+  static void Describe(Engine::Description<ItemResponse>& d) {
+    d.Fields<&ItemResponse::Items, &ItemResponse::Rewards>();
+  }
+  /// None when the grant was refused: any Status at all says so.
+  static std::optional<ItemResponse> Read(const ExecuteCloudScriptResult& result);
+
+  ItemInstances Items;
+  std::string Rewards;  // after a claim: the player's whole record of rewards
+};
+
+/// The answer of the functions that add or subtract.
+struct BalanceResponse {
+  static void Describe(Engine::Description<BalanceResponse>& d) {
+    d.Fields<&BalanceResponse::Status, &BalanceResponse::Balance>();
+  }
+  static BalanceResponse Read(const ExecuteCloudScriptResult& result);
+
+  bool Status = false;
+  int Balance = 0;  // 0 unless Status is true
+};
+
+}  // namespace QIV::Backend

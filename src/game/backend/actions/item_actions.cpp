@@ -1,0 +1,110 @@
+#include "game/backend/actions/item_actions.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+
+namespace com::kvib::qiv::action {
+
+using Engine::Json;
+using QIV::Backend::BackendSettings;
+using QIV::Backend::ExecuteCloudScriptResult;
+using QIV::Backend::ItemResponse;
+
+static const util::ActionFactory::Registered<vo::PlayFabPurchaseItemVO, vo::PlayFabPurchasePetVO,
+                                             vo::PlayFabGrantItemVO, vo::PlayFabSetCustomItemDataVO,
+                                             vo::PlayFabConsumeItemVO>
+    persistedItemChanges;
+
+bool PlayFabPurchaseItemAction::Send() {
+  if (record.price < 1) {
+    Fail("itemId and / or amount not set!");
+    return false;
+  }
+  Json request{{"ItemId", ItemId()},
+               {"VirtualCurrency", QIV::ItemTypeStringExtension::ToPlayfabString(record.currency)},
+               {"Price", record.price},
+               {"CatalogVersion", BackendSettings::Instance().catalogName}};
+  if (!record.store.empty()) request["StoreId"] = record.store;
+  Call("PurchaseItem", std::move(request), [this](const Json& data) {
+    const auto result = util::ActionHelper::Read<PlayFab::PurchaseItemResult>(data);
+    service::InventoryService::Instance().UpdateItems(result.Items);
+    Succeed(result);
+  });
+  return true;
+}
+
+std::string PlayFabPurchaseItemAction::ItemId() const {
+  namespace Names = QIV::ItemTypeStringExtension;
+  namespace Pets = QIV::Backend::Data::PetData;
+  if (!record.itemId.empty()) return record.itemId;
+  if (record.itemType != QIV::ItemType::Undefined)
+    return record.buyAsBundle ? Names::ToPlayfabBundleString(record.itemType)
+                              : std::string(Names::ToPlayfabString(record.itemType));
+  if (record.petId != Pets::PetId::None) return std::string(Pets::PetIdNames::Name(record.petId));
+  throw std::logic_error("you can't purchase an item with with itemtype");
+}
+
+bool PlayFabPurchasePetAction::Send() {
+  if (record.itemId.empty()) return false;
+  CallScript("purchasePet", {{"ItemId", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}},
+             [this](const ExecuteCloudScriptResult& result) {
+               const auto response = ItemResponse::Read(result);
+               if (!response) return Fail("Error granting pet " + record.itemId);
+               service::InventoryService::Instance().UpdateItems(response->Items);
+               Succeed(response->Items);
+             });
+  return true;
+}
+
+bool PlayFabGrantItemAction::Send() {
+  Json parameter{{"Item", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}};
+  if (record.amount != 1) parameter["Amount"] = record.amount;
+  CallScript("grantItem", parameter, [this](const ExecuteCloudScriptResult& result) {
+    const auto response = ItemResponse::Read(result);
+    if (!response) return Fail("Error granting item " + record.itemId);
+    Succeed(response->Items);
+  });
+  return true;
+}
+
+bool PlayFabSetCustomItemDataAction::Send() {
+  Json parameter{{"ItemInstanceId", record.itemInstanceId}};
+  Engine::WriteJson(record.data, parameter["Data"]);
+  CallScript("setCustomData", parameter, [this](const ExecuteCloudScriptResult& result) {
+    Succeed(result.FunctionResult.value("ItemInstanceId", "") == record.itemInstanceId);
+  });
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action
+
+namespace QIV::Backend {
+
+bool PlayFabConsumeItemAction::Send() {
+  if (record.itemInstance.empty() || record.amount < 1) {
+    Fail("itemId and / or amount not set!");
+    return false;
+  }
+  Call("ConsumeItem", {{"ItemInstanceId", record.itemInstance}, {"ConsumeCount", record.amount}},
+       [this](const Engine::Json& data) {
+         namespace service = com::kvib::qiv::service;
+         const std::string instanceId = data.at("ItemInstanceId");
+         const int remainingUses = data.value("RemainingUses", 0);
+         auto& inventory = service::InventoryService::Instance();
+         if (auto* item = inventory.GetItemInstance(instanceId)) {
+           item->RemainingUses =
+               remainingUses;  // the answer of an earlier action may have brought the old count back
+           service::DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId,
+                                                                                   remainingUses);
+         }
+         inventory.CleanupItemInstance(instanceId);
+         Succeed(instanceId, remainingUses);
+       });
+  return true;
+}
+
+}  // namespace QIV::Backend

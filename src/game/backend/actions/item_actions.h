@@ -1,0 +1,67 @@
+// Buying, granting and using up items on the backend.
+#pragma once
+#include "game/backend/actions/inventory_action.h"
+
+namespace com::kvib::qiv::action {
+
+/// Puts what was bought into the inventory. The price is the caller's to subtract.
+class PlayFabPurchaseItemAction
+    : public QIV::Backend::InventoryAction<vo::PlayFabPurchaseItemVO, PlayFab::PurchaseItemResult> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool Prioritize() const override { return true; }
+
+ private:
+  bool Send() override;
+  std::string ItemId() const;
+};
+
+/// The same for a pet, whose price the backend knows. An empty id sends nothing and calls nobody.
+class PlayFabPurchasePetAction
+    : public QIV::Backend::InventoryAction<vo::PlayFabPurchasePetVO, QIV::Backend::ItemInstances> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool Prioritize() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+/// Leaves the inventory to the caller.
+class PlayFabGrantItemAction
+    : public QIV::Backend::InventoryAction<vo::PlayFabGrantItemVO, QIV::Backend::ItemInstances> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool Prioritize() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+/// Done with whether the answer names the same item instance.
+class PlayFabSetCustomItemDataAction
+    : public QIV::Backend::InventoryAction<vo::PlayFabSetCustomItemDataVO, bool> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool Prioritize() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+}  // namespace com::kvib::qiv::action
+
+namespace QIV::Backend {
+
+/// Done with the instance's id and its remaining uses. One that is used up leaves the inventory.
+class PlayFabConsumeItemAction
+    : public InventoryAction<com::kvib::qiv::action::vo::PlayFabConsumeItemVO, std::string, int> {
+ public:
+  using InventoryAction::InventoryAction;
+  bool Prioritize() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+}  // namespace QIV::Backend

@@ -1,0 +1,78 @@
+#include "game/backend/actions/player_data_actions.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/actions/account_actions.h"
+#include "game/backend/queue/action_helper.h"
+#include "game/player/user_service.h"
+
+namespace com::kvib::qiv::action {
+
+using Engine::Json;
+using QIV::Backend::ExecuteCloudScriptResult;
+using QIV::Backend::PlayFabError;
+using QIV::Backend::UserService;
+
+static const util::ActionFactory::Registered<vo::PlayFabSaveUserDataAndIslandProgressVO,
+                                             vo::PlayFabUpdateUserDataVO, vo::PlayFabRemoveMessagesVO>
+    persistedPlayerData;
+
+bool PlayFabGetPlayerCombinedInfoAction::Send() {
+  Call("GetPlayerCombinedInfo",
+       {{"PlayFabId", UserService::Instance().PlayFabUserId()},
+        {"InfoRequestParameters", InfoRequestParameters()}},
+       [this](const Json& data) {
+         Succeed(util::ActionHelper::Read<PlayFab::GetPlayerCombinedInfoResultPayload>(
+             data.at("InfoResultPayload")));
+       });
+  return true;
+}
+
+void PlayFabGetPlayerCombinedInfoAction::OnPlayFabError(const PlayFabError& error) {
+  if (retry == 0) return HandlePlayFabActionError(error);
+  --retry;
+  Retry();
+}
+
+bool PlayFabSaveUserDataAndIslandProgressAction::Send() {
+  if (record.data.empty()) return false;
+  Json request;
+  Engine::WriteJson(record.data, request["Data"]);
+  Call("UpdateUserData", std::move(request), [this](const Json&) { Succeed(); });
+  return true;
+}
+
+bool PlayFabUpdateUserDataAction::Send() {
+  if (record.data.empty() && record.remove.empty()) {
+    Fail("updateUserDataVO.data.Count and updateUserDataVO.remove.Count are 0!");
+    return false;
+  }
+  Json request;
+  Engine::WriteJson(record.data, request["Data"]);
+  request["KeysToRemove"] = record.remove;
+  Call("UpdateUserData", std::move(request), [this](const Json&) { Succeed(); });
+  return true;
+}
+
+void PlayFabUpdateUserDataAction::OnPlayFabError(const PlayFabError& error) {
+  if (retry > 0 && --retry > 0) return RetryAfterTimeout();
+  HandlePlayFabActionError(error);
+}
+
+bool PlayFabSendLivesAction::Send() {
+  CallScript("sendLives",
+             {{"playfabIds", record.playfabIds}, {"facebookId", UserService::Instance().PlayFabFacebookId}},
+             [this](const ExecuteCloudScriptResult&) { Succeed(); });
+  return true;
+}
+
+bool PlayFabRemoveMessagesAction::Send() {
+  CallScript("removeMessages", {{"messageIds", record.messageIds}},
+             [this](const ExecuteCloudScriptResult& result) {
+               util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(result);
+               Succeed();
+             });
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action

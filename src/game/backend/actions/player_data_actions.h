@@ -1,0 +1,68 @@
+// Reading and writing the player's own data on the backend, and messages between players.
+#pragma once
+#include "game/backend/actions/action_records.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/player/records/play_fab_models.h"
+
+namespace com::kvib::qiv::action {
+
+/// Sent three times before the shared policy sees an error.
+class PlayFabGetPlayerCombinedInfoAction
+    : public QIV::Backend::ActionBase<PlayFab::GetPlayerCombinedInfoResultPayload> {
+ public:
+  PlayFabGetPlayerCombinedInfoAction() { retry = retries; }
+  bool OverrideExistingActionOnEnqueue() const override { return true; }
+  bool IsReadOnly() const override { return true; }
+
+ private:
+  static constexpr int retries = 2;
+  bool Send() override;
+  void OnClear() override { retry = retries; }
+  void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
+};
+
+/// The queue holds one at most, the newest. An empty one sends nothing and calls nobody.
+class PlayFabSaveUserDataAndIslandProgressAction
+    : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
+ public:
+  using PersistedAction::PersistedAction;
+  bool OverrideExistingActionOnEnqueue() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+/// Sent three times before the shared policy sees an error.
+class PlayFabUpdateUserDataAction : public QIV::Backend::PersistedAction<vo::PlayFabUpdateUserDataVO> {
+ public:
+  explicit PlayFabUpdateUserDataAction(vo::PlayFabUpdateUserDataVO record)
+      : PersistedAction(std::move(record)) {
+    retry = 3;
+  }
+
+ private:
+  bool Send() override;
+  void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
+};
+
+class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
+ public:
+  explicit PlayFabSendLivesAction(vo::PlayFabSendLivesVO record) : record(std::move(record)) {}
+
+ private:
+  bool Send() override;
+  void OnScriptError(const std::string& error) override { error.empty() ? Succeed() : Fail(error); }
+  vo::PlayFabSendLivesVO record;
+};
+
+/// The answer replaces the player's messages.
+class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
+ public:
+  using PersistedAction::PersistedAction;
+
+ private:
+  bool Send() override;
+  void OnScriptError(const std::string&) override { Fail("Message removal failed!"); }
+};
+
+}  // namespace com::kvib::qiv::action

@@ -1,0 +1,126 @@
+#include "game/backend/actions/reward_actions.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/event_trigger.h"
+
+namespace com::kvib::qiv::action {
+
+using Engine::Json;
+using QIV::Backend::ExecuteCloudScriptResult;
+using QIV::Backend::ItemResponse;
+using QIV::Backend::UserService;
+
+namespace {
+const util::ActionFactory::Registered<vo::PlayFabRewardVO, vo::PlayFabGrantTreasureChestVO> persistedGrants;
+
+constexpr const char* notAllowed = "NotAllowed";
+
+Json WithCatalog(Json parameter = {}) {
+  parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
+  return parameter;
+}
+
+Json RewardParameter(const vo::PlayFabRewardVO& reward) {
+  Json parameter;
+  Engine::WriteJson(reward, parameter["Reward"]);
+  return WithCatalog(std::move(parameter));
+}
+
+bool IsRefusal(const std::string& answer) { return answer.empty() || answer.find(notAllowed) != answer.npos; }
+
+void AddCurrenciesOf(const std::string& itemId) {
+  UserService::Instance().ProcessItemPurchaseVirtualCurrencies(
+      service::CatalogService::Instance().GetItem(itemId));
+}
+
+void TakeGrant(const std::string& itemId, const ItemResponse& response) {
+  service::InventoryService::Instance().UpdateItems(response.Items);
+  AddCurrenciesOf(itemId);
+}
+}  // namespace
+
+bool PlayFabAddRewardAction::Send() {
+  CallScript("addReward", RewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
+    const std::string rewards = result.Text();
+    if (IsRefusal(rewards)) return Fail(notAllowed);
+    service::RewardService::Instance().UpdateRewards(rewards);
+    Succeed();
+  });
+  return true;
+}
+
+void PlayFabAddRewardAction::OnScriptError(const std::string& error) {
+  Fail(error.empty() ? notAllowed : error);
+}
+
+bool PlayFabClaimRewardAction::Send() {
+  if (!CanExecute()) {
+    Fail("Offline or not logged in!");
+    return false;
+  }
+  CallScript("claimReward", RewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
+    if (IsRefusal(result.Text())) return Fail(notAllowed);
+    const auto response = util::ActionHelper::Read<ItemResponse>(result);
+    service::RewardService::Instance().UpdateRewards(response.Rewards);
+    TakeGrant(record.ItemId, response);
+    Succeed();
+  });
+  return true;
+}
+
+void PlayFabClaimRewardAction::OnScriptError(const std::string& error) {
+  Fail(error.empty() ? notAllowed : error);
+}
+
+bool PlayFabGrantTreasureChest::Send() {
+  if (record.itemId.empty()) return false;
+  CallScript("grantTreasureChest", WithCatalog({{"ItemId", record.itemId}}),
+             [this](const ExecuteCloudScriptResult& result) {
+               const auto response = ItemResponse::Read(result);
+               if (!response) return Fail("Error granting item " + record.itemId);
+               TakeGrant(record.itemId, *response);
+               Succeed(response->Items);
+             });
+  return true;
+}
+
+bool PlayFabGrantFTUEReward::Send() {
+  CallScript("grantFTUEReward", WithCatalog(), [this](const ExecuteCloudScriptResult& result) {
+    const auto response = ItemResponse::Read(result);
+    if (!response) return Fail("Error granting FTUE reward!");
+    TakeGrant("FTUEReward", *response);
+    Succeed(response->Items);
+  });
+  return true;
+}
+
+bool PlayFabGrantDailyFreeDiamondsAction::Send() {
+  CallScript("grantDailyFreeDiamonds", WithCatalog(), [this](const ExecuteCloudScriptResult& result) {
+    const Json& answer = result.FunctionResult;
+    if (!answer.is_object() || (answer.contains("status") && !answer["status"].is_boolean()))
+      return OnScriptError("the status is no bool");
+    const bool granted = answer.value("status", false);
+    if (granted) {
+      QIV::Backend::EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::FreeGems);
+      AddCurrenciesOf(answer.value("grantedItemId", ""));
+      UserService::Instance().LastDailyDiamondsGrantedTimestamp =
+          Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
+    }
+    Succeed(granted);
+  });
+  return true;
+}
+
+void PlayFabGrantDailyFreeDiamondsAction::OnScriptError(const std::string& error) {
+  Engine::Log::Warning("grantDailyFreeDiamonds: " + (error.empty() ? "no function result" : error));
+  Fail("Couldn't grant the daily diamonds!");
+}
+
+}  // namespace com::kvib::qiv::action

@@ -1,0 +1,51 @@
+#include "game/backend/actions/slack_messenger.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/system/http.h"
+#include "platform/service_settings.h"
+
+namespace QIV::Backend {
+
+namespace {
+struct MessageLook {
+  const char *prefix, *emoji;
+};
+
+MessageLook LookOf(SlackMessenger::SlackMessageType type) {
+  switch (type) {
+    case SlackMessenger::SlackMessageType::info: return {"[*Info*] ", ":expressionless:"};
+    case SlackMessenger::SlackMessageType::warning: return {"[*Warning*] ", ":fearful:"};
+    case SlackMessenger::SlackMessageType::error: return {"[*Error*] ", ":scream:"};
+    case SlackMessenger::SlackMessageType::none: break;
+  }
+  return {"", ":alien:"};
+}
+}  // namespace
+
+std::string SlackMessenger::DefaultChannel() { return Platform::ServiceSettings::Text("slack_channel"); }
+
+SlackMessenger& SlackMessenger::AddMessage(const SlackMessage& message) {
+  const MessageLook look = LookOf(message.type);
+  const Engine::Json json{{"username", message.username},
+                          {"channel", message.channel},
+                          {"text", look.prefix + message.text},
+                          {"icon_emoji", look.emoji}};
+  messages.push_back(json.dump(-1, ' ', false, Engine::Json::error_handler_t::replace));
+  return *this;
+}
+
+SlackMessenger& SlackMessenger::Add(std::string text, SlackMessageType messageType) {
+  return AddMessage(SlackMessage{.type = messageType, .text = std::move(text)});
+}
+
+bool SlackMessenger::Send() {
+  if (const std::string webhook = Platform::ServiceSettings::Text("slack_webhook"); !webhook.empty())
+    for (const std::string& message : messages)
+      Engine::HttpRequest::Start(
+          {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
+  Clear(false);
+  return false;  // no answer is waited for
+}
+
+}  // namespace QIV::Backend

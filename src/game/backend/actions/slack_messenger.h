@@ -1,0 +1,41 @@
+// Short alerts to the team's chat.
+#pragma once
+#include "game/backend/queue/action_base.h"
+
+namespace QIV::Backend {
+
+struct SlackMessage;
+
+/// Collects messages; Execute posts each to the webhook, forgets them all, and ignores the answers. The
+/// service settings "slack_webhook" and "slack_channel" say where to. Without a webhook nothing is posted.
+class SlackMessenger : public ActionBase<> {
+ public:
+  enum class SlackMessageType { none, info, warning, error };
+  static constexpr const char* username = "LanternGuard";
+  static std::string DefaultChannel();
+
+  SlackMessenger& AddMessage(const SlackMessage& message);
+  SlackMessenger& AddMessage(std::string text) { return Add(std::move(text), type); }
+  SlackMessenger& AddInfo(std::string text) { return Add(std::move(text), SlackMessageType::info); }
+  SlackMessenger& AddWarning(std::string text) { return Add(std::move(text), SlackMessageType::warning); }
+  SlackMessenger& AddError(std::string text) { return Add(std::move(text), SlackMessageType::error); }
+
+  /// Of messages that are added as bare text.
+  SlackMessageType type = SlackMessageType::none;
+
+ private:
+  SlackMessenger& Add(std::string text, SlackMessageType messageType);
+  bool Send() override;
+  void OnClear() override { messages.clear(); }
+
+  std::vector<std::string> messages;  // as JSON
+};
+
+struct SlackMessage {
+  std::string channel = SlackMessenger::DefaultChannel();
+  std::string username = SlackMessenger::username;
+  SlackMessenger::SlackMessageType type = SlackMessenger::SlackMessageType::none;
+  std::string text{};
+};
+
+}  // namespace QIV::Backend

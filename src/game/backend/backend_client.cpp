@@ -1,0 +1,120 @@
+#include "game/backend/backend_client.h"
+
+#include <algorithm>
+#include <charconv>
+#include <nlohmann/json.hpp>
+
+#include "engine/system/http.h"
+#include "platform/addresses.h"
+
+namespace QIV::Backend {
+
+using Engine::Json;
+
+namespace {
+constexpr int temporaryHttpCodes[] = {408, 429, 444, 500, 502, 503, 504, 507};
+constexpr int serviceUnavailable = 503;
+constexpr int deepestAnswer = 64;
+
+const Json& MemberOf(const Json& object, const char* key) {
+  static const Json none;
+  const auto found = object.find(key);
+  return found == object.end() ? none : *found;
+}
+
+std::string TextOf(const Json& object, const char* key) {
+  const Json& member = MemberOf(object, key);
+  return member.is_string() ? member.get<std::string>() : std::string();
+}
+
+std::string Compact(const Json& value) { return value.dump(-1, ' ', false, Json::error_handler_t::replace); }
+
+/// No object when the body is no JSON, or nested so deeply that a copy would overflow the stack.
+Json ParseAnswer(const std::string& body) {
+  bool tooDeep = false;
+  const auto keep = [&](int depth, Json::parse_event_t, Json&) {
+    return !(tooDeep |= depth > deepestAnswer);
+  };
+  Json answer = Json::parse(body, keep, false);
+  return tooDeep ? Json() : answer;
+}
+
+PlayFabError ErrorOf(const Engine::HttpReply& reply, const Json& answer) {
+  const Json &code = MemberOf(answer, "code"), &errorCode = MemberOf(answer, "errorCode");
+  if (code.is_number_integer() && errorCode.is_number_integer())
+    return {code.get<int>(), TextOf(answer, "status"), static_cast<PlayFabErrorCode>(errorCode.get<int>()),
+            TextOf(answer, "error"), TextOf(answer, "errorMessage")};
+  if (reply.error.empty())
+    return {serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::JsonParseError, "JsonParseError",
+            "The answer is not one of the backend"};
+  int status = serviceUnavailable;  // stays, unless the error is a status line
+  std::from_chars(reply.error.data(), reply.error.data() + reply.error.size(), status);
+  return {status, reply.error, PlayFabErrorCode::ConnectionError, "ConnectionError", reply.error};
+}
+}  // namespace
+
+bool PlayFabError::IsTemporary() const { return std::ranges::count(temporaryHttpCodes, HttpCode) > 0; }
+
+bool PlayFabError::IsSessionLost() const {
+  return Error == PlayFabErrorCode::InvalidSessionTicket || Error == PlayFabErrorCode::NotAuthenticated;
+}
+
+ExecuteCloudScriptResult ExecuteCloudScriptResult::From(const Json& data) {
+  const Json& error = MemberOf(data, "Error");
+  std::string name = TextOf(error, "Error");
+  if (name.empty() && !error.is_null()) name = "Cloud Script error";
+  return {MemberOf(data, "FunctionResult"), name};
+}
+
+bool ExecuteCloudScriptResult::HasFunctionResult() const { return !FunctionResult.is_null(); }
+
+std::string ExecuteCloudScriptResult::Text() const {
+  if (!HasFunctionResult()) return {};
+  return FunctionResult.is_string() ? FunctionResult.get<std::string>() : Compact(FunctionResult);
+}
+
+void BackendClient::Call(std::string_view operation, const Json& request, OnResult onResult,
+                         OnError onError) {
+  Engine::HttpCall call{.address = Platform::Addresses::Backend() + "/Client/" + std::string(operation),
+                        .headers = {{"Content-Type", "application/json"}},
+                        .body = request.is_null() ? "{}" : Compact(request),
+                        .secondsInAll = RequestTimeoutMs / 1000.0};
+  if (IsClientLoggedIn() && !operation.starts_with("Login"))
+    call.headers.push_back({"X-Authorization", sessionTicket});
+  Engine::HttpRequest::Start(
+      std::move(call), {this, [this, onResult = std::move(onResult), onError = std::move(onError)](
+                                  const Engine::HttpReply& reply) { TakeReply(reply, onResult, onError); }});
+}
+
+void BackendClient::ExecuteCloudScript(std::string_view function, const Json& parameter,
+                                       OnScriptResult onResult, OnError onError) {
+  Call(
+      "ExecuteCloudScript", ScriptRequest(function, parameter),
+      [onResult = std::move(onResult)](const Json& data) {
+        if (onResult) onResult(ExecuteCloudScriptResult::From(data));
+      },
+      std::move(onError));
+}
+
+Json BackendClient::ScriptRequest(std::string_view function, const Json& parameter) {
+  Json request{{"FunctionName", function}};
+  if (!parameter.is_null()) request["FunctionParameter"] = parameter;
+  return request;
+}
+
+void BackendClient::TakeReply(const Engine::HttpReply& reply, const OnResult& onResult,
+                              const OnError& onError) {
+  const Json answer = ParseAnswer(reply.body);
+  const Json& data = MemberOf(answer, "data");
+  if (!reply.error.empty() || !data.is_object()) {
+    if (onError) onError(ErrorOf(reply, answer));
+    return;
+  }
+  if (std::string ticket = TextOf(data, "SessionTicket"); !ticket.empty()) {
+    sessionTicket = std::move(ticket);
+    playFabId = TextOf(data, "PlayFabId");
+  }
+  if (onResult) onResult(data);
+}
+
+}  // namespace QIV::Backend

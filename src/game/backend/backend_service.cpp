@@ -1,0 +1,194 @@
+#include "game/backend/backend_service.h"
+
+#include "engine/app/app.h"
+#include "engine/system/clock.h"
+#include "engine/system/device.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/app.h"
+#include "game/core/build_info.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/chat/helpshift_service.h"
+#include "game/services/delta_dna_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/util/script_localization.h"
+#include "platform/crash_reports.h"
+
+namespace QIV::Backend {
+
+namespace service = com::kvib::qiv::service;
+using com::kvib::lib::facebook::FacebookService;
+using service::ActionService;
+
+ENGINE_REGISTER(BackendService);
+
+void BackendService::Describe(Engine::Description<BackendService>& d) {
+  using B = BackendService;
+  d.Base<LoadingScreenProgressPart>()
+      .Fields<&B::baseAssumedDuration, &B::additionalAssumedDurationPerActionQueueEntry,
+              &B::playfabLoginTimeout>();
+}
+
+UserService& BackendService::UserService() const { return Backend::UserService::Instance(); }
+bool BackendService::IsOnline() const { return Engine::Device::Network() != Engine::Reachability::None; }
+bool BackendService::IsOnlineAndLoggedIn() const {
+  return IsOnline() && BackendClient::Instance().IsClientLoggedIn();
+}
+
+void BackendService::StartProgression() {
+  const auto waiting = static_cast<float>(ActionService::Instance().ActionQueueCount());
+  assumedProgressDuration.SetDurationLength(baseAssumedDuration +
+                                            waiting * additionalAssumedDurationPerActionQueueEntry);
+  SetProgressState(ProgressStates::Progressing);
+  Engine::Guarded(this, [this] { Initialize(); });  // without a title id the login fails too, and says so
+  ProgressionRestarted();
+}
+
+void BackendService::ProgressionRestarted() {
+  progressSteps.reset();
+  assumedProgressDuration.Restart();
+  if (!IsOnline())
+    return IsPlayerAllowedToPlayOffline() ? FinishProgression()
+                                          : ShowError(Loc::ScriptLocalization::Error::Offline());
+  playfabLoginTimeoutRoutine = StartRoutine(WaitForLoginTimeout());
+  try {
+    PlayfabLogin();
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("PlayfabLogin failed", fault.what(), Engine::StackOfThrow());
+    HandleFailedPlayfabLogin();
+  }
+}
+
+void BackendService::Update() {
+  if (ProgressState() == ProgressStates::Progressing) SetProgress(assumedProgressDuration.PercentagePassed());
+}
+
+void BackendService::RegisterOnApplicationEvents() {
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(
+      Engine::Listen<&BackendService::OnApplicationPause>(this));
+  Vexo::App::OnApplicationQuitEvent().RegisterListener(
+      Engine::Listen<&BackendService::OnApplicationQuit>(this));
+}
+
+void BackendService::InitForceUpdateProcess(UpdateAppUI* dialog) { updateUI = dialog; }
+
+bool BackendService::RequiresUpdate() const {
+  const OSUpdateData& update = UserService().UpdateData.androidData;
+  return update.force && update.version > com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
+}
+
+bool BackendService::IsPlayerAllowedToPlayOffline() const {
+  return UserService().CurrentLevel > 0 && UserService().UserDataCacheValid &&
+         service::CatalogService::Instance().HasItems() && service::InventoryService::Instance().HasData() &&
+         service::IslandUpgradeService::Instance().HasUserData();
+}
+
+void BackendService::Execute(const ActionPtr& action) {
+  if (action->Prioritize())
+    ActionService::Instance().ExecuteImmediate(action);
+  else
+    ActionService::Instance().EnqueueAction(action);
+}
+
+void BackendService::Initialize() {
+  if (isInitialized) throw std::logic_error("The BackendService can only be initialized once!");
+  UserService().Initialize();
+  DooberingService::Instance().Initialize();
+  BackendClient::Instance().SetTitleId(Settings().PlayFabTitleId());
+  service::DataCortexTrackingService::Instance().SendSessionStartEvent();
+  service::DataCortexTrackingService::Instance().SendColdStartDauEvent();
+  isInitialized = true;
+  InitializationDoneEvent.CallListeners();
+  FacebookService::Instance().InitializeOrActivateFacebook();
+}
+
+void BackendService::UpdateProgress(StartStep step) {
+  if (progressSteps.all()) return;
+  if (progressSteps.set(static_cast<std::size_t>(step)).all() &&
+      ProgressState() == ProgressStates::Progressing)
+    FinishProgression();
+}
+
+void BackendService::FinishProgression() {
+  StopRoutine(playfabLoginTimeoutRoutine);
+  SetProgress(1);
+  SetProgressState(ProgressStates::Done);
+}
+
+void BackendService::ShowError(std::string_view text) {
+  StopRoutine(playfabLoginTimeoutRoutine);
+  assumedProgressDuration.Reset(false);
+  SetProgressErrorText(text);
+  SetProgressState(ProgressStates::Error);
+}
+
+Engine::Routine BackendService::WaitForLoginTimeout() {
+  co_await Engine::Seconds(playfabLoginTimeout);
+  if (ProgressState() == ProgressStates::Progressing) HandleFailedPlayfabLogin();
+}
+
+void BackendService::HandleFailedPlayfabLogin() {
+  if (!IsPlayerAllowedToPlayOffline())
+    ShowError(Loc::ScriptLocalization::Error::Offline());
+  else if (RequiresUpdate())
+    ShowUpdateDialog();
+  else
+    FinishProgression();
+}
+
+/// Once the game has started there is no bar to show it, and the report is all.
+void BackendService::GoToErrorState(const std::string& message) {
+  ShowError(Loc::ScriptLocalization::Error::InternalServerError());
+  Platform::ReportCrash("Playfab initialize request error", message, {});
+}
+
+void BackendService::ShowUpdateDialog() {
+  namespace Text = Loc::ScriptLocalization::StartScreen;
+  StopRoutine(playfabLoginTimeoutRoutine);
+  if (!updateUI) return;
+  const auto openStore = [this](ConfirmUI&) {
+    lostFocusByForceUpdate = true;
+    Engine::Device::Open(UserService().UpdateData.androidData.link);
+  };
+  updateUI->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
+}
+
+void BackendService::OnApplicationPause(bool paused) {
+  auto& tracker = service::DataCortexTrackingService::Instance();
+  ActionService& queue = ActionService::Instance();
+  if (!paused) {
+    tracker.SendDauTracking();
+    if (isInitialized) FetchTuningData();
+    ReLoginToPlayFab(/*showSpinner=*/true);
+  }
+  if (isInitialized) {
+    if (paused)
+      tracker.SendBackgroundSessionEvent("session_end",
+                                         static_cast<float>(Engine::Clock::SecondsSinceStart()));
+    else
+      tracker.SendBackgroundSessionEvent("session_start");
+    queue.SetQueueProcessingPaused(paused);
+    if (paused) queue.Save();
+  }
+  if (!paused) {
+    if (std::exchange(lostFocusByForceUpdate, false)) Engine::App::Quit();
+    FacebookService::Instance().InitializeOrActivateFacebook();
+  }
+  service::DataCortexSendEventService::Instance().OnApplicationPaused(paused);
+}
+
+void BackendService::OnApplicationQuit() {
+  service::DataCortexTrackingService::Instance().SendSessionEndEvent();
+  com::kvib::lib::deltadna::DeltaDNAService::Instance().Destroy();
+  service::DataCortexSendEventService::Instance().Destroy();
+  ActionService::Instance().Destroy();
+  com::kvib::lib::helpshift::HelpshiftService::Instance().OnApplicationQuit();
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,104 @@
+#include <algorithm>
+
+#include "engine/base/random.h"
+#include "game/backend/actions/tuning_actions.h"
+#include "game/backend/backend_service.h"
+#include "game/core/time/date_utilities.h"
+#include "game/player/user_service.h"
+#include "game/services/chat/helpshift_service.h"
+#include "platform/crash_reports.h"
+
+namespace QIV::Backend {
+
+namespace {
+constexpr int levelsAheadWithSeeds = 3;
+constexpr std::int64_t secondsOfAnHour = 60 * 60;
+}  // namespace
+
+void BackendService::InitializeGame(GameContent gameContent) {
+  content = std::move(gameContent);
+  ApplySeedsFromUserData();
+  UserService().InitializeGame();
+  auto& support = com::kvib::lib::helpshift::HelpshiftService::Instance();
+  support.Init();
+  support.LoginPlayer(UserService().PlayFabUserId(), UserService().FacebookName);
+}
+
+void BackendService::ChangeLevelData(Engine::Asset<Backend::AllLevelData> levels) {
+  content.levels = std::move(levels);
+  ApplySeedsFromUserData();
+}
+
+BackendService::Level BackendService::GetCurrentLevelData() const {
+  if (!content.levels || content.levels->Count() == 0) return {};
+  return content.levels->At(std::clamp(UserService().CurrentLevel, 0, content.levels->Count() - 1));
+}
+
+BackendService::Level BackendService::GetEventLevel(int levelId,
+                                                    const Backend::AllLevelData* eventLevelData) const {
+  if (Level level = eventLevelData ? eventLevelData->Find(levelId) : nullptr) return level;
+  return content.levels ? content.levels->Find(levelId) : nullptr;
+}
+
+BackendService::Level BackendService::GetBossLevelData(int levelIndex) const {
+  if (!content.bossLevels) return {};
+  for (const auto& boss : content.bossLevels->BossLevelList)
+    if (boss.ShowAtLevel == levelIndex + 1) return boss.BossLevelFile;
+  return {};
+}
+
+std::span<const Engine::Asset<Metagame::IslandData>> BackendService::GetIslandData() const {
+  if (!content.islands) return {};
+  return content.islands->islands;
+}
+
+Metagame::IslandData* BackendService::GetIslandData(int islandIndex) const {
+  const auto islands = GetIslandData();
+  return islandIndex >= 0 && islandIndex < std::ssize(islands)
+             ? islands[static_cast<std::size_t>(islandIndex)].Get()
+             : nullptr;
+}
+
+Metagame::IslandData* BackendService::GetCurrentIslandData() const {
+  return GetIslandData(UserService().CurrentIsland);
+}
+
+Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
+  std::vector<Metagame::IslandData*> inhabited;
+  for (const auto& island : GetIslandData())
+    if (!island->AssociatedPetIDs().empty()) inhabited.push_back(island.Get());
+  if (!inhabited.empty())
+    return inhabited[static_cast<std::size_t>(
+        Engine::Random::Rules().Int(0, static_cast<int>(inhabited.size())))];
+  constexpr const char* noPets = "GetRandomInhabitedIsland didn't find any pets!";
+  Platform::ReportCrash(noPets, noPets);
+  return GetIslandData(0);
+}
+
+bool BackendService::NeedMoreSeeds() const {
+  const Backend::UserService& user = UserService();
+  if (!user.LevelSeedsList || user.LevelSeedsList->Levels.empty()) return true;
+  if (user.LastSeedUpdate <
+      Vexo::DateUtilities::GetCurrentTimestamp() - Settings().seedUpdateDelay * secondsOfAnHour)
+    return true;
+  if (!content.levels || user.CurrentLevel >= content.levels->Count() - levelsAheadWithSeeds) return false;
+  const int levelId = content.levels->At(std::max(user.CurrentLevel, 0) + levelsAheadWithSeeds)->LevelId();
+  return std::ranges::count(user.LevelSeedsList->Levels, levelId,
+                            &com::kvib::qiv::vo::tuning::LevelSeedsVO::level) == 0;
+}
+
+void BackendService::FetchSeeds() {
+  if (!content.levels || !IsOnline() || !NeedMoreSeeds()) return;
+  auto download = std::make_shared<com::kvib::qiv::action::LevelSeedUpdateAction>();
+  download->SetLevels(UserService().CurrentLevel, Settings().levelsToUpdateSeeds);
+  download->Execute();
+}
+
+void BackendService::ApplySeedsFromUserData() {
+  if (!content.levels || !UserService().LevelSeedsList) return;
+  for (const auto& stored : UserService().LevelSeedsList->Levels)
+    if (const Level level = content.levels->Find(stored.level); level && !stored.seeds.empty())
+      level->SetSeeds(stored.level, stored.seeds);
+}
+
+}  // namespace QIV::Backend

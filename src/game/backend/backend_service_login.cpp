@@ -1,0 +1,227 @@
+#include <charconv>
+#include <nlohmann/json.hpp>
+
+#include "engine/system/settings.h"
+#include "game/backend/actions/account_actions.h"
+#include "game/backend/actions/player_data_actions.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_helper.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/build_info.h"
+#include "game/core/service_locator.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/ui/loading_screen.h"
+#include "platform/crash_reports.h"
+
+namespace QIV::Backend {
+
+namespace action = com::kvib::qiv::action;
+namespace service = com::kvib::qiv::service;
+using PlayFab::LoginResult;
+using service::ActionService;
+
+namespace {
+constexpr int clientVersion = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
+constexpr int lastVersionToMigrate = 1005999;
+constexpr const char* acceptedTermsKey = "accepted_terms_of_service_version";
+
+struct LiveOpsHooksResult {
+  static void Describe(Engine::Description<LiveOpsHooksResult>& d) {
+    d.Fields<&LiveOpsHooksResult::InfoResultPayload>();
+  }
+  std::optional<BackendService::CombinedInfo> InfoResultPayload;
+};
+
+/// 0 when it is missing or no number.
+int UserDataNumber(const BackendService::CombinedInfo& info, std::string_view key) {
+  const std::string* text = info.FindUserData(key);
+  if (!text) return 0;
+  int number = 0;
+  const char* end = text->data() + text->size();
+  return std::from_chars(text->data(), end, number).ptr == end ? number : 0;
+}
+
+void WriteUserDataNumber(const char* key, int number) {
+  ActionService::Instance().ExecuteImmediate(std::make_shared<action::PlayFabUpdateUserDataAction>(
+      action::vo::PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
+}
+}  // namespace
+
+/// What the steps of one login hand on to each other.
+struct BackendService::Login {
+  LoginResult result;
+  bool forcePlayfabDataCopy = false;
+  std::optional<AccountSwitch> accountSwitch{};
+  int number = 0;
+};
+
+void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
+  service::DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
+  std::shared_ptr<action::LoginAction> login;
+  if (change.accessToken.empty())
+    login = std::make_shared<action::PlayFabLoginAndroidAction>(change.deviceId);
+  else
+    login = std::make_shared<action::PlayFabLoginFacebookAction>(change.accessToken);
+  login->RegisterErrorEvent([onFailed = change.onFailed](const std::string&) {
+    if (onFailed) onFailed();
+  });
+  login->OnDone().RegisterListener([this, change](const LoginResult& result) {
+    if (change.onLoggedIn) change.onLoggedIn();
+    LoggedIn(std::make_shared<Login>(
+        Login{.result = result, .forcePlayfabDataCopy = true, .accountSwitch = change}));
+  });
+  ActionService::Instance().ExecuteImmediate(login);
+}
+
+void BackendService::ReLoginToPlayFab(bool showSpinner) {
+  if (!ServiceLocator::GetGameService() || !IsOnline() || IsOnlineAndLoggedIn()) return;
+  if (std::exchange(isCurrentlyInTheProcessOfRelogin, true)) return;
+  if (showSpinner) Vexo::LoadingScreen::ShowSpinner({}, BackendClient::RequestTimeoutMs / 1000);
+  const auto end = [this, showSpinner] {
+    isCurrentlyInTheProcessOfRelogin = false;
+    if (showSpinner) Vexo::LoadingScreen::HideSpinner();
+  };
+  SendLogin(
+      [this, end](const LoginResult& result) {
+        end();
+        ReLoggedIn(result);
+      },
+      end);
+}
+
+/// A login that keeps failing is left to the timeout.
+void BackendService::PlayfabLogin() {
+  SendLogin([this](const LoginResult& result) { LoggedIn(std::make_shared<Login>(Login{.result = result})); },
+            [] {});
+}
+
+/// With the stored Facebook token if there is one, else or after its failure with the device id.
+void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone,
+                               std::function<void()> onError) {
+  const bool withFacebook = HasFacebookToken() && !UserService().PlayFabFacebookId.empty();
+  std::shared_ptr<action::LoginAction> login;
+  if (withFacebook)
+    login = std::make_shared<action::PlayFabLoginFacebookAction>();
+  else
+    login = std::make_shared<action::PlayFabLoginAndroidAction>();
+  login->OnDone().RegisterListener(onDone);
+  login->RegisterErrorEvent([=, this](const std::string&) {
+    if (!withFacebook) return onError();
+    UserService().ClearFacebookToken();
+    SendLogin(onDone, onError);
+  });
+  ActionService::Instance().ExecuteImmediate(login);
+}
+
+void BackendService::TakeLogin(const LoginResult& result) {
+  UserService().OnPlayFabLogin(result);
+  UserService().UpdatePlayFabPushToken();
+  Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
+  if (result.NewlyCreated) service::DataCortexTrackingService::Instance().SendOrganicInstallEvent();
+}
+
+void BackendService::LoggedIn(const LoginPtr& login) {
+  login->number = ++newestLogin;
+  TakeLogin(login->result);
+  ActionService::Instance().FlushActionQueue([this, login](bool hasFlushed) {
+    const int version = UserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
+    if (login->result.NewlyCreated || version > lastVersionToMigrate)
+      ExecuteLiveOpsHooks(login, hasFlushed);
+    else
+      MigratePlayerData(login, hasFlushed);
+  });
+}
+
+void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
+  BackendClient::Instance().ExecuteCloudScript(
+      "playerDataMigrationTo1006000", {},
+      [this, login, hasFlushed](const ExecuteCloudScriptResult&) {
+        login->forcePlayfabDataCopy = true;
+        ExecuteLiveOpsHooks(login, hasFlushed);
+      },
+      [this, login](const PlayFabError& error) { LoginStepFailed(login, error); });
+}
+
+/// The hooks answer with the player's info when they are asked to, or have changed it.
+void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
+  const auto takeInfo = [this, login](const ExecuteCloudScriptResult& result) {
+    if (!result.Text().empty()) try {
+        login->result.InfoResultPayload =
+            com::kvib::qiv::util::ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
+        login->forcePlayfabDataCopy = true;
+      } catch (const std::exception& fault) {
+        Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
+      }
+    AfterLogin(login);
+  };
+  BackendClient::Instance().ExecuteCloudScript(
+      "executeLiveOpsHooks", {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo,
+      [this, login](const PlayFabError& error) { LoginStepFailed(login, error); });
+}
+
+/// Where no bar is there to offer a retry, the login's own info has to do.
+void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
+  if (login->number != newestLogin) return;
+  if (login->accountSwitch || ProgressState() == ProgressStates::Done) return AfterLogin(login);
+  GoToErrorState(error.ToString());
+}
+
+void BackendService::AfterLogin(const LoginPtr& login) {
+  if (login->number != newestLogin) return;
+  const CombinedInfo& info = login->result.InfoResultPayload;
+  if (UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
+    WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
+  SaveAcceptedTermsOfServiceVersion(info);
+  ProcessPlayerCombinedInfoResultPayload(info, login->forcePlayfabDataCopy);
+  UpdateDropTableList();  // before the catalog, for which the bar waits
+  UpdateCatalog();
+  UpdateVirtualCurrencyDetails();
+  if (HasFacebookToken() && IsOnline()) {
+    UserService().UpdateFacebookToken(UserService().FacebookToken);
+    UserService().LoginToFacebook();
+  }
+  FetchTuningData();
+  if (login->result.NewlyCreated) {
+    UserService().WhatsNewVersionDisplayed = clientVersion;
+    service::LivesService::Instance().Lives.Set(service::LivesService::Instance().MaxLives());
+  }
+  UpdateProgress(StartStep::AfterLogin);
+  if (login->accountSwitch && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
+}
+
+void BackendService::SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info) {
+  const auto local = static_cast<int>(Engine::Settings::Int(acceptedTermsKey));
+  const int onBackend = UserDataNumber(info, UserData::titleKeyAcceptedTermsOfServiceVersion);
+  if (local < onBackend) Engine::Settings::SetInt(acceptedTermsKey, onBackend);
+  if (local <= onBackend) return;
+  EventTrigger::CheckEventTrigger(EventTriggerEnum::TermsOfServiceAccepted);
+  WriteUserDataNumber(UserData::titleKeyAcceptedTermsOfServiceVersion, local);
+}
+
+void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info,
+                                                            bool forcePlayfabDataCopy) {
+  playFabPlayerInfo = info;
+  DooberingService::Instance().SetValues(info);
+  OnPlayFabPlayerInfoLoaded.CallListeners(info);
+  UserService().ImportPlayFabUserData(info, forcePlayfabDataCopy, /*processUserData=*/true);
+  if (!forcePlayfabDataCopy) TakeInventory(info);
+  if (RequiresUpdate() && updateUI)
+    ShowUpdateDialog();
+  else
+    UpdateProgress(StartStep::Import);
+}
+
+/// No flush, no migration and no hooks: the pump runs what waits.
+void BackendService::ReLoggedIn(const LoginResult& result) {
+  TakeLogin(result);
+  ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false);
+  if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
+}
+
+bool BackendService::HasFacebookToken() const { return !UserService().FacebookToken.tokenString.empty(); }
+
+}  // namespace QIV::Backend

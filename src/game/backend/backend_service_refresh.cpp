@@ -1,0 +1,101 @@
+#include "game/backend/actions/catalog_actions.h"
+#include "game/backend/actions/player_data_actions.h"
+#include "game/backend/actions/tuning_actions.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/time/date_utilities.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Backend {
+
+namespace action = com::kvib::qiv::action;
+namespace service = com::kvib::qiv::service;
+using service::ActionService;
+
+namespace {
+constexpr float secondsToNextPull = 0.5f;  // after one whose inventory was out of date
+constexpr std::int64_t secondsOfADay = 24 * 60 * 60;
+
+std::vector<com::kvib::qiv::vo::PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
+  std::vector<com::kvib::qiv::vo::PetDropTableVO> tables;
+  for (const auto& [level, names] : namesByLevel) {
+    auto& table = tables.emplace_back();
+    table.UnlockedAt = level;
+    for (const std::string& name : names)
+      if (const auto pet = Data::PetData::PetIdNames::Value(name)) table.Pets.push_back(*pet);
+  }
+  return tables;
+}
+}  // namespace
+
+void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done) {
+  auto request = std::make_shared<PlayFabGetCatalogItemsAction>();
+  request->OnDone().RegisterListener([this](const std::vector<PlayFab::CatalogItem>& items) {
+    UpdateProgress(StartStep::Catalog);
+    service::CatalogService::Instance().UpdateItems(items);
+  });
+  request->OnDone().RegisterListener(std::move(done));
+  request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
+  ActionService::Instance().EnqueueAction(request);
+}
+
+void BackendService::UpdateDropTableList() {
+  auto request = std::make_shared<PlayFabGetDropTableContentAction>();
+  request->OnDone().RegisterListener([](const PetNamesByLevel& names) {
+    service::InventoryService::Instance().UpdatePetDropTables(ToDropTables(names));
+  });
+  request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
+  ActionService::Instance().EnqueueAction(request);
+}
+
+void BackendService::FetchTuningData() {
+  const std::int64_t last = UserService().LastTuningUpdate;
+  if (last != 0 && last / secondsOfADay >= Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay) return;
+  if (ActionService::Instance().IsInQueue<action::PlayFabFetchTuningAction>()) return;
+  auto request = std::make_shared<action::PlayFabFetchTuningAction>();
+  request->OnDone().RegisterListener([this](const std::vector<TunedHopperData>& hoppers) {
+    UserService().TunedHoppers = hoppers;
+    UserService().LastTuningUpdate = Vexo::DateUtilities::GetCurrentTimestamp();
+  });
+  request->RegisterErrorEvent(
+      [](const std::string& error) { Engine::Log::Warning("No tuning values. " + error); });
+  ActionService::Instance().ExecuteImmediate(request);
+}
+
+std::string BackendService::TitleData(std::string_view key) const {
+  const std::string* value = playFabPlayerInfo ? playFabPlayerInfo->FindTitleData(key) : nullptr;
+  return value ? *value : std::string();
+}
+
+void BackendService::PullCombinedPlayerInfo(float delay) {
+  auto request = std::make_shared<action::PlayFabGetPlayerCombinedInfoAction>();
+  request->setDelay(delay);
+  request->OnDone().RegisterListener([this](const CombinedInfo& info) {
+    playFabPlayerInfo = info;
+    UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
+    TakeInventory(info);
+  });
+  ActionService::Instance().EnqueueAction(request);
+}
+
+/// An inventory that lacks changes which are still on their way would take back what the player has just won.
+void BackendService::TakeInventory(const CombinedInfo& info) {
+  if (ActionService::Instance().HasPendingInventoryChanges())
+    PullCombinedPlayerInfo(secondsToNextPull);
+  else
+    UserService().OnInventoryResult(info);
+}
+
+void BackendService::UpdateVirtualCurrencyDetails() {
+  auto request = std::make_shared<action::PlayFabGetVirtualCurrencyDetailsAction>();
+  request->OnDone().RegisterListener([this](const VirtualCurrencyDetails& details) {
+    UpdateProgress(StartStep::CurrencyDetails);
+    service::InventoryService::Instance().UpdateVirtualCurrencyDetails(details);
+  });
+  request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
+  ActionService::Instance().ExecuteImmediate(request);
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,69 @@
+#include "game/backend/experiment_unlock_service_qiv.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "engine/system/settings.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/experiments/experiment_manager_service.h"
+#include "game/util/log_helper.h"
+
+namespace com::kvib::qiv::service {
+
+namespace Experiments = util::ExperimentConstants;
+
+ExperimentUnlockServiceQiv::ExperimentUnlockServiceQiv(const QIV::Backend::BackendSettings& settings)
+    : settings(settings) {
+  std::istringstream stored(Engine::Settings::Text(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST));
+  for (std::string name; std::getline(stored, name, ',');) unlockedExperiments.push_back(name);
+}
+
+bool ExperimentUnlockServiceQiv::IsExperimentUnlocked(const vo::ExperimentUnlockVO* rule) const {
+  if (!rule || !rule->isExperimentEnabled) return false;
+  const std::string& name = rule->ExperimentName;
+  if (name == Experiments::EXPR_BOSS_LEVELS || name == Experiments::EXPR_HOPPER_CHANGE ||
+      name == Experiments::EXPR_LEVEL_FUNNEL)
+    return std::int64_t{QIV::Backend::UserService::Instance().CurrentLevel} + 1 >= rule->UnlockLevel;
+  lib::util::LogHelper::Log(
+      "[ExperimentUnlockService.IsExperimentUnlocked] No Unlock Handler found for experiment",
+      "Experiment Name: " + name);
+  return false;
+}
+
+std::vector<std::string> ExperimentUnlockServiceQiv::GetUnlockedExperimentList() {
+  if (settings.ExperimentUnlockList.empty())
+    lib::util::LogHelper::LogMessage("Experiment Unlock List Not Found in Settings!");
+  std::vector<std::string> names;
+  for (const vo::ExperimentUnlockVO& rule : settings.ExperimentUnlockList) {
+    const bool unlocked = IsExperimentUnlocked(&rule);
+    if (unlocked) names.push_back(rule.ExperimentName);
+    ProcessExperimentTracking(rule.ExperimentName, unlocked);
+  }
+  return names;
+}
+
+const vo::ExperimentUnlockVO* ExperimentUnlockServiceQiv::GetExperimentUnlockVO(std::string_view name) const {
+  const auto& rules = settings.ExperimentUnlockList;
+  const auto found = std::ranges::find(rules, name, &vo::ExperimentUnlockVO::ExperimentName);
+  return name.empty() || found == rules.end() ? nullptr : &*found;
+}
+
+void ExperimentUnlockServiceQiv::ProcessExperimentTracking(const std::string& name, bool unlocked) {
+  const bool joined = std::ranges::count(unlockedExperiments, name) > 0;
+  if (name.empty() || unlocked == joined) return;
+  std::string variant;  // none tells that the player has left
+  if (unlocked) {
+    variant = lib::expmgr::service::ExperimentManagerService::Instance().GetVariant(name);
+    if (variant.empty()) return;
+    unlockedExperiments.push_back(name);
+  } else {
+    std::erase(unlockedExperiments, name);
+  }
+  DataCortexTrackingService::Instance().SendExperimentTracking(name, variant);
+  std::string list;
+  for (const std::string& experiment : unlockedExperiments) list += (list.empty() ? "" : ",") + experiment;
+  Engine::Settings::SetText(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST, list);
+}
+
+}  // namespace com::kvib::qiv::service

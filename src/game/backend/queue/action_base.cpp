@@ -1,0 +1,151 @@
+#include "game/backend/queue/action_base.h"
+
+#include <cxxabi.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <nlohmann/json.hpp>
+
+#include "engine/system/clock.h"
+#include "engine/system/crypto.h"
+#include "engine/system/device.h"
+#include "engine/system/http.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
+
+namespace QIV::Backend {
+
+using com::kvib::qiv::service::ActionService;
+
+namespace {
+constexpr float firstRetryDelay = 0.25f, longestRetryDelay = 30;  // seconds
+}
+
+ActionBaseGeneric::ActionBaseGeneric() : actionId(Engine::Crypto::Hex(Engine::Crypto::RandomBytes(16))) {}
+
+void ActionBaseGeneric::Clear(bool force) {
+  if (retry != 0 && !force) return;
+  ClearDoneListeners();
+  onError.Clear();
+  OnTimedOut.Clear();
+  OnClear();
+}
+
+void ActionBaseGeneric::Execute() {
+  const ActionPtr self = shared_from_this();
+  isRunning = mayHaveBeenSent = true;
+  try {
+    if (!Send()) Finish();
+  } catch (...) {
+    Finish();
+    throw;
+  }
+}
+
+std::string ActionBaseGeneric::GetName() const {
+  const char* mangled = typeid(*this).name();
+  const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr),
+                                                    std::free);
+  return name ? name.get() : mangled;
+}
+
+bool ActionBaseGeneric::IsOffline() const {
+  const bool reachable = Engine::Device::Network() != Engine::Reachability::None;
+  return NeedsPlayFabLogin() && !(reachable && BackendClient::Instance().IsClientLoggedIn());
+}
+
+void ActionBaseGeneric::setDelay(float seconds) {
+  delayedStart = Engine::Clock::SecondsSinceStart() + seconds;
+}
+bool ActionBaseGeneric::IsDelayed() const { return delayedStart > Engine::Clock::SecondsSinceStart(); }
+
+void ActionBaseGeneric::Call(std::string_view operation, Engine::Json request,
+                             BackendClient::OnResult onResult) {
+  if (!IsReadOnly()) request["CustomTags"]["actionId"] = actionId;
+  const ActionPtr self = shared_from_this();
+  BackendClient::Instance().Call(
+      operation, request,
+      [self, onResult = std::move(onResult)](const Engine::Json& data) {
+        self->Answered([&] { onResult(data); });
+      },
+      [self](const PlayFabError& error) { self->Answered([&] { self->OnPlayFabError(error); }); });
+}
+
+void ActionBaseGeneric::CallScript(std::string_view function, const Engine::Json& parameter,
+                                   BackendClient::OnScriptResult onResult) {
+  Call("ExecuteCloudScript", BackendClient::ScriptRequest(function, parameter),
+       [this, onResult = std::move(onResult)](const Engine::Json& data) {
+         const auto result = ExecuteCloudScriptResult::From(data);
+         if (result.Error.empty() && result.HasFunctionResult())
+           onResult(result);
+         else
+           OnScriptError(result.Error);
+       });
+}
+
+void ActionBaseGeneric::Get(const std::string& address,
+                            std::function<void(const Engine::HttpReply&)> onReply) {
+  Request({.address = address, .secondsInAll = BackendClient::RequestTimeoutMs / 1000.0}, std::move(onReply));
+}
+
+void ActionBaseGeneric::Request(Engine::HttpCall call,
+                                std::function<void(const Engine::HttpReply&)> onReply) {
+  const auto take = [self = shared_from_this(), onReply = std::move(onReply)](
+                        const Engine::HttpReply& reply) { self->Answered([&] { onReply(reply); }); };
+  Engine::HttpRequest::Start(std::move(call), {&BackendClient::Instance(), take});
+}
+
+void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
+  if (error.IsTemporary()) {
+    Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
+    holdsUpFlush &= IsPersisted();  // what a login imports after the flush must hold this change
+    BackOff();
+  } else if (error.IsSessionLost()) {
+    BackendClient::Instance().ForgetAllCredentials();
+    if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(false);
+    RetryAfterTimeout();
+  } else {
+    Fail(error.ErrorMessage);
+  }
+}
+
+void ActionBaseGeneric::OnScriptError(const std::string& error) {
+  Fail(error.empty() ? "Cloud Script error" : error);
+}
+
+void ActionBaseGeneric::Fail(const std::string& text) {
+  ActionService::Instance().ReportError(*this, text);
+  onError.CallListeners(text);
+  Finish();
+}
+
+void ActionBaseGeneric::Retry() {
+  holdsUpFlush = false;
+  BackOff();
+}
+
+void ActionBaseGeneric::RetryAfterTimeout() {
+  OnTimedOut.CallListeners();
+  Retry();
+}
+
+void ActionBaseGeneric::Finish() {
+  if (std::exchange(isRunning, false)) ActionService::Instance().Finished(*this);
+}
+
+void ActionBaseGeneric::BackOff() {
+  isRunning = false;
+  setDelay(std::min(std::ldexp(firstRetryDelay, failedSendings++), longestRetryDelay));
+  ActionService::Instance().PutBack(shared_from_this());
+}
+
+void ActionBaseGeneric::Answered(const Callback& takeAnswer) {
+  try {
+    takeAnswer();
+  } catch (const std::exception& fault) {
+    if (isRunning) Fail(fault.what());
+  }
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,34 @@
+// Makes the action of a request record.
+#pragma once
+#include "game/backend/queue/action_base.h"
+
+namespace com::kvib::qiv::util {
+
+class ActionFactory {
+ public:
+  template <class VO>
+  static auto CreateActionForVO(VO record) {
+    return std::make_shared<typename VO::Action>(std::move(record));
+  }
+  /// From the queue file. Throws for a type that is not registered, and for JSON that does not fit it.
+  static QIV::Backend::ActionPtr CreateActionForVO(QIV::Backend::SerializedActionVO record);
+
+  /// One line beside a persisted action, on any floor, lets the queue file bring it back:
+  ///   static const ActionFactory::Registered<PlayFabAddCoinsVO> persistedCoins;
+  template <class... VO>
+  struct Registered {
+    Registered() { (Register(Engine::ClassOf<VO>().name, &Restore<VO>), ...); }
+  };
+
+ private:
+  using Maker = QIV::Backend::ActionPtr (*)(const std::string& json);
+  static void Register(std::string_view type, Maker maker);
+  template <class VO>
+  static QIV::Backend::ActionPtr Restore(const std::string& json) {
+    VO record{};
+    Engine::FromJsonText(record, json);
+    return CreateActionForVO(std::move(record));
+  }
+};
+
+}  // namespace com::kvib::qiv::util

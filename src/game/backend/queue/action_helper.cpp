@@ -1,0 +1,26 @@
+#include "game/backend/queue/action_helper.h"
+
+#include "game/player/economy/inventory_service.h"
+#include "game/player/user_service.h"
+#include "game/services/messages/message_service.h"
+
+namespace com::kvib::qiv::util::ActionHelper {
+
+using QIV::Backend::UserService;
+
+void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result) {
+  auto& info = UserService::Instance().RawInventoryResult;
+  if (!result.HasFunctionResult() || !info) return;
+  const std::string text = result.Text();
+  if (text.empty() && info->FindUserData(UserService::titleKeyMessages)) return;
+  Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {text});
+  if (!text.empty()) lib::message::MessageService::Instance().Load();
+}
+
+void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result) {
+  if (!result.HasFunctionResult()) return;
+  service::InventoryService::Instance().UpdateInventory(Read<PlayFab::GetUserInventoryResult>(result));
+  UserService::Instance().SetCurrenciesToInventoryValues();
+}
+
+}  // namespace com::kvib::qiv::util::ActionHelper

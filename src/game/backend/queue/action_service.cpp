@@ -1,0 +1,294 @@
+#include "game/backend/queue/action_service.h"
+
+#include <algorithm>
+
+#include "engine/system/files.h"
+#include "engine/system/settings.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::service {
+
+using QIV::Backend::BackendClient;
+
+namespace {
+constexpr int queueFileVersion = 1;
+constexpr std::size_t largestQueueFile = 16 << 20;  // bytes: months of play without a network fit
+
+struct QueueFileEntry {
+  static void Describe(Engine::Description<QueueFileEntry>& d) {
+    using E = QueueFileEntry;
+    d.Fields<&E::type, &E::actionId, &E::accountId, &E::record>();
+  }
+  std::string type, actionId, accountId, record;
+};
+
+struct QueueFile {
+  static void Describe(Engine::Description<QueueFile>& d) {
+    d.Fields<&QueueFile::version, &QueueFile::actions>();
+  }
+  int version = 0;
+  std::vector<QueueFileEntry> actions;
+};
+
+std::string QueueFilePath() { return Engine::Files::DataFolder() + '/' + ActionService::saveFilename; }
+
+/// Before this run's first login it is the account of the last run.
+std::string CurrentAccountId() {
+  const std::string& ofSession = BackendClient::Instance().PlayFabId();
+  return ofSession.empty() ? Engine::Settings::Text("PlayfabId") : ofSession;
+}
+}  // namespace
+
+ActionService::Batch::~Batch() {
+  ActionService& queue = Instance();
+  if (--queue.openBatches > 0) return;
+  queue.SaveChanges();
+  queue.Pump();
+}
+
+void ActionService::Init() {
+  if (isServiceRunning) return;
+  isServiceRunning = true;
+  Restore();
+  routine = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(ExecuteQueuedActions());
+}
+
+void ActionService::ExecuteImmediate(const ActionPtr& action) {
+  if (!action) return;
+  Adopt(*action);
+  if (!CanStart(*action)) return EnqueueAction(action);
+  runningActions.push_back(action);
+  if (action->IsPersisted()) Save();
+  action->Execute();
+}
+
+void ActionService::EnqueueAction(const ActionPtr& action) {
+  if (!action) return;
+  if (!isServiceRunning)
+    return Platform::ReportCrash(
+        "ActionService.EnqueueAction exception",
+        "Tried to add " + action->GetName() + " to the action queue but the actionQueue was null");
+  Adopt(*action);
+  AddToQueue(action);
+  fileIsStale |= action->IsPersisted();
+  if (action->IsPersisted() && openBatches == 0) Save();
+}
+
+void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete) {
+  onFlushCompleteCallback = std::move(onFlushComplete);
+  hasFlushed = false;
+  for (const ActionPtr& action : actionQueue) {
+    action->holdsUpFlush = true;
+    action->setDelay(0);
+  }
+  for (const ActionPtr& action : runningActions) {
+    action->holdsUpFlush = action->IsPersisted() && action->NeedsPlayFabLogin();
+    hasFlushed |= action->holdsUpFlush;
+  }
+  Pump();
+}
+
+bool ActionService::HasPendingInventoryChanges() const {
+  return std::ranges::any_of(actionQueue, &Action::ChangesInventory) ||
+         std::ranges::any_of(runningActions, &Action::ChangesInventory);
+}
+
+std::string ActionService::GetActionQueueEntriesAsString() const {
+  std::string names;
+  for (const ActionPtr& action : actionQueue) names += action->GetName() + '\n';
+  return names;
+}
+
+bool ActionService::Save() {
+  if (!isServiceRunning) return false;  // the file has not been read yet
+  std::vector<ActionPtr> actions = runningActions;
+  actions.insert(actions.end(), actionQueue.begin(), actionQueue.end());
+  std::ranges::sort(actions, {}, [](const ActionPtr& action) { return action->sequence; });
+  try {
+    QueueFile file{queueFileVersion, {}};
+    for (const ActionPtr& action : actions)
+      if (auto record = action->GetActionVO())
+        file.actions.push_back({record->type, action->actionId, action->accountId, std::move(record->json)});
+    fileIsStale = false;
+    if (file.actions.empty()) {
+      Engine::Files::Delete(QueueFilePath());
+      return false;
+    }
+    if (Engine::Files::Write(QueueFilePath(), Engine::ToJsonText(file))) return true;
+    const std::string reason = "FileStream is NULL, Unable to Open File: " + QueueFilePath();
+    Platform::ReportCrash("ActionService.Save filestream is NULL", reason);
+    Engine::Log::Error("[ActionService.SaveQueue] " + reason);
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("ActionService.Save exception", fault.what(), Engine::StackOfThrow());
+    Engine::Log::Exception(this);
+  }
+  return false;
+}
+
+void ActionService::Destroy() {
+  if (!Save()) return;
+  isServiceRunning = false;
+  actionQueue.clear();
+  runningActions.clear();
+  pumpedAction = nullptr;
+  Engine::Routines::Running().Stop(routine);
+}
+
+void ActionService::Finished(const Action& action) {
+  fileIsStale |= action.IsPersisted();  // no hurry: sent again, it would change nothing
+  TakeOutOfRunning(action);
+  Pump();
+}
+
+void ActionService::PutBack(const ActionPtr& action) {
+  TakeOutOfRunning(*action);
+  if (action->sequence == 0)  // it was executed past the queue
+    EnqueueAction(action);
+  else if (isServiceRunning && !IsObsolete(*action))
+    actionQueue.push_back(action);
+  Pump();
+}
+
+void ActionService::ReportError(const Action& action, const std::string& text) const {
+  if (&action == pumpedAction) Platform::ReportCrash("ActionService " + action.GetName() + " error", text);
+}
+
+void ActionService::Adopt(Action& action) {
+  if (action.sequence != 0) return;
+  action.sequence = ++lastSequence;
+  if (action.accountId.empty()) action.accountId = CurrentAccountId();
+  if (action.OverrideExistingActionOnEnqueue()) newestOverride[typeid(action)] = action.sequence;
+}
+
+void ActionService::AddToQueue(const ActionPtr& action) {
+  const Action& added = *action;
+  for (ActionPtr& place : actionQueue) {
+    Action& waiting = *place;
+    if (typeid(waiting) != typeid(added)) continue;
+    if (added.OverrideExistingActionOnEnqueue()) {
+      action->holdsUpFlush = waiting.holdsUpFlush;
+      place = action;
+      return;
+    }
+    if (added.CombineExistingActionsOnEnqueue() && !added.mayHaveBeenSent && !waiting.mayHaveBeenSent &&
+        waiting.accountId == added.accountId)
+      return waiting.CombineAction(added);
+  }
+  actionQueue.push_back(action);
+}
+
+const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info& type) const {
+  for (const ActionPtr& place : actionQueue)
+    if (const Action& waiting = *place; typeid(waiting) == type) return &place;
+  return nullptr;
+}
+
+/// A newer one has overridden it, or it would change another account than it was made for.
+bool ActionService::IsObsolete(const Action& action) const {
+  if (action.OverrideExistingActionOnEnqueue() && newestOverride.at(typeid(action)) > action.sequence)
+    return true;
+  const BackendClient& client = BackendClient::Instance();
+  return client.IsClientLoggedIn() && action.NeedsPlayFabLogin() && !action.IsReadOnly() &&
+         !action.accountId.empty() && action.accountId != client.PlayFabId();
+}
+
+bool ActionService::CanStart(const Action& action) const {
+  if (openBatches > 0 || action.IsDelayed() || !action.CanExecute()) return false;
+  if (!action.ChangesInventory()) return true;
+  const auto comesFirst = [&](const ActionPtr& other) {
+    return other->ChangesInventory() && other->sequence < action.sequence;
+  };
+  return std::ranges::none_of(runningActions, &Action::ChangesInventory) &&
+         std::ranges::none_of(actionQueue, comesFirst);
+}
+
+void ActionService::TakeOutOfRunning(const Action& action) {
+  if (pumpedAction == &action) pumpedAction = nullptr;
+  std::erase_if(runningActions, [&](const ActionPtr& running) { return running.get() == &action; });
+}
+
+Engine::Routine ActionService::ExecuteQueuedActions() {
+  for (;;) {
+    Pump();
+    SaveChanges();
+    co_await Engine::Seconds(actionQueueExecutionDelayInSec);
+  }
+}
+
+/// A loop and no recursion: any number of actions in a row may end inside their Execute.
+void ActionService::Pump() {
+  if (isPumping) return;
+  isPumping = true;
+  while (!isQueueProcessingPaused && ExecuteNextActionInQueue()) continue;
+  isPumping = false;
+  EndFlushIfDone();
+}
+
+bool ActionService::ExecuteNextActionInQueue() {
+  fileIsStale |= std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsObsolete(*action); }) > 0;
+  // A change of the inventory has its turn whatever else runs: the player may be waiting for it.
+  const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
+    return (!pumpedAction || action->ChangesInventory()) && CanStart(*action);
+  });
+  if (next == actionQueue.end()) return false;
+  const ActionPtr action = *next;
+  actionQueue.erase(next);
+  runningActions.push_back(action);
+  if (!pumpedAction) pumpedAction = action.get();
+  hasFlushed |= action->holdsUpFlush;
+  try {
+    action->Execute();
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash(fault.what(), action->GetName(), Engine::StackOfThrow());
+  }
+  return true;
+}
+
+void ActionService::EndFlushIfDone() {
+  if (!onFlushCompleteCallback) return;
+  const auto runs = [](const ActionPtr& action) { return action->holdsUpFlush; };
+  const auto willRun = [](const ActionPtr& action) { return action->holdsUpFlush && action->CanExecute(); };
+  if (std::ranges::any_of(runningActions, runs) || std::ranges::any_of(actionQueue, willRun)) return;
+  const auto callback = std::exchange(onFlushCompleteCallback, {});
+  Engine::Guarded(this, [&] { callback(hasFlushed); });
+}
+
+/// All or nothing. The file stays: it is right until the first of its actions is answered.
+void ActionService::Restore() {
+  if (!Engine::Files::Exists(QueueFilePath())) return;
+  const auto text = Engine::Files::Read(QueueFilePath());
+  if (!text) {
+    Platform::ReportCrash("ActionService.Init filestream is null",
+                          "FileStream is NULL, but.dat file exists: " + QueueFilePath());
+    return Engine::Log::Error("[ActionService.Init] FileStream is NULL, but .dat file exists: " +
+                              QueueFilePath());
+  }
+  try {
+    if (text->size() > largestQueueFile) throw std::runtime_error("the queue file is too large");
+    QueueFile file;
+    Engine::FromJsonText(file, *text);
+    if (file.version != queueFileVersion)
+      throw std::runtime_error("the queue file has version " + std::to_string(file.version));
+    std::vector<ActionPtr> restored;
+    for (QueueFileEntry& entry : file.actions) {
+      if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
+      Action& action = *restored.emplace_back(
+          util::ActionFactory::CreateActionForVO(QIV::Backend::SerializedActionVO{entry.type, entry.record}));
+      action.actionId = std::move(entry.actionId);
+      action.accountId = std::move(entry.accountId);
+      action.mayHaveBeenSent = true;
+    }
+    for (const ActionPtr& action : restored) {
+      Adopt(*action);
+      AddToQueue(action);
+    }
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("ActionService.Init exception", fault.what(), Engine::StackOfThrow());
+    Engine::Log::Warning(std::string("[ActionService.Init] nothing is restored: ") + fault.what());
+  }
+}
+
+}  // namespace com::kvib::qiv::service

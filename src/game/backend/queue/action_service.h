@@ -1,0 +1,100 @@
+// The queue of backend actions: runs them when they can run, and keeps them over the end of the process.
+#pragma once
+#include <map>
+#include <typeindex>
+
+#include "game/backend/queue/action_base.h"
+
+namespace com::kvib::qiv::service {
+
+/// A persisted action is in the queue file from before it is sent until after its answer, so the game may be
+/// killed at any moment: what was not answered is sent again, under the same action id.
+class ActionService : public Vexo::Singleton<ActionService> {
+ public:
+  using ActionPtr = QIV::Backend::ActionPtr;
+  static constexpr const char* saveFilename = "actions.dat";
+  static constexpr float actionQueueExecutionDelayInSec = 0.2f;
+
+  /// Actions that belong together. What is handed in while it lives reaches the queue file in one write, and
+  /// none of it is sent before.
+  class Batch {
+   public:
+    Batch() { ++Instance().openBatches; }
+    ~Batch();
+    Batch(const Batch&) = delete;
+    Batch& operator=(const Batch&) = delete;
+  };
+
+  /// The first call restores the queue file and starts the pump, which runs one waiting action at a time.
+  void Init();
+  /// Now, beside whatever runs; into the queue when it can't start yet.
+  void ExecuteImmediate(const ActionPtr& action);
+  void EnqueueAction(const ActionPtr& action);
+  /// After a login: runs all that waits now, without delays, and tells whether anything ran. What can't
+  /// execute stays in the queue.
+  void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete);
+
+  /// One of exactly this class waits.
+  template <class T>
+  bool IsInQueue() const {
+    return FindWaiting(typeid(T)) != nullptr;
+  }
+  /// The first that waits, if it was made for this account.
+  template <class T>
+  const T* FindInQueue(std::string_view accountId) const {
+    const ActionPtr* waiting = FindWaiting(typeid(T));
+    return waiting && AccountOf(**waiting) == accountId ? static_cast<const T*>(waiting->get()) : nullptr;
+  }
+  /// Those that wait and those that run.
+  int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
+  /// The backend's balances and items are behind those of the game.
+  bool HasPendingInventoryChanges() const;
+  /// The names of the waiting actions, one a line.
+  std::string GetActionQueueEntriesAsString() const;
+
+  bool IsQueueProcessingPaused() const { return isQueueProcessingPaused; }
+  void SetQueueProcessingPaused(bool value) { isQueueProcessingPaused = value; }
+
+  /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
+  bool Save();
+  /// The same, if anything has changed: for whoever writes a file that must not be ahead of this one.
+  void SaveChanges() {
+    if (fileIsStale) Save();
+  }
+  /// At quit: saves, and stops if something was saved.
+  void Destroy();
+
+ private:
+  using Action = QIV::Backend::ActionBaseGeneric;
+  friend class QIV::Backend::ActionBaseGeneric;
+
+  // ---- from the actions
+  void Finished(const Action& action);
+  void PutBack(const ActionPtr& action);
+  void ReportError(const Action& action, const std::string& text) const;
+
+  static const std::string& AccountOf(const Action& action) { return action.accountId; }
+  void Adopt(Action& action);
+  void AddToQueue(const ActionPtr& action);
+  const ActionPtr* FindWaiting(const std::type_info& type) const;
+  bool IsObsolete(const Action& action) const;
+  bool CanStart(const Action& action) const;
+  void TakeOutOfRunning(const Action& action);
+  Engine::Routine ExecuteQueuedActions();
+  void Pump();
+  bool ExecuteNextActionInQueue();
+  void EndFlushIfDone();
+  void Restore();
+
+  std::vector<ActionPtr> actionQueue, runningActions;
+  const Action* pumpedAction = nullptr;  // the one of the running actions that the pump has started
+  std::uint64_t lastSequence = 0;
+  std::map<std::type_index, std::uint64_t> newestOverride;  // the sequence, for each class that overrides
+  std::function<void(bool)> onFlushCompleteCallback;
+  Engine::RoutineHandle routine;
+  bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
+  bool fileIsStale = false;
+  int openBatches = 0;
+};
+
+}  // namespace com::kvib::qiv::service

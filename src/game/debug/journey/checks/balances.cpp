@@ -1,0 +1,128 @@
+// Once the queue is empty, every balance and count equals the backend's, and coins and gems are those earned.
+#include <nlohmann/json.hpp>
+
+#include "engine/system/simulation.h"
+#include "game/backend/backend_client.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/checks/levels_won.h"
+#include "game/debug/journey/rule.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/user_service.h"
+#include "platform/faults.h"
+
+namespace QIV::Debug {
+
+namespace {
+namespace service = com::kvib::qiv::service;
+using Counts = std::map<std::string, int>;  // none is 0
+
+constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
+constexpr int differencesForFault = 3;  // in a row: a life may come back a moment later on one side
+
+struct Audit {
+  int start = 0, differences = 0;
+  double due = 0;
+  bool agrees = false;  // since the queue last had something
+};
+
+bool BackendIsQuiet() {
+  const Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
+  return Sight::GameIsLoaded() && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn() &&
+         Backend::UserService::Instance().isCompletelyLoaded &&
+         service::ActionService::Instance().ActionQueueCount() == 0 && !faults.Pending() &&
+         faults.Delay() == 0;
+}
+
+Counts WithoutZeros(Counts counts) {
+  std::erase_if(counts, [](const auto& count) { return count.second == 0; });
+  return counts;
+}
+
+/// Lives that are due are added only when a screen shows the timer.
+int LivesWithThoseDue() {
+  const auto& lives = service::LivesService::Instance();
+  const double overdue = -lives.NextLifeGainInSeconds();
+  const double due = overdue > 0 ? std::floor(overdue / lives.RechargeRateInSeconds()) + 1 : 0;
+  return static_cast<int>(std::min<double>(lives.Lives.Value() + due, lives.MaxLives()));
+}
+
+Counts CountsOfGame() {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  Counts counts{{"CO", user.Coins.Value()},
+                {"GE", user.Gems.Value()},
+                {"XP", user.XP.Value()},
+                {"EN", LivesWithThoseDue()},
+                {"level", user.CurrentLevel}};
+  for (const auto& item : service::InventoryService::Instance().Items())
+    counts[item.ItemId] += item.RemainingUses < 0 ? 1 : item.RemainingUses;
+  return WithoutZeros(counts);
+}
+
+Counts CountsOfBackend(const Engine::Json& info) {
+  Counts counts;
+  for (const char* code : {"CO", "GE", "XP", "EN"})
+    counts[code] = info.at("UserVirtualCurrency").value(code, 0);
+  for (const Engine::Json& item : info.at("UserInventory")) {
+    const auto uses = item.find("RemainingUses");
+    counts[item.at("ItemId")] += uses != item.end() && uses->is_number() ? uses->get<int>() : 1;
+  }
+  if (const Engine::Json& data = info.at("UserData"); data.contains("UserData"))
+    counts["level"] =
+        Engine::Json::parse(data.at("UserData").at("Value").get<std::string>()).value("currentLevel", 0);
+  return WithoutZeros(counts);
+}
+
+std::string TextOf(const Counts& counts) {
+  std::string text;
+  for (const auto& [name, count] : counts) text += ' ' + name + '=' + std::to_string(count);
+  return text;
+}
+
+void CompareWithEarnings(Robot& robot) {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  if (const int shown = robot.Memory<LevelsWon>().shown; user.CurrentLevel < shown)
+    robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
+  const Earnings::Amounts earned = robot.Memory<Earnings>().Expected(user.CurrentLevel);
+  if (earned == Earnings::Amounts{user.Coins.Value(), user.Gems.Value()}) return;
+  robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
+             ", but owns:" + TextOf(CountsOfGame()));
+}
+
+void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
+  auto& audit = robot.Memory<Audit>();
+  if (Engine::Simulation::Killed() || !BackendIsQuiet() || CountsOfGame() != asked) return;
+  audit.agrees = asked == backend;
+  if (audit.agrees) {
+    audit.differences = 0;
+    return CompareWithEarnings(robot);
+  }
+  audit.due = robot.Time() + quietBeforeAudit;
+  if (++audit.differences == differencesForFault)
+    robot.Fail("the queue is empty, and the game has" + TextOf(asked) + ", but the backend" +
+               TextOf(backend));
+}
+
+void AuditWhenQuiet(Robot& robot) {
+  auto& audit = robot.Memory<Audit>();
+  if (audit.start != robot.Starts() || !BackendIsQuiet())
+    audit = {.start = robot.Starts(), .due = robot.Time() + quietBeforeAudit};
+  if (robot.Time() < audit.due) return;
+  audit.due = robot.Time() + betweenAudits;
+  const Engine::Json wanted{
+      {"GetUserInventory", true}, {"GetUserVirtualCurrency", true}, {"GetUserData", true}};
+  Backend::BackendClient::Instance().Call(
+      "GetPlayerCombinedInfo", {{"InfoRequestParameters", wanted}},
+      [&robot, asked = CountsOfGame()](const Engine::Json& data) {
+        Compare(robot, asked, CountsOfBackend(data.at("InfoResultPayload")));
+      },
+      [&robot](const Backend::PlayFabError& error) { robot.Note("no audit: " + error.ToString()); });
+}
+
+const Check balancesCheck("balances", AuditWhenQuiet,
+                          [](Robot& robot) { return robot.Memory<Audit>().agrees; });
+}  // namespace
+
+}  // namespace QIV::Debug

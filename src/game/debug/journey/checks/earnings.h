@@ -1,0 +1,26 @@
+// What a robot has seen coming into its purse, apart from any balance that game or backend keep.
+#pragma once
+#include <map>
+#include <optional>
+
+namespace QIV::Debug {
+
+/// A Robot::Memory. The balances must be the first ones plus all of this, or something is lost or doubled.
+struct Earnings {
+  struct Amounts {
+    int coins = 0, gems = 0;
+    Amounts& operator+=(const Amounts& other) {
+      coins += other.coins, gems += other.gems;
+      return *this;
+    }
+    friend bool operator==(const Amounts&, const Amounts&) = default;
+  };
+  std::optional<Amounts> first;   // of the new account
+  std::map<int, Amounts> levels;  // by the level's number; one that a kill took back is paid anew
+  Amounts other;  // a rule that buys or collects something adds it here, a price as a negative
+
+  /// For a player who has won so many levels.
+  Amounts Expected(int levelsWon) const;
+};
+
+}  // namespace QIV::Debug

@@ -1,0 +1,58 @@
+#include "game/metagame/dialogs/facebook_conflict_ui.h"
+
+#include "game/core/app.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV {
+
+ENGINE_REGISTER(FacebookConflictUI);
+
+void FacebookConflictUI::Describe(Engine::Description<FacebookConflictUI>& d) {
+  d.Base<UIContainer>().Operations<&FacebookConflictUI::OnButtonClicked>();
+}
+
+void FacebookConflictUI::Show(std::function<void()> restore, std::function<void()> cancel) {
+  restoreCallback = std::move(restore);
+  cancelCallback = std::move(cancel);
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(
+      Engine::Listen<&FacebookConflictUI::OnApplicationPause>(this));
+  Show();
+}
+
+void FacebookConflictUI::OnButtonClicked(bool restore) {
+  if (!restore) return Answer(cancelCallback);
+  namespace Facebook = Loc::ScriptLocalization::Facebook;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI2Buttons>();
+  confirmation = &dialog;
+  dialog.Show(
+      Facebook::HeaderAttention(), Facebook::ConfirmationButtonConfirm(), Facebook::ConfirmationButtonDeny(),
+      Facebook::ConfirmationBody(), [this](ConfirmUI&) { Answer(restoreCallback); },
+      [](ConfirmUI& asking) { asking.Close(); });
+}
+
+void FacebookConflictUI::Close() {
+  Vexo::App::OnApplicationPauseEvent().DeregisterListener(
+      Engine::Listen<&FacebookConflictUI::OnApplicationPause>(this));
+  restoreCallback = cancelCallback = nullptr;
+  if (confirmation && confirmation->InitializedOrOpen()) confirmation->Close();
+  confirmation = nullptr;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  UIContainer::Close();
+}
+
+void FacebookConflictUI::Answer(std::function<void()> callback) {
+  if (!callback) return;  // it is closing
+  Close();
+  callback();
+}
+
+void FacebookConflictUI::OnApplicationPause(bool paused) {
+  if (!paused) Close();
+}
+
+}  // namespace QIV

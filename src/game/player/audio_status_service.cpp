@@ -1,0 +1,61 @@
+#include "game/player/audio_status_service.h"
+
+#include "engine/system/clock.h"
+#include "game/core/app.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/i_game_service.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/player/user_service.h"
+
+namespace com::kvib::qiv::service {
+
+void AudioStatusService::Initialize() {
+  MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(
+      Engine::Listen<&AudioStatusService::MuteAudioOnBackgroundAudioPlaying>(this));
+  StartContiniousAudioStateCheck();
+}
+
+void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
+  using Actions = QIV::Audio::AudioActionNames;
+  const auto& user = QIV::Backend::UserService::Instance();
+  auto* audio = QIV::ServiceLocator::GetAudioService();
+  const bool isPhone = user.DeviceOs == "android" || user.DeviceOs == "ios";
+  if (pause || !isPhone || !audio || std::exchange(gameAudioEnabled, true)) return;
+
+  audio->EnableSFX(user.PlaySFX);
+  audio->EnableMusic(user.PlayMusic);
+  const auto* game = QIV::ServiceLocator::GetGameService();
+  if (!game || !QIV::ServiceLocator::GetMetagameService()) return;
+  audio->PlayMusic(Actions::InitializeMusic);
+  if (game->IsMetagameActive()) {
+    audio->PlayMusic(Actions::PlayMetagameBackgroundMusic);
+    audio->StopSound(Actions::PauseBubbleShooterBackgroundMusic);
+  } else {
+    audio->PlayMusic(Actions::PlayBubbleShooterBackgroundMusic);
+    audio->StopSound(Actions::PauseMetagameBackgroundMusic);
+  }
+}
+
+void AudioStatusService::StartContiniousAudioStateCheck() {
+  auto* routines = QIV::ServiceLocator::GetRoutineService();
+  if (routines && !deviceAudioStateRoutine)
+    deviceAudioStateRoutine = routines->StartRoutine(CheckDeviceAudioState());
+}
+
+void AudioStatusService::StopContiniousAudioStateCheck() {
+  auto* routines = QIV::ServiceLocator::GetRoutineService();
+  if (routines && deviceAudioStateRoutine) routines->StopRoutine(*deviceAudioStateRoutine);
+}
+
+Engine::Routine AudioStatusService::CheckDeviceAudioState() {
+  for (;;) {
+    const std::int64_t due =
+        Engine::Clock::BootMilliseconds() + static_cast<int>(DEVICE_AUDIOSTATE_CHECK_DELAY * 1000);
+    while (Engine::Clock::BootMilliseconds() < due) co_await Engine::NextFrame();
+    MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
+  }
+}
+
+}  // namespace com::kvib::qiv::service

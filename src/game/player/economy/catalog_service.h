@@ -1,0 +1,87 @@
+// All that the game can sell or grant.
+#pragma once
+#include "game/collections/dictionary.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "game/player/cache_file.h"
+#include "game/player/records/item_vo.h"
+#include "game/player/records/shop_records.h"
+
+namespace com::kvib::qiv::service {
+
+/// Look-ups give none, or a record of zeros, for an unknown id. What they point to is good until the next
+/// update.
+class CatalogService : public Vexo::Singleton<CatalogService> {
+ public:
+  static constexpr const char* CATALOG_FILE = "catalog_cache.dat";
+  /// Its salt, unless the setting "catalog_cache_password" names another.
+  static constexpr const char* CATALOG_CACHE_PASSWORD = "Zc3rV6nEy9QkM2hWt7BxS5dLg8PuJ4oR";
+
+  CatalogService();
+
+  EventList<> OnCatalogUpdated;
+
+  /// Loads the cache. Only the first call counts.
+  void Initialize();
+
+  bool HasItems() const { return !catalog.Items.empty(); }
+  /// In the backend's order.
+  const std::vector<vo::ItemVO>& Items() const { return catalog.Items; }
+  /// Those tagged "PetOffer".
+  const std::vector<const vo::ItemVO*>& PetOfferItems() const { return petOfferPets; }
+  const vo::ItemVO* GetItem(std::string_view itemId) const;
+  /// What the item stands for, or its bundle holds.
+  const std::vector<QIV::Reward>* GetItemRewards(std::string_view itemId) const;
+  /// The id of the first pet among these; empty when there is none.
+  std::string_view GetPetItemReward(std::string_view itemId) const;
+  /// True only for an item with exactly one price.
+  bool TryGetItemPrice(std::string_view itemId, int& price) const;
+  const QIV::Items::CatalogItemDataVO& GetItemData(std::string_view itemId) const;
+  const vo::PetData& GetPetItemData(std::string_view itemId) const;
+  const vo::PreGameBoostCustomData& GetPreGameBoostData(std::string_view itemId) const;
+  const vo::ItemVO* GetPetItemByUnlockLevel(int level) const;
+
+  /// Replaces the catalog and writes the cache. An empty list changes nothing.
+  void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);
+  void UpdateItems(vo::CatalogCacheVO cache);
+  void LoadCacheFromDisk();
+  void CacheCatalogToDisk();
+
+ private:
+  /// What is derived from an item.
+  struct Details {
+    std::vector<QIV::Reward> rewards;
+    QIV::Items::CatalogItemDataVO data;
+    vo::PetData pet;
+    vo::PreGameBoostCustomData boost;
+  };
+  int PositionOf(std::string_view itemId) const;
+  const Details& DetailsOf(std::string_view itemId) const;
+  void ProcessItemRewardsAndData();
+  std::vector<QIV::Reward> ProcessItemRewards(const vo::ItemVO& item) const;
+
+  bool initialized = false;
+  vo::CatalogCacheVO catalog;
+  std::vector<Details> details;  // parallel to the items
+  Vexo::GCFree::Dictionary<std::string, int> positions;
+  std::vector<const vo::ItemVO*> petOfferPets;
+  QIV::Backend::CacheFile file;
+};
+
+}  // namespace com::kvib::qiv::service
+
+namespace com::kvib::qiv::util::CatalogHelper {
+
+using QIV::Backend::Data::PetData::PetId;
+using QIV::Backend::Data::PetData::PetRarity;
+
+/// Common for a pet that the catalog lacks.
+PetRarity GetPetRarity(std::string_view petItemId);
+/// What a pet of that rarity brings into a level; an empty Reward when title data names nothing.
+QIV::Reward GetPetBonusItem(PetId pet);
+QIV::Reward GetPetBonusItem(const QIV::PetItem& pet);
+std::vector<PetId> GetPetIdsByRarity(PetRarity rarity);
+/// The boost's grantedInGamePlus.
+int GetAdditionalBubblesAmount(QIV::ItemType boost);
+
+}  // namespace com::kvib::qiv::util::CatalogHelper

@@ -1,0 +1,180 @@
+#include "game/player/economy/inventory_service.h"
+
+#include <algorithm>
+
+#include "engine/describe/json.h"
+#include "game/core/listeners/delayed_event_caller.h"
+
+namespace com::kvib::qiv::service {
+
+namespace {
+/// The first whose field has that text, or none.
+template <class List, class Field>
+auto* FindByText(List& list, Field field, std::string_view text) {
+  const auto found = std::ranges::find(list, text, field);
+  return found == list.end() ? nullptr : &*found;
+}
+}  // namespace
+
+InventoryService::InventoryService()
+    : file(INVENTORY_FILE, {"inventory_cache_password", INVENTORY_CACHE_PASSWORD},
+           "Was not able to load the inventory cache ") {}
+
+void InventoryService::Initialize() {
+  if (!std::exchange(initialized, true)) LoadCacheFromDisk();
+}
+
+bool InventoryService::HasData() const {
+  return inventory.PetDropTables && inventory.VirtualCurrencyDetails && !inventory.Currencies.empty();
+}
+
+vo::ItemVO* InventoryService::GetItem(QIV::ItemType type) {
+  const auto isOfType = [&](const vo::ItemVO& item) {
+    return QIV::ItemTypeStringExtension::ToItemType(item.ItemId) == type;
+  };
+  if (type == QIV::ItemType::PetShopReroll)  // no id leads back to this type
+    return GetItem(QIV::ItemTypeStringExtension::ToPlayfabString(type));
+  if (type == QIV::ItemType::Undefined) return nullptr;
+  const auto found = std::ranges::find_if(inventory.Items, isOfType);
+  return found == inventory.Items.end() ? nullptr : &*found;
+}
+
+vo::ItemVO* InventoryService::GetItem(std::string_view itemId) {
+  return FindByText(inventory.Items, &vo::ItemVO::ItemId, itemId);
+}
+
+vo::ItemVO* InventoryService::GetItemInstance(std::string_view itemInstanceId) {
+  return FindByText(inventory.Items, &vo::ItemVO::ItemInstanceId, itemInstanceId);
+}
+
+std::optional<int> InventoryService::GetRemainingUses(QIV::ItemType type) {
+  const vo::ItemVO* item = GetItem(type);
+  return item ? std::optional(item->RemainingUses) : std::nullopt;
+}
+
+void InventoryService::GetItems(std::string_view itemClass, std::vector<const vo::ItemVO*>& list) const {
+  for (const vo::ItemVO& item : inventory.Items)
+    if (item.ItemClass == itemClass) list.push_back(&item);
+}
+
+int InventoryService::GetItemCount(std::string_view itemClass) const {
+  return static_cast<int>(std::ranges::count(inventory.Items, itemClass, &vo::ItemVO::ItemClass));
+}
+
+InventoryService::PetId InventoryService::GetLatestPurchasedPet(PetId fallback) const {
+  const vo::ItemVO* latest = nullptr;
+  for (const vo::ItemVO& item : inventory.Items)
+    if (item.IsPet() && (!latest || (latest->PurchaseDate && item.PurchaseDate > latest->PurchaseDate)))
+      latest = &item;
+  return latest ? QIV::ItemTypeStringExtension::ToPetId(latest->ItemId) : fallback;
+}
+
+vo::CurrencyVO* InventoryService::GetCurrency(std::string_view code) {
+  return FindByText(inventory.Currencies, &vo::CurrencyVO::Id, code);
+}
+
+int InventoryService::GetCurrencyAmount(std::string_view code) {
+  const vo::CurrencyVO* currency = GetCurrency(code);
+  return currency ? currency->Amount : -1;
+}
+
+const QIV::Backend::VirtualCurrencyDetailEntry* InventoryService::GetVirtualCurrencyDetails(
+    std::string_view code) const {
+  if (!inventory.VirtualCurrencyDetails) return nullptr;
+  return FindByText(inventory.VirtualCurrencyDetails->VirtualCurrencies,
+                    &QIV::Backend::VirtualCurrencyDetailEntry::CurrencyCode, code);
+}
+
+const std::vector<vo::PetDropTableVO>* InventoryService::PetDropTables() const {
+  return inventory.PetDropTables ? &*inventory.PetDropTables : nullptr;
+}
+
+void InventoryService::UpdateInventory(const PlayFab::GetPlayerCombinedInfoResultPayload& info) {
+  Replace(info.UserInventory, info.UserVirtualCurrency, info.UserVirtualCurrencyRechargeTimes);
+}
+
+void InventoryService::UpdateInventory(const PlayFab::GetUserInventoryResult& result) {
+  Replace(result.Inventory, result.VirtualCurrency, result.VirtualCurrencyRechargeTimes);
+}
+
+void InventoryService::UpdateInventory(vo::InventoryCacheVO cache) {
+  inventory = std::move(cache);
+  OnInventoryUpdated.CallListeners({.updatedFromCache = true});
+}
+
+void InventoryService::Replace(const std::vector<PlayFab::ItemInstance>& items,
+                               const Vexo::PairList<int>& amounts,
+                               const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes) {
+  Clear();
+  for (const PlayFab::ItemInstance& instance : items) inventory.Items.emplace_back(instance);
+  for (const auto& [code, amount] : amounts) {
+    vo::CurrencyVO currency{.Id = code, .Amount = amount};
+    if (const auto* recharge = Vexo::FindValue(rechargeTimes, code)) {
+      currency.RechargeMax = recharge->RechargeMax;
+      currency.SecondsToRecharge = recharge->SecondsToRecharge;
+    }
+    inventory.Currencies.push_back(std::move(currency));
+  }
+  CacheToDiskDeferred();
+  OnInventoryUpdated.CallListeners({});
+}
+
+void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& instances) {
+  for (const PlayFab::ItemInstance& instance : instances) {
+    if (vo::ItemVO* known = GetItemInstance(instance.ItemInstanceId))
+      known->RemainingUses = instance.RemainingUses.value_or(-1);
+    else
+      inventory.Items.emplace_back(instance);
+  }
+  CacheToDiskDeferred();
+  OnInventoryUpdated.CallListeners({.itemUpdateOnly = true});
+}
+
+void InventoryService::UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables) {
+  inventory.PetDropTables = std::move(tables);
+  CacheToDiskDeferred();
+}
+
+void InventoryService::UpdateVirtualCurrencyDetails(QIV::Backend::VirtualCurrencyDetails details) {
+  inventory.VirtualCurrencyDetails = std::move(details);
+  CacheToDiskDeferred();
+}
+
+void InventoryService::CleanupItemInstance(std::string_view itemInstanceId) {
+  const auto found = std::ranges::find(inventory.Items, itemInstanceId, &vo::ItemVO::ItemInstanceId);
+  if (found != inventory.Items.end() && found->RemainingUses < 1) inventory.Items.erase(found);
+  CacheToDiskDeferred();
+}
+
+void InventoryService::Clear() {
+  inventory.Items.clear();
+  inventory.Currencies.clear();
+}
+
+void InventoryService::LoadCacheFromDisk() {
+  Clear();
+  const auto result = file.Read([this](std::string_view json) {
+    vo::InventoryCacheVO cache;
+    Engine::FromJsonText(cache, json);
+    UpdateInventory(std::move(cache));
+  });
+  if (result == QIV::Backend::CacheFile::ReadResult::Damaged) Clear();
+}
+
+void InventoryService::CacheToDisk() {
+  cachingIsDue = false;
+  OnInventoryCacheToDisk.CallListeners();
+  file.Write(Engine::ToJsonText(inventory));
+}
+
+void InventoryService::CacheToDiskDeferred() {
+  if (!initialized || std::exchange(cachingIsDue, true)) return;
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&InventoryService::LateUpdateCaching>(this), 0,
+                                          /*inLatePhase*/ true);
+}
+
+void InventoryService::LateUpdateCaching() {
+  if (cachingIsDue) CacheToDisk();
+}
+
+}  // namespace com::kvib::qiv::service

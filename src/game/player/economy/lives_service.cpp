@@ -1,0 +1,225 @@
+#include "game/player/economy/lives_service.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+#include "engine/scene/scene_object.h"
+#include "engine/ui/text.h"
+#include "game/backend/actions/currency_actions.h"
+#include "game/backend/actions/player_data_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/app.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/date_utilities.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/player/records/game_data.h"
+#include "game/player/user_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "game/util/time_helper.h"
+
+namespace com::kvib::qiv::service {
+
+using Engine::Listen;
+using lib::time::TimeProviderService;
+using QIV::Backend::UserService;
+using std::chrono::seconds;
+
+namespace {
+constexpr int secondsOfRechargeDay = 86400;
+constexpr float acceptLivesTimeout = 10;  // seconds
+/// The year 9999: no cached timestamp beyond it is a date.
+constexpr std::int64_t latestTimestamp = 255'000'000'000;
+
+bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
+
+void ShowFacebookError() {
+  if (auto* ui = QIV::ServiceLocator::GetUIService())
+    ui->GetUIContainer<QIV::ConfirmUI>().Show(Loc::ScriptLocalization::Error::Text(),
+                                              Loc::ScriptLocalization::Facebook::Error());
+}
+}  // namespace
+
+void LivesService::Initialize() {
+  if (std::exchange(initialized, true)) return;
+  lib::facebook::FacebookService::Instance().OnAppRequestProcessed.RegisterListener(
+      Listen<&LivesService::OnAppRequestProcessed>(this));
+  auto& inventory = InventoryService::Instance();
+  inventory.OnInventoryUpdated.RegisterListener(Listen<&LivesService::InventoryUpdated>(this));
+  inventory.OnInventoryCacheToDisk.RegisterListener(Listen<&LivesService::OnInventoryCacheToDisk>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&LivesService::ApplicationPause>(this));
+}
+
+bool LivesService::HasUnlimitedLives() const { return UserService::Instance().HasUnlimitedLivesAvailable(); }
+
+int LivesService::RechargeRateInSeconds() const {
+  const auto* details = InventoryService::Instance().GetVirtualCurrencyDetails(CurrencyCode);
+  if (!details || details->RechargeRate < 1) return rechargeRateInSecondsFallback;
+  return std::max(1, secondsOfRechargeDay / details->RechargeRate);
+}
+
+double LivesService::NextLifeGainInSeconds() const {
+  return std::chrono::duration<double>(nextLifeGain - TimeProviderService::Instance().ServerTimeUtc())
+      .count();
+}
+
+// Both count what has come back first: nobody does while a level is played, and the backend is told a total.
+void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
+  if (HasUnlimitedLives()) return;
+  Regenerate();
+  const auto total = std::clamp<std::int64_t>(std::int64_t{Lives.Value()} + amount, 0, maxLives);
+  SetLives(static_cast<int>(total), {.skipPlayFabUpdate = updateExistingPlayFabSetLivesAction});
+  if (updateExistingPlayFabSetLivesAction && SetLivesActionWaits())
+    ActionService::Instance().EnqueueAction(
+        util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value()}));
+}
+
+void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
+
+void LivesService::SetLives(int amount, SetOptions options) {
+  const int before = Lives.Value(), after = std::clamp(amount, 0, maxLives);
+  const Vexo::DateTime now = TimeProviderService::Instance().ServerTimeUtc();
+  const seconds period(RechargeRateInSeconds());
+  const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
+
+  if (options.calculateNextLifeGainThroughInventory && currency)
+    nextLifeGain = now + seconds(currency->SecondsToRecharge);
+  else if (before == maxLives && after < maxLives)
+    nextLifeGain = now + period;
+  else if (after == maxLives)
+    nextLifeGain = now - seconds(1);
+  else if (nextLifeGain < now && before < after)
+    nextLifeGain += period * (after - before);
+
+  Lives.Set(after);
+  InventoryService::Instance().CacheToDiskDeferred();
+  if (!options.skipPlayFabUpdate) SendLivesToBackend();
+}
+
+void LivesService::RecalculateLives(bool calculateLocalOnly) {
+  // While an action of this device waits, the backend's count is the older one.
+  const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
+  if (!calculateLocalOnly && amount >= 0 && !SetLivesActionWaits())
+    SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
+  else if (!HasUnlimitedLives() && Regenerate())
+    SendLivesToBackend();
+}
+
+/// Adds the lives that are due, locally, and tells whether there were any. Lives that are not known yet don't
+/// come back: they would replace the backend's count.
+bool LivesService::Regenerate() {
+  const double overdue = -NextLifeGainInSeconds();
+  if (!Lives.HasValue() || Lives.Value() >= maxLives || overdue <= 0) return false;
+  const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
+  SetLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)), {.skipPlayFabUpdate = true});
+  return true;
+}
+
+void LivesService::SendLivesToBackend() {
+  ActionService::Instance().ExecuteImmediate(
+      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value()}));
+}
+
+void LivesService::InventoryUpdated(InventoryService::Update update) {
+  if (update.itemUpdateOnly) return;
+  const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
+  if (currency && currency->RechargeMax > 0) maxLives = currency->RechargeMax;
+  if (currency && update.updatedFromCache) {
+    const std::int64_t timestamp = std::clamp<std::int64_t>(currency->NextGainTimestamp, 0, latestTimestamp);
+    nextLifeGain = Vexo::DateUtilities::ConvertFromUnixTimestamp(
+        Vexo::DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(timestamp, /*isUtc*/ true));
+    Lives.Set(std::clamp(currency->Amount, 0, maxLives));
+  }
+  RecalculateLives(/*calculateLocalOnly*/ update.updatedFromCache);
+}
+
+void LivesService::OnInventoryCacheToDisk() {
+  vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
+  if (!currency || !Lives.HasValue()) return;
+  // Rounded up: a life that came back here before it does on the backend would come back twice.
+  currency->NextGainTimestamp =
+      Vexo::DateUtilities::ConvertToUnixTimestamp(std::chrono::ceil<seconds>(nextLifeGain));
+  currency->Amount = Lives.Value();
+}
+
+void LivesService::ApplicationPause(bool pause) {
+  if (pause)
+    ScheduleFullLivesNotification();
+  else
+    RecalculateLives(/*calculateLocalOnly*/ true);
+}
+
+void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedSymbol) {
+  const auto show = [&](const std::string& value) {
+    if (text.Value() != value) text.Set(value);
+  };
+  const auto showSeconds = [&](double left) {
+    show(lib::util::TimeHelper::FormatDuration(static_cast<int>(std::clamp<double>(left, 0, INT_MAX))));
+  };
+  RecalculateLives(/*calculateLocalOnly*/ true);
+  const bool unlimited = HasUnlimitedLives();
+  if (unlimited)
+    showSeconds(std::chrono::duration<double>(UserService::Instance().TimeLeftForUnlimitedLives()).count());
+  else if (IsAtMaxLives())
+    show(Loc::ScriptLocalization::Misc::Full());
+  else
+    showSeconds(NextLifeGainInSeconds());
+  if (unlimitedSymbol && unlimitedSymbol->ActiveSelf() != unlimited) unlimitedSymbol->SetActive(unlimited);
+}
+
+void LivesService::ScheduleFullLivesNotification() {
+  auto* notifications = QIV::ServiceLocator::GetNotificationService();
+  if (!notifications || !QIV::ServiceLocator::GetGameService() || !Lives.HasValue()) return;
+  if (UserService::Instance().ReachedEndOfLevelContent()) return;
+  const int missing = maxLives - Lives.Value();
+  if (missing < 1 ||
+      Lives.Value() >= QIV::GameData::Instance().ScheduleFullLivesLocalNotificationIfUnderThisAmount())
+    return;
+  const seconds untilFull = seconds(static_cast<std::int64_t>(NextLifeGainInSeconds())) +
+                            seconds(RechargeRateInSeconds()) * (missing - 1);
+  notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + untilFull,
+                                           Loc::ScriptLocalization::Notifications::FullLives());
+}
+
+void LivesService::OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request) {
+  if (request.type != FB_APP_REQUEST_TYPE) return;
+  lib::facebook::FacebookService::Instance().DeleteAppRequest(requestId);
+  if (std::ranges::count(sendLivesAppInviteProccessdForRequests, requestId) > 0) return;
+  sendLivesAppInviteProccessdForRequests.push_back(requestId);
+  SendLives({request.pfId});
+}
+
+void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
+  using lib::message::MessageService;
+  auto accepted = MessageService::Instance().GetMessages(MessageService::MessageType::SendLives);
+  const auto room = static_cast<std::size_t>(std::max(0, maxLives - Lives.Value()));
+  accepted.resize(std::min(accepted.size(), room));
+  if (accepted.empty()) return;
+
+  std::vector<std::string> senders;
+  for (const auto* message : accepted)
+    if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
+      senders.push_back(sender->playfabId);
+  Vexo::LoadingScreen::ShowSpinner(ShowFacebookError, acceptLivesTimeout);
+  MessageService::Instance().Remove(
+      accepted, [this, count = static_cast<int>(accepted.size()), senders, onDone = std::move(onDone)] {
+        Vexo::LoadingScreen::HideSpinner();
+        Regenerate();
+        SetLives(Lives.Value() + count);
+        if (!senders.empty()) SendLives(senders);
+        if (onDone) onDone();
+      });
+}
+
+void LivesService::SendLives(std::vector<std::string> playfabIds) {
+  ActionService::Instance().ExecuteImmediate(
+      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSendLivesVO{std::move(playfabIds)}));
+}
+
+}  // namespace com::kvib::qiv::service

@@ -1,0 +1,49 @@
+// Rewards: those that the client hands out itself, and those that the backend keeps until they are claimed.
+#pragma once
+#include <functional>
+
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "game/player/records/reward_vo.h"
+
+namespace com::kvib::qiv::service {
+
+class RewardService : public Vexo::Singleton<RewardService> {
+ public:
+  static constexpr const char* PLAYFAB_TITLE_DATA_KEY = "Rewards";
+  static constexpr const char* NOT_ALLOWED_ERROR = "NotAllowed";
+  /// May be empty. The reward is none when there was none to claim.
+  using Callback = std::function<void(const vo::RewardVO*)>;
+
+  /// Coins, XP and lives; and power-ups, boosts and pets as far as the catalog allows. Gems come from the
+  /// backend alone.
+  static QIV::RewardStatusEnum GrantReward(const QIV::Reward& reward);
+
+  EventList<> OnRewardsGotUpdated;
+
+  /// The backend's whole list. An empty or unreadable text leaves the old one.
+  void UpdateRewards(std::string_view json);
+  /// For a change of account.
+  void Clear() { rewards.reset(); }
+  bool HasPendingRewards() const { return FirstPending(); }
+  bool ContainsReward(std::string_view id) const { return Find(id); }
+  bool WasRewardAlreadyClaimed(std::string_view id) const;
+  static bool IsValidReward(const vo::RewardVO& reward);
+
+  /// Waits in the queue while the player is offline.
+  void AddReward(const vo::RewardVO& reward);
+  /// A claim is never queued: offline it fails at once.
+  void ClaimReward(const vo::RewardVO& reward, Callback onSuccess, Callback onFail);
+  void ClaimReward(std::string_view id, Callback onSuccess, Callback onFail);
+  void ClaimNextPendingReward(Callback onSuccess, Callback onFail);
+
+  std::string ToString() const { return rewards ? rewards->ToString() : "none"; }
+
+ private:
+  const vo::RewardVO* Find(std::string_view id) const;
+  const vo::RewardVO* FirstPending() const;
+
+  std::optional<vo::RewardsVO> rewards;  // not cached: there are none before a login
+};
+
+}  // namespace com::kvib::qiv::service

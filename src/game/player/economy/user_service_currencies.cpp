@@ -1,0 +1,249 @@
+// UserService: coins, gems and XP, and buying, using and granting items.
+#include <algorithm>
+#include <climits>
+#include <stdexcept>
+
+#include "game/backend/actions/currency_actions.h"
+#include "game/backend/actions/item_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Backend {
+
+namespace Requests = com::kvib::qiv::action::vo;
+using com::kvib::qiv::service::ActionService;
+using com::kvib::qiv::service::CatalogService;
+using com::kvib::qiv::service::InventoryService;
+using ItemTypeStringExtension::ToPlayfabString;
+
+namespace {
+
+constexpr std::array balanceCurrencies{ItemType::Coins, ItemType::Diamonds, ItemType::XP};
+/// The tutorial's pet has a price of its own.
+constexpr std::string_view firstPetId = "Pet20";
+constexpr std::uint32_t firstPetPrice = 100, petPriceFallback = 150;
+
+template <class Request, class OnDone>
+void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onError = {}) {
+  auto action = com::kvib::qiv::util::ActionFactory::CreateActionForVO(std::move(request));
+  action->OnDone().RegisterListener(std::move(onDone));
+  action->RegisterErrorEvent(std::move(onError));
+  ActionService::Instance().ExecuteImmediate(action);
+}
+
+/// Gems are not spent while a store purchase may still bring some: then the player is told to wait.
+bool MayPurchaseWith(ItemType currency) {
+  if (currency != ItemType::Diamonds || !UserService::Instance().StorePurchaseIsPending()) return true;
+  namespace Bank = Loc::ScriptLocalization::Bank;
+  Vexo::LoadingScreen::HideSpinner();
+  if (auto* ui = ServiceLocator::GetUIService())
+    ui->GetUIContainer<ConfirmUI>().Show(Bank::WaitForPurchaseFinishedHeader(),
+                                         Bank::WaitForPurchaseFinishedMessage());
+  return false;
+}
+
+}  // namespace
+
+/// None for anything but coins, gems and XP.
+Vexo::Fresh<int>* UserService::Balance(ItemType currency) {
+  switch (currency) {
+    case ItemType::Coins: return &Coins;
+    case ItemType::Diamonds: return &Gems;
+    case ItemType::XP: return &XP;
+    default: return nullptr;
+  }
+}
+
+void UserService::AddLocally(ItemType currency, std::int64_t amount) {
+  Vexo::Fresh<int>* balance = Balance(currency);
+  if (!balance) return;
+  balance->Set(static_cast<int>(std::clamp<std::int64_t>(balance->Value() + amount, INT_MIN, INT_MAX)));
+  InventoryService::Instance().CacheToDiskDeferred();
+}
+
+/// An answer's balance lacks the changes that still wait behind it, so only the last answer counts.
+void UserService::TakeBackendBalance(ItemType currency, bool status, int balance) {
+  const ActionService& actions = ActionService::Instance();
+  const bool moreToCome =
+      actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
+      (currency == ItemType::Coins && actions.IsInQueue<com::kvib::qiv::action::PlayFabAddCoinsAction>()) ||
+      (currency == ItemType::XP && actions.IsInQueue<com::kvib::qiv::action::PlayFabAddXPAction>());
+  if (!status || moreToCome) return;
+  Balance(currency)->Set(balance);
+  InventoryService::Instance().CacheToDiskDeferred();
+}
+
+bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) const {
+  switch (currency) {
+    case ItemType::Coins: return std::cmp_greater_equal(Coins.Value(), amount);
+    case ItemType::Diamonds: return std::cmp_greater_equal(Gems.Value(), amount);
+    case ItemType::Lives:
+      return std::cmp_greater_equal(com::kvib::qiv::service::LivesService::Instance().Lives.Value(), amount);
+    default: return false;
+  }
+}
+
+void UserService::SetCurrenciesToInventoryValues() {
+  // All are read first: a subscriber that saves writes the balances back into the inventory.
+  std::array<int, balanceCurrencies.size()> amounts{};
+  for (std::size_t i = 0; i < amounts.size(); ++i)
+    amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));
+  for (std::size_t i = 0; i < amounts.size(); ++i)
+    if (amounts[i] >= 0) Balance(balanceCurrencies[i])->Set(amounts[i]);
+}
+
+void UserService::OnInventoryCacheToDisk() {
+  for (const ItemType type : balanceCurrencies)
+    if (auto* currency = InventoryService::Instance().GetCurrency(ToPlayfabString(type)))
+      currency->Amount = Balance(type)->Value();
+}
+
+void UserService::AddCoins(int amount) {
+  if (amount > 0)
+    SendRequest(Requests::PlayFabAddCoinsVO{amount},
+                [this](bool status, int balance) { TakeBackendBalance(ItemType::Coins, status, balance); });
+  AddLocally(ItemType::Coins, amount);
+}
+
+void UserService::AddXP(int amount) {
+  if (amount > 0)
+    SendRequest(Requests::PlayFabAddXPVO{amount},
+                [this](bool status, int balance) { TakeBackendBalance(ItemType::XP, status, balance); });
+  AddLocally(ItemType::XP, amount);
+}
+
+void UserService::Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail) {
+  if (amount > 0) AddLocally(currency, -std::int64_t{amount});  // the action refuses any other
+  const auto answered = [this, currency, onDone = std::move(onDone)](bool status, int balance) {
+    if (onDone) onDone(status, balance);
+    TakeBackendBalance(currency, status, balance);
+  };
+  ConsumeCurrency(amount, ToPlayfabString(currency), answered, std::move(onFail));
+}
+
+void UserService::ConsumeCoins(int amount, BalanceCallback onDone, ErrorCallback onFail) {
+  Consume(ItemType::Coins, amount, std::move(onDone), std::move(onFail));
+}
+
+void UserService::ConsumeGems(int amount, BalanceCallback onDone, ErrorCallback onFail) {
+  Consume(ItemType::Diamonds, amount, std::move(onDone), std::move(onFail));
+}
+
+void UserService::ConsumeXP(int amount, BalanceCallback onDone, ErrorCallback onFail) {
+  Consume(ItemType::XP, amount, std::move(onDone), std::move(onFail));
+}
+
+void UserService::ConsumeGemsOrCoins(int amount, Currency currency, BalanceCallback onDone,
+                                     ErrorCallback onFail) {
+  const ItemType type = ItemTypeStringExtension::ToItemType(currency);
+  if (type == ItemType::Undefined)
+    throw std::logic_error("you can't purchase anything with " +
+                           std::string(Engine::NamesOf<Currency>::Name(currency)));
+  Consume(type, amount, std::move(onDone), std::move(onFail));
+}
+
+void UserService::ConsumeCurrency(int amount, std::string_view currencyCode, BalanceCallback onDone,
+                                  ErrorCallback onFail) {
+  SendRequest(Requests::PlayFabConsumeCurrencyVO{std::string(currencyCode), amount}, std::move(onDone),
+              std::move(onFail));
+}
+
+bool UserService::ConsumeItem(ItemVO* item, ConsumedCallback onDone, int amount, Action onError) {
+  if (!item || amount < 1) return false;
+  item->RemainingUses -= amount;
+  InventoryService::Instance().CacheToDiskDeferred();
+  SendRequest(Requests::PlayFabConsumeItemVO{item->ItemInstanceId, amount}, std::move(onDone),
+              [itemId = item->ItemId, onError = std::move(onError)](const std::string& error) {
+                Engine::Log::Error("Consume failed " + itemId + ": " + error);
+                if (onError) onError();
+              });
+  return true;
+}
+
+void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError) {
+  const ItemPriceCurrency cost = GetItemPriceAndCurrency(item);
+  if (!MayPurchaseWith(cost.currency)) return;
+  const auto purchased = [this, item, cost,
+                          onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
+    AddLocally(cost.currency, -std::int64_t{cost.price});
+    ProcessItemPurchaseVirtualCurrencies(&item);
+    for (const std::string& id : item.BundledItems)
+      ProcessItemPurchaseVirtualCurrencies(CatalogService::Instance().GetItem(id));
+    if (onDone) onDone(result);
+  };
+  SendRequest(
+      Requests::PlayFabPurchaseItemVO{
+          .itemId = item.ItemId, .currency = cost.currency, .price = static_cast<int>(cost.price)},
+      purchased, std::move(onError));
+}
+
+void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
+                               ErrorCallback onError, bool buyAsBundle) {
+  if (!MayPurchaseWith(currency)) return;
+  const auto purchased = [this, price, currency,
+                          onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
+    AddLocally(currency, -std::int64_t{price});
+    if (onDone) onDone(result);
+  };
+  SendRequest(
+      Requests::PlayFabPurchaseItemVO{
+          .itemType = itemType, .currency = currency, .price = price, .buyAsBundle = buyAsBundle},
+      purchased, std::move(onError));
+}
+
+void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
+  const auto purchased = [this, cost = GetItemPriceAndCurrency(pet),
+                          onDone = std::move(onDone)](const ItemInstances& items) {
+    if (cost.currency == ItemType::Coins) AddLocally(ItemType::Coins, -std::int64_t{cost.price});
+    if (onDone) onDone(items);
+  };
+  SendRequest(Requests::PlayFabPurchasePetVO{pet.ItemId}, purchased, std::move(onError));
+}
+
+void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
+  if (!item) return;
+  for (const auto& [code, amount] : item->BundledVirtualCurrencies)
+    AddLocally(ItemTypeStringExtension::ToItemType(code), amount);
+}
+
+void UserService::GrantItem(const Reward& reward, ItemsCallback onDone, ErrorCallback onError) {
+  Requests::PlayFabGrantItemVO request;
+  if (reward.itemType == ItemType::Pet)
+    request.itemId = Data::PetData::PetIdNames::Name(static_cast<PetId>(reward.amount));
+  else
+    request = {.itemId = std::string(ToPlayfabString(reward.itemType)), .amount = std::max(reward.amount, 1)};
+  const auto granted = [onDone = std::move(onDone)](const ItemInstances& items) {
+    InventoryService::Instance().UpdateItems(items);
+    if (onDone) onDone(items);
+  };
+  SendRequest(std::move(request), granted, std::move(onError));
+}
+
+ItemPriceCurrency UserService::GetItemPriceAndCurrency(const ItemVO& item) const {
+  const CatalogService& catalog = CatalogService::Instance();
+  const ItemVO* listed = item.ItemInstanceId.empty() ? nullptr : catalog.GetItem(item.ItemId);
+  const ItemVO& offer = listed ? *listed : item;
+  if (offer.IsPet()) {
+    if (offer.ItemId == firstPetId) return {ItemType::Coins, firstPetPrice};
+    const auto& costs = RarityPrices.PetCosts;
+    const auto found = std::ranges::find(costs, catalog.GetPetItemData(offer.ItemId).rarity,
+                                         &com::kvib::qiv::vo::PetCostsVO::Rarity);
+    return {ItemType::Coins, found != costs.end() && found->Cost > 0 ? static_cast<std::uint32_t>(found->Cost)
+                                                                     : petPriceFallback};
+  }
+  for (const ItemType currency : {ItemType::Diamonds, ItemType::Coins})
+    if (const std::uint32_t* price = Vexo::FindValue(offer.VirtualCurrencyPrices, ToPlayfabString(currency)))
+      return {currency, *price};
+  throw std::runtime_error(
+      "The item you wan't to purchase is not purchaseable with gems or coins! Check your item setup!");
+}
+
+}  // namespace QIV::Backend

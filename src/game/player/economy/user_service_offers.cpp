@@ -1,0 +1,120 @@
+// UserService: unlimited lives, pre-game boosts, the daily gems and promotions.
+#include <algorithm>
+#include <climits>
+
+#include "game/player/economy/catalog_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Backend {
+
+using com::kvib::qiv::service::CatalogService;
+using com::kvib::qiv::service::InventoryService;
+
+namespace {
+
+/// The player owns what it sells, or has bought it while it runs.
+bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
+  auto& inventory = InventoryService::Instance();
+  const auto ownsPetOf = [&](const std::string& itemId) {
+    return inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
+  };
+  const bool fallsBack =
+      bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetOf(bundle.itemIdInCatalogue);
+  const std::string& offered = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+  if (offered.empty() || inventory.ContainsItem(offered) || ownsPetOf(offered)) return true;
+  return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
+    return bought.ItemId == bundle.itemIdInCatalogue && bought.DateUtc >= bundle.StartTimeUTC &&
+           bought.DateUtc <= bundle.EndTimeUTC;
+  });
+}
+
+}  // namespace
+
+bool UserService::HasUnlimitedLivesAvailable() const { return TargetUnlimitedLivesDateTime > ServerTime(); }
+
+std::chrono::milliseconds UserService::TimeLeftForUnlimitedLives() const {
+  return TargetUnlimitedLivesDateTime - ServerTime();
+}
+
+bool UserService::TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end) {
+  if (end < ServerTime() || end < TargetUnlimitedLivesDateTime) return false;
+  TargetUnlimitedLivesDateTime = end;
+  return true;
+}
+
+void UserService::SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int durationInSeconds) {
+  TryUpdateUnlimitedLivesTargetDate(purchaseTime + std::chrono::seconds(durationInSeconds));
+}
+
+void UserService::UpdatePreGameBoosters() {
+  const CatalogService& catalog = CatalogService::Instance();
+  preGameBoosts = {};
+  for (std::size_t i = 0; i < preGameBoosts.size(); ++i) {
+    const std::string id = BackendSettings::PlayFabPreGameBoosterIdentifier[i];
+    const ItemVO* bundle = catalog.GetItem(id + BackendSettings::PlayFabBundlePurchaseSuffix);
+    if (!bundle || !catalog.GetItem(id)) continue;
+    const auto* gems = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabGemsCurrency);
+    const auto* coins = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabCoinsCurrency);
+    preGameBoosts[i] = {.currency = gems ? Currency::HardCurrency : Currency::SoftCurrency,
+                        .price = gems    ? *gems
+                                 : coins ? *coins
+                                         : 0,
+                        .contentType = ItemTypeStringExtension::ToItemType(id),
+                        .amountToPurchase = static_cast<int>(bundle->BundledItems.size()),
+                        .playfabId = bundle->ItemId,
+                        .displayName = bundle->ItemId,
+                        .grantedInGamePlus = catalog.GetPreGameBoostData(id).grantedInGamePlus};
+  }
+}
+
+bool UserService::IsDailyFreeDiamondsAllowed(std::chrono::milliseconds& timeLeft) const {
+  using std::chrono::days, std::chrono::floor;
+  const Vexo::DateTime now = ServerTime();
+  const bool allowed = floor<days>(now) != floor<days>(LastDailyDiamondsGrantedTimestamp);
+  timeLeft = allowed ? std::chrono::milliseconds(0) : floor<days>(now) + days(1) - now;
+  return allowed;
+}
+
+bool UserService::HasRunningPromotion() {
+  return std::ranges::any_of(CurrentAvailablePromotions(), [this](const PromotionBundleData& bundle) {
+    return IsRunningPromotion(bundle);
+  });
+}
+
+bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
+  const Vexo::DateTime now = ServerTime();
+  const Promotion kind = bundle.promotionKind;
+  if (CurrentLevel < bundle.availableFromLevel) return false;
+  if (bundle.IsFlexiblePromotion()) {
+    if (CheckIfStartTimeIsRequired(kind)) TryAddFlexiblePromotion({kind, Vexo::ToIso8601(now)});
+    if (GetFlexiblePromotionTimeRemaining(kind, bundle.flexiblePromotionTime) < 0) return false;
+  } else if (now < bundle.StartTimeUTC || now > bundle.EndTimeUTC) {
+    return false;
+  }
+  if (kind != Promotion::DiamondShopOffer && IsPromotionUsedUp(bundle, PurchasedPromotions)) return false;
+  return kind != Promotion::EventOffer || (LiveEvents() && LiveEvents()->IsCollectionEventOpen());
+}
+
+bool UserService::CheckIfStartTimeIsRequired(Promotion kind) const {
+  return std::ranges::count(StartedFlexiblePromotions, kind, &FlexiblePromotionData::promotionKind) == 0;
+}
+
+bool UserService::TryAddFlexiblePromotion(FlexiblePromotionData promotion) {
+  if (!CheckIfStartTimeIsRequired(promotion.promotionKind)) return false;
+  StartedFlexiblePromotions.push_back(std::move(promotion));
+  SaveUserData();
+  return true;
+}
+
+int UserService::GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInSeconds) const {
+  for (const FlexiblePromotionData& started : StartedFlexiblePromotions) {
+    if (started.promotionKind != kind) continue;
+    const std::chrono::milliseconds left =
+        started.StartTime() + std::chrono::seconds(lengthInSeconds) - ServerTime();
+    if (left.count() > 0) return static_cast<int>(std::min<std::int64_t>(left.count() / 1000, INT_MAX));
+  }
+  return -1;
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,197 @@
+// What IslandUpgradeService does through the player's account: the current island, prices, paying and saving.
+#include <algorithm>
+#include <utility>
+
+#include "game/backend/actions/reward_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/build_info.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::service {
+
+namespace {
+constexpr int tutorialUpgradeCost = 100;
+constexpr int fallbackUpgradeCost = 100;
+
+QIV::Backend::UserService& Player() { return QIV::Backend::UserService::Instance(); }
+
+bool HoldsId(const std::vector<std::string>& ids, std::string_view id) {
+  return std::find(ids.begin(), ids.end(), id) != ids.end();
+}
+
+void ReportMissingInTable(const std::string& text) {
+  Engine::Log::Error(text);
+  Platform::ReportCrash(text, "");
+}
+}  // namespace
+
+void IslandUpgradeService::Initialize() {
+  using gen::buildsystem::BuildInfo, gen::buildsystem::BuildVersionChange;
+  if (std::exchange(initialized, true)) return;
+  // The file comes first also on what seems a fresh install: it may be only the settings that were lost.
+  model.LoadUserIslandUpgradeDataFromDisk();
+  if (!HasUserData() && BuildInfo::VersionChange() == BuildVersionChange::Installed)
+    CreateInitialIslandUpgradeUserData();
+}
+
+void IslandUpgradeService::HandleMigrationOfUserIslandUpgradeDataForCustomColors() {
+  if (!HasUserData()) return;
+  bool repaired = false;
+  for (const IslandUpgradeUserDataEntryVO& island : model.UserIslandUpgradeData()) {
+    if (!island.IsCustomColorMigrationNeeded()) continue;
+    repaired = true;
+    for (const bool isMajor : {true, false})
+      for (const std::string& id : island.Built(isMajor)) {
+        const IslandUpgradeEntryVO* upgrade = GetIslandUpgradeDataEntry(island.IslandIndex, id, isMajor);
+        if (upgrade && !model.HasCustomColor(island.IslandIndex, id))
+          model.SetCustomColorForUpgrade(island.IslandIndex, id, upgrade->DefaultColorIndex);
+      }
+  }
+  if (repaired) SaveAll();
+}
+
+const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::GetIslandUpgradeData() const {
+  return GetIslandUpgradeData(Player().CurrentIsland);
+}
+
+bool IslandUpgradeService::IsIslandFullyUpgraded() {
+  return IsIslandFullyUpgraded(Player().CurrentIsland, /*onlyMajors=*/false);
+}
+
+bool IslandUpgradeService::IsNextIslandUnlocked() { return IsIslandUnlocked(Player().CurrentIsland + 1); }
+
+bool IslandUpgradeService::IsLastIsland() const {
+  return static_cast<int>(model.IslandUpgradeData().size()) == Player().CurrentIsland + 1;
+}
+
+bool IslandUpgradeService::DoesUpgradeExist(std::string_view upgradeId, bool isMajor) const {
+  return GetIslandUpgradeDataEntry(Player().CurrentIsland, upgradeId, isMajor) != nullptr;
+}
+
+bool IslandUpgradeService::IsUpgradeUnlocked(std::string_view upgradeId, bool isMajor) {
+  const IslandUpgradeUserDataEntryVO* island = GetIslandUpgradeUserData(Player().CurrentIsland);
+  return island && HoldsId(island->Built(isMajor), upgradeId);
+}
+
+bool IslandUpgradeService::IsUpgradeAvailable(std::string_view upgradeId, bool isMajor) {
+  const IslandUpgradeUserDataEntryVO* island = GetIslandUpgradeUserData(Player().CurrentIsland);
+  const IslandUpgradeEntryVO* upgrade = GetIslandUpgradeDataEntry(Player().CurrentIsland, upgradeId, isMajor);
+  return island && upgrade && !HoldsId(island->Built(isMajor), upgradeId) &&
+         (upgrade->DependsOn.empty() || HoldsId(island->Major, upgrade->DependsOn));
+}
+
+bool IslandUpgradeService::IsUpgradeAvailable() {
+  const IslandUpgradeVO* island = GetIslandUpgradeData();
+  if (!island) return false;
+  const int coins = Player().Coins.Value();
+  for (const bool isMajor : {true, false})
+    for (const IslandUpgradeEntryVO& upgrade : island->Entries(isMajor))
+      if (IsUpgradeAvailable(upgrade.Id, isMajor) && GetIslandUpgradeCost(upgrade.Id) <= coins) return true;
+  return !IsNextIslandUnlocked() && !IsLastIsland() && IsIslandFullyUpgraded() &&
+         coins >= island->NextIslandUnlock.Coins;
+}
+
+IslandUpgradeService::IslandRarity IslandUpgradeService::GetIslandUnlockRarity(
+    int islandId, std::string_view upgradeId) const {
+  for (const auto& island : Player().IslandUpgradeRarities.islands) {
+    if (island.IslandId != islandId) continue;
+    for (const auto& upgrade : island.Upgrades)
+      if (upgrade.Id == upgradeId) return upgrade.Rarity;
+    break;
+  }
+  ReportMissingInTable("Could not get rarity for Island: " + std::to_string(islandId) +
+                       ", Upgrade: " + std::string(upgradeId));
+  return IslandRarity::Common;
+}
+
+int IslandUpgradeService::GetIslandUpgradeCost(IslandRarity rarity) const {
+  const auto& prices = Player().RarityPrices.IslandCosts;
+  const auto price =
+      std::find_if(prices.begin(), prices.end(), [&](const auto& row) { return row.Rarity == rarity; });
+  if (price != prices.end() && price->Cost > 0) return price->Cost;
+  ReportMissingInTable("Could not get IslandUpgradeCost for rarity '" +
+                       std::string(Engine::NamesOf<IslandRarity>::Name(rarity)) + "'");
+  return fallbackUpgradeCost;
+}
+
+int IslandUpgradeService::GetIslandUpgradeCost(int islandId, std::string_view upgradeId) const {
+  if (IsFTUEIslandUnlock(islandId, upgradeId)) return tutorialUpgradeCost;
+  return GetIslandUpgradeCost(GetIslandUnlockRarity(islandId, upgradeId));
+}
+
+int IslandUpgradeService::GetIslandUpgradeCost(std::string_view upgradeId) const {
+  return GetIslandUpgradeCost(Player().CurrentIslandId, upgradeId);
+}
+
+void IslandUpgradeService::UnlockUpgrade(std::string_view upgradeId, bool isMajor) {
+  if (!IsUpgradeAvailable(upgradeId, isMajor)) return;
+  const int cost = GetIslandUpgradeCost(upgradeId);
+  if (Player().Coins.Value() < cost) return;
+
+  const int index = Player().CurrentIsland;
+  const IslandUpgradeEntryVO& upgrade = *GetIslandUpgradeDataEntry(index, upgradeId, isMajor);
+  GetIslandUpgradeUserData(index)->Built(isMajor).push_back(upgrade.Id);
+  model.SetCustomColorForUpgrade(index, upgrade.Id, upgrade.DefaultColorIndex);
+  Player().ConsumeCoins(cost);
+  SaveAll();
+  if (isMajor) DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, upgrade.Id);
+  (isMajor ? OnMajorUpgradeUnlocked : OnMinorUpgradeUnlocked).CallListeners(upgrade);
+}
+
+const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::UnlockNextIsland() {
+  const IslandUpgradeUserDataEntryVO* highest = GetActiveIslandUpgradeUserData();
+  if (!highest) return nullptr;
+  const int index = highest->IslandIndex;
+  const IslandUpgradeVO* island = GetIslandUpgradeData(index);
+  const IslandUpgradeVO* next = island ? GetIslandUpgradeData(index + 1) : nullptr;
+  if (!next || IsIslandUnlocked(index + 1) || !IsIslandFullyUpgraded(index, /*onlyMajors=*/false))
+    return next;
+  const int cost = island->NextIslandUnlock.Coins;
+  if (Player().Coins.Value() < cost) return next;
+
+  UnlockIsland(index + 1);
+  // Before paying, as with an upgrade: a game that ends in between must not have taken coins for nothing.
+  model.SaveUserIslandUpgradeDataToDisk();
+  if (cost > 0) Player().ConsumeCoins(cost);
+  QIV::Backend::EventTrigger::IslandUnlocked(index + 1);
+  DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, "unlock_next_island");
+  Player().SaveUserData();
+  OnIslandUnlocked.CallListeners(*next);
+  return next;
+}
+
+void IslandUpgradeService::ResetUserIslandUpgrades(int index) {
+  if (IslandUpgradeUserDataEntryVO* island = GetIslandUpgradeUserData(index))
+    *island = {.IslandIndex = index};
+  SaveAll();
+}
+
+bool IslandUpgradeService::WasTreasureChestGranted(const QIV::Metagame::IslandData* island) const {
+  const IslandUpgradeVO* upgrades = island ? &island->IslandUpgrade() : GetIslandUpgradeData();
+  return upgrades && InventoryService::Instance().ContainsItem(upgrades->TreasureChestBundleId);
+}
+
+bool IslandUpgradeService::IsTreasureChestAvailable() {
+  if (WasTreasureChestGranted() || !IsIslandFullyUpgraded()) return false;
+  const QIV::Metagame::IslandData& island = *model.Islands()[Player().CurrentIsland];
+  return static_cast<int>(island.AssociatedPetIDs().size()) >= island.TotalSpawnPoints();
+}
+
+void IslandUpgradeService::GrantTreasureChest() {
+  if (!IsTreasureChestAvailable()) return;
+  const action::vo::PlayFabGrantTreasureChestVO chest{GetIslandUpgradeData()->TreasureChestBundleId};
+  ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(chest));
+}
+
+void IslandUpgradeService::SaveAll() {
+  model.SaveUserIslandUpgradeDataToDisk();
+  Player().SaveUserData();
+}
+
+}  // namespace com::kvib::qiv::service

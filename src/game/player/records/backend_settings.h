@@ -1,0 +1,108 @@
+// What the backend and the services around it are set up with: content/game/Configurations/BackendSettings.
+#pragma once
+#include <array>
+#include <limits>
+
+#include "engine/assets/asset.h"
+#include "game/player/records/doobering_settings.h"
+#include "game/player/records/language_vo.h"
+#include "game/player/records/links_vo.h"
+#include "game/util/time_helper.h"
+
+namespace com::kvib::qiv::vo {
+
+/// From which level on a player takes part in an experiment.
+struct ExperimentUnlockVO {
+  static void Describe(Engine::Description<ExperimentUnlockVO>& d);
+  std::string ExperimentName;
+  bool isExperimentEnabled = false;
+  int UnlockLevel = std::numeric_limits<int>::max();
+};
+
+}  // namespace com::kvib::qiv::vo
+
+namespace QIV::Backend {
+
+/// Title ids, keys and secrets are not content: their functions ask Platform::ServiceSettings, under the name
+/// that stands beside each.
+class BackendSettings : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<BackendSettings>& d);
+  /// The game's asset; the defaults below where no content is open.
+  static BackendSettings& Instance();
+
+  static constexpr const char* PlayFabCoinsCurrency = "CO";
+  static constexpr const char* PlayFabGemsCurrency = "GE";
+  static constexpr const char* PlayFabLivesCurrency = "EN";
+  static constexpr const char* PlayFabXPCurrency = "XP";
+  static constexpr const char* PlayFabRealMoneyCurrency = "RM";
+
+  // ---- in the catalog
+  static constexpr const char* PlayFabPowerUpFireball = "Fireball";
+  static constexpr const char* PlayFabPowerUpClusterBomb = "ClusterBomb";
+  static constexpr const char* PlayFabPowerUpRainbowBlast = "RainbowBlast";
+  static constexpr const char* PlayFabBoosterAdditionalLauncherSlot = "AdditionalLauncherSlot";
+  static constexpr const char* PlayFabBoosterExtraBubbles = "AdditionalHopperBubbles";
+  static constexpr const char* PlayFabBoosterExtraBubbles1 = "AdditionalHopperBubbles1";
+  static constexpr const char* PlayFabBoosterExtraBubbles2 = "AdditionalHopperBubbles2";
+  static constexpr const char* PlayFabBoosterAimLineLength = "AimLineExtension";
+  static constexpr std::array<const char*, 3> PlayFabPreGameBoosterIdentifier{
+      PlayFabBoosterAimLineLength, PlayFabBoosterAdditionalLauncherSlot, PlayFabBoosterExtraBubbles};
+  static constexpr const char* UNLIMITED_LIVES_PLAYFAB_ID = "com.lanternfield.qiv.livesoffer";
+  static constexpr const char* PlayFabPetShopReroll = "PetShopReroll";
+  static constexpr const char* PlayFabPurchasablePet = "PurchasablePet";
+  static constexpr const char* PlayFabPreGameBooster = "PreGameBooster";
+  static constexpr const char* PlayFabValentinesBundle = "ValentinesBundle";
+  static constexpr const char* PlayFabRefillLivesBundle = "RefillLivesBundle";
+  static constexpr const char* PlayFabBundlePurchaseSuffix = "Bundle";
+  static constexpr const char* PlayFabPetPrefix = "Pet";
+
+  static constexpr const char* PlayFabDooberingTitleDataKey = "dooberingV2Settings";
+
+  // ---- by the build's environment: each name ends in _live, _stage or _dev
+  /// "title_id". Our own backends take a random one; a store build for a hosted title throws without it.
+  std::string PlayFabTitleId() const;
+  /// "analytics_key", which has _qa too.
+  std::string DcApiKey() const;
+  /// "level_report_secret", without _stage.
+  std::string TuningApiSecret() const;
+
+  // ---- below Platform::Addresses
+  std::string RequestSeedsUrl() const;
+  std::string TuningUrl() const;
+  std::string TuningValuesUrl() const;
+
+  std::string catalogName = "Dev Catalog Meta3";
+  float backendUpdateInterval = 0.5f;
+  int SpecificCloudscriptRevisionForTesting = 0;
+  /// From the title data, at each login.
+  DooberingSettings dooberingSettings;
+
+  std::string dcOrganizationName, dcApiUrl;
+  /// "{0}" stands for the organisation.
+  std::string ExperimentManagerEndPoint;
+  std::vector<com::kvib::qiv::vo::ExperimentUnlockVO> ExperimentUnlockList;
+
+  /// Whole addresses, or paths below those of level server and tuning.
+  std::string requestSeedsUrl = "/qiv/levels/Levels.php?getSeeds&";
+  std::string tuningUrl = "/qiv/levels/played.php?";
+  std::string tuningValuesUrl = "/tuning.json";
+  int levelsToUpdateSeeds = 10;
+  int seedUpdateDelay = 12;  // hours
+  float expertWinRatio = 0.2f;
+
+  bool useTimerForDesperateBuy = true;
+  int timerLength = 10;  // seconds that the continue offer waits
+  int petShopUpdateLength = 8;
+  int petRefreshTimer = 24;  // hours
+  int petsUsedLevelBarrier = 20, petRewardsStartLevel = 4;
+  float postGameTimer = 0.5f;
+
+  com::kvib::lib::vo::NotificationSettingsVO notificationsSettings;
+  LinksVO links;
+  std::vector<LanguageVO> languages;
+  int initialRateUsLevel = 25, additionalRateUsDelay = 25;
+  std::string androidRateUsLink, iOSRateUsLink;
+};
+
+}  // namespace QIV::Backend

@@ -1,0 +1,30 @@
+// What tapping and feeding pets gives; it comes from title data.
+#pragma once
+#include "game/core/ids/item_type.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Backend {
+
+struct DooberingFeedDetails {
+  static void Describe(Engine::Description<DooberingFeedDetails>& d);
+  ItemType item = ItemType::Undefined;
+  int minQuantity = 0, maxQuantity = 0;
+};
+
+struct DooberingTapDetails {
+  static void Describe(Engine::Description<DooberingTapDetails>& d);
+  ItemType item = ItemType::Undefined;
+  float chance = 0;  // 0 to 1
+  int minQuantity = 0, maxQuantity = 0, dailyLimit = 0;
+};
+
+struct DooberingSettings {
+  static void Describe(Engine::Description<DooberingSettings>& d);
+  std::vector<DooberingFeedDetails> feedingChances;  // a feeding gives one of them
+  std::vector<DooberingTapDetails> tapChances;       // a tap tries each
+  int feedingTimeout = 0, minDooberablePets = 0, maxDooberablePets = 0;
+  float tappingDelay = 0;
+  com::kvib::lib::vo::MomentVO feedingMoment;  // the next feeding is due from this time of day
+};
+
+}  // namespace QIV::Backend

@@ -1,0 +1,28 @@
+// Numbers for the whole game: content/game/Configurations/GameData.
+#pragma once
+#include "engine/assets/asset.h"
+#include "engine/render/sprite.h"
+
+namespace QIV {
+
+class GameData : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<GameData>& d);
+  /// The game's asset; the defaults below where no content is open.
+  static const GameData& Instance();
+
+  int ScheduleFullLivesLocalNotificationIfUnderThisAmount() const {
+    return scheduleFullLivesLocalNotificationIfUnderThisAmount;
+  }
+  int RegisterForNotificationsAfterLevel() const { return registerForNotificationsAfterLevel; }
+  const Engine::Asset<Engine::Sprite>& DesperateBuyIcon() const { return desperateBuyIcon; }
+  /// Seconds before the continue offer shows.
+  float DelayDesperateBuy() const { return delayDesperateBuy; }
+
+ private:
+  int scheduleFullLivesLocalNotificationIfUnderThisAmount = 2, registerForNotificationsAfterLevel = 6;
+  Engine::Asset<Engine::Sprite> desperateBuyIcon;
+  float delayDesperateBuy = 0;
+};
+
+}  // namespace QIV

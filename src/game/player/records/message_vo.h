@@ -1,0 +1,71 @@
+// The messages that the backend keeps for the player, and their payloads.
+#pragma once
+#include <any>
+
+#include "engine/describe/description.h"
+#include "engine/describe/json.h"
+
+namespace com::kvib::gen::message::enums {
+enum class MessageType : std::int32_t { SendLives, DailyChallenge, CollectionEvent };
+Engine::Enum<MessageType::SendLives, MessageType::DailyChallenge, MessageType::CollectionEvent> Names(
+    MessageType);
+}  // namespace com::kvib::gen::message::enums
+
+namespace com::kvib::lib::message::vo {
+
+struct MessagePayloadBaseVO {};
+
+struct MessageVO {
+  static void Describe(Engine::Description<MessageVO>& d);
+  /// Throws for a messageType that names no MessageType.
+  void AfterRead();
+
+  const std::string& Id() const { return id; }
+  gen::message::enums::MessageType MessageType() const { return type; }
+  /// Read at the first call; none when it is empty or unreadable. Asking for another T after that throws
+  /// std::bad_any_cast.
+  template <std::derived_from<MessagePayloadBaseVO> T>
+  T* Payload() const {
+    if (!deserializedPayload.has_value()) {
+      T read;
+      if (!ReadPayload(&read, Engine::TypeOf<T>())) return nullptr;
+      deserializedPayload = std::move(read);
+    }
+    return &std::any_cast<T&>(deserializedPayload);
+  }
+
+ private:
+  bool ReadPayload(void* to, const Engine::ValueType& payloadType) const;
+
+  std::string messageType, id;
+  std::string payload;  // JSON inside a JSON string
+  gen::message::enums::MessageType type{};
+  mutable std::any deserializedPayload;
+};
+
+}  // namespace com::kvib::lib::message::vo
+
+namespace com::kvib::qiv::vo::message {
+
+/// Who has sent a life.
+struct SendLivesMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO {
+  static void Describe(Engine::Description<SendLivesMessagePayloadVO>& d);
+  std::string facebookId, playfabId;
+};
+
+struct CollectionEventParticipantMessageVO {
+  static void Describe(Engine::Description<CollectionEventParticipantMessageVO>& d);
+  std::string ToString() const;
+  std::string facebookId, playfabId;
+  int collectedItems = 0;
+};
+
+/// The player's group in a collection event.
+struct CollectionEventMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO {
+  static void Describe(Engine::Description<CollectionEventMessagePayloadVO>& d);
+  std::string id;                                                 // of the event
+  std::vector<int> collectedRewards;                              // indices
+  std::vector<CollectionEventParticipantMessageVO> participants;  // the others
+};
+
+}  // namespace com::kvib::qiv::vo::message

@@ -1,0 +1,77 @@
+// Special offers: those of the title, and those that the player has met or bought.
+#pragma once
+#include "engine/describe/description.h"
+#include "game/util/date_time.h"
+
+namespace QIV {
+
+enum class Promotion : std::int32_t {
+  None,
+  ValentinesDay,
+  StarterPack,
+  ExclusivePetOffer,
+  CurrencyOffer,
+  EventOffer,
+  PowerUpOffer,
+  PreGameBoostOffer,
+  DiamondShopOffer,
+  LivesOffer,
+};
+Engine::Enum<Promotion::None, Promotion::ValentinesDay, Promotion::StarterPack, Promotion::ExclusivePetOffer,
+             Promotion::CurrencyOffer, Promotion::EventOffer, Promotion::PowerUpOffer,
+             Promotion::PreGameBoostOffer, Promotion::DiamondShopOffer, Promotion::LivesOffer>
+    Names(Promotion);
+
+struct PromotionBundleData {
+  static void Describe(Engine::Description<PromotionBundleData>& d);
+  void AfterRead();
+
+  /// It runs for flexiblePromotionTime from the moment at which the player first meets it.
+  bool IsFlexiblePromotion() const { return flexiblePromotionTime > 0; }
+  /// From server time to EndTimeUTC.
+  int RemainingTimeInSeconds() const;
+  /// In seconds.
+  int OverallTime() const;
+  std::string ToString() const;
+
+  int priority = 0;
+  std::string itemIdInCatalogue;
+  std::string itemIdToOverride;  // the regular item, whose price is shown struck out
+  std::string startTimeUTC, endTimeUTC;
+  Promotion promotionKind = Promotion::None;
+  int availableFromLevel = 0;
+  int flexiblePromotionTime = 0;  // seconds
+  // Sold instead to a player who owns the pet of an ExclusivePetOffer.
+  std::string fallbackItemIdInCatalogue, fallbackItemIdToOverride;
+  Promotion fallbackPromotionKind = Promotion::None;
+  // Both are minDateTime unless both texts are dates.
+  Vexo::DateTime StartTimeUTC = Vexo::minDateTime, EndTimeUTC = Vexo::minDateTime;
+};
+
+struct PromotionData {
+  static void Describe(Engine::Description<PromotionData>& d);
+  void AfterRead();
+  std::vector<PromotionBundleData> currentRunningPromotions;  // highest priority first
+};
+
+/// A promotion that the player has bought.
+struct PromotionDetail {
+  static void Describe(Engine::Description<PromotionDetail>& d);
+  void BeforeWrite() { serializedDateUtc = Vexo::ToIso8601(DateUtc); }
+  void AfterRead() { DateUtc = Vexo::ParseDateTime(serializedDateUtc); }
+
+  std::string ItemId{};
+  Vexo::DateTime DateUtc = Vexo::minDateTime;
+  std::string serializedDateUtc{};
+};
+
+/// When the player first met a flexible promotion.
+struct FlexiblePromotionData {
+  static void Describe(Engine::Description<FlexiblePromotionData>& d);
+  Vexo::DateTime StartTime() const { return Vexo::ParseDateTime(startTime); }
+
+  Promotion promotionKind = Promotion::None;
+  std::string startTime{};
+};
+
+}  // namespace QIV

@@ -1,0 +1,214 @@
+#include "game/player/records/user_data.h"
+
+#include "engine/base/state.h"
+#include "engine/system/settings.h"
+
+namespace QIV::Backend {
+
+namespace {
+
+struct PlayfabIdListeners {
+  EventList<const std::string&> list;
+};
+
+/// On disk at once: an account whose device id is lost can't be reached again.
+void MirrorInSettings(const char* key, const std::string& id) {
+  if (Engine::Settings::Text(key) == id) return;
+  Engine::Settings::SetText(key, id);
+  Engine::Settings::Save();
+}
+
+void WriteSharedData(const UserData& user, SharedUserData& data) {
+  data.currentLevel = user.CurrentLevel;
+  data.lostLevels = user.LostLevels;
+  data.collectionEventLevelIndex = user.CollectionEventLevelIndex;
+  data.whatsNewVersionDisplayed = user.WhatsNewVersionDisplayed;
+  data.todaysXP = user.TodaysXP;
+  data.todaysCoins = user.TodaysCoins;
+  data.todaysPowerUps = user.TodaysPowerUps;
+  data.lastDoobering = user.dooberingData.lastGranted;
+  data.nextDoobering = user.dooberingData.nextGrant;
+  data.targetUnlimitedLivesDateTime = Vexo::ToIso8601(user.TargetUnlimitedLivesDateTime);
+  data.latestUnlockedPet = user.LatestUnlockedPet;
+  data.petExhaustionData = user.exhaustedPets;
+  data.startedFlexiblePromotions = user.StartedFlexiblePromotions;
+  data.purchasedPromotions = user.PurchasedPromotions;
+  data.firedDataCortexFTUEEvents = user.FiredDataCortexFTUEEvents;
+  data.finishedEventTriggers = user.FinishedEventTriggers;
+  data.adUserData = user.adUserData;
+}
+
+void TakeSharedData(UserData& user, const SharedUserData& data) {
+  user.LostLevels = data.lostLevels;
+  user.CollectionEventLevelIndex = data.collectionEventLevelIndex;
+  user.WhatsNewVersionDisplayed = data.whatsNewVersionDisplayed;
+  user.TargetUnlimitedLivesDateTime = Vexo::ParseDateTime(data.targetUnlimitedLivesDateTime);
+  user.LatestUnlockedPet = data.latestUnlockedPet;
+  user.exhaustedPets = data.petExhaustionData;
+  if (data.startedFlexiblePromotions) user.StartedFlexiblePromotions = *data.startedFlexiblePromotions;
+  if (data.purchasedPromotions) user.PurchasedPromotions = *data.purchasedPromotions;
+  if (data.firedDataCortexFTUEEvents) user.FiredDataCortexFTUEEvents = *data.firedDataCortexFTUEEvents;
+  if (data.finishedEventTriggers) user.FinishedEventTriggers = *data.finishedEventTriggers;
+  if (data.adUserData) user.adUserData = *data.adUserData;
+}
+
+}  // namespace
+
+void PetExhaustionData::Describe(Engine::Description<PetExhaustionData>& d) {
+  using T = PetExhaustionData;
+  d.Fields<&T::nextRefresh, &T::pets, &T::noticeShown>();
+}
+
+EventList<const std::string&>& UserData::OnPlayfabIdSet() {
+  return Engine::State::Part<PlayfabIdListeners>().list;
+}
+
+void UserData::SetDeviceId(std::string id) {
+  deviceId = std::move(id);
+  MirrorInSettings(SETTINGS_DEVICE_ID_KEY, deviceId);
+}
+
+void UserData::SetPlayFabUserId(std::string id) {
+  playFabUserId = std::move(id);
+  MirrorInSettings(SETTINGS_PLAYFAB_ID_KEY, playFabUserId);
+  OnPlayfabIdSet().CallListeners(playFabUserId);
+}
+
+void UserData::Clear() {
+  XP.Set(0);
+  SessionId = DeviceOs = DeviceOsVersion = DeviceModel = "";
+  SessionStart = TargetUnlimitedLivesDateTime = LastDailyDiamondsGrantedTimestamp = Vexo::minDateTime;
+  SetPlayFabUserId("");
+  PlayFabFacebookId = FacebookName = LastLogin = "";
+  FacebookToken.Clear();
+
+  CurrentLevel = CurrentIsland = LostLevels = 0;
+  CurrentIslandId = firstIslandId;
+  TodaysCoins = TodaysPowerUps = TodaysXP = 0;
+  CurrentlyProcessingReroll = false;
+  FinishedEventTriggers.clear();
+  FiredDataCortexFTUEEvents.clear();
+  StartedFlexiblePromotions.clear();
+  PurchasedPromotions.clear();
+  adUserData = {};
+
+  PlaySFX = PlayMusic = true;
+  EnergySaverModeEnabled = false;
+
+  LastSeedUpdate = LastTuningUpdate = 0;
+  TunedHoppers.clear();
+  TuningVersion = noTuningVersion;
+  ftuePetStorePetIds.clear();
+  HardLevelIds = {};
+  PromotionData = {};
+  PetBonusItems = {};
+  RarityPrices = {};
+  IslandUpgradeRarities = {};
+}
+
+UserData::SaveData UserData::ToSaveData(std::int64_t savedAt,
+                                        const Vexo::FTUE::FTUEStepSaveData& tutorials) const {
+  SaveData data;
+  WriteSharedData(*this, data);
+  data.savedAt = savedAt;
+  data.ftueStepSaveData = tutorials;
+  data.sessionStart = Vexo::ToIso8601(SessionStart);
+  data.deviceId = deviceId;
+  data.PlayfabId = playFabUserId;
+  data.currentIsland = CurrentIslandId;
+  data.currentlyProcessingReroll = CurrentlyProcessingReroll;
+  data.facebookName = FacebookName;
+  data.playFabFacebookId = PlayFabFacebookId;
+  data.lastLogin = LastLogin;
+  data.energySaverModeEnabled = EnergySaverModeEnabled;
+  data.playSFX = PlaySFX;
+  data.playMusic = PlayMusic;
+  data.notificationStatusTracked = NotificationStatusTracked;
+  data.softNotificationOptIn = softNotificationOptIn;
+  data.lastSeedUpdate = LastSeedUpdate;
+  data.levelSeedsList = LevelSeedsList;
+  data.lastTuningUpdate = LastTuningUpdate;
+  data.tuningVersion = TuningVersion;
+  data.tunedHoppers = TunedHoppers;
+  data.updateData = UpdateData;
+  data.promotionData = PromotionData;
+  data.hardLevelIds = HardLevelIds;
+  data.links = Links;
+  data.petBonusItems = PetBonusItems;
+  data.convertCoinsGemsTable = ConvertCoinsGemsTable;
+  return data;
+}
+
+UserData::OnlineData UserData::ToOnlineData(std::int64_t savedAt,
+                                            const Vexo::FTUE::FTUEStepSaveData& tutorials) const {
+  OnlineData data;
+  WriteSharedData(*this, data);
+  data.savedAt = savedAt;
+  data.ftueStepSaveData = tutorials;
+  data.hasRatedUs = hasRated;
+  return data;
+}
+
+void UserData::TakeSaveData(const SaveData& data) {
+  TakeSharedData(*this, data);
+  SavedAtDisk = data.savedAt;
+  CurrentLevel = data.currentLevel;
+  if (!data.deviceId.empty()) SetDeviceId(data.deviceId);
+  SetPlayFabUserId(data.PlayfabId);
+  CurrentIslandId = data.currentIsland;
+  CurrentlyProcessingReroll = data.currentlyProcessingReroll;
+  FacebookName = data.facebookName;
+  PlayFabFacebookId = data.playFabFacebookId;
+  LastLogin = data.lastLogin;
+  EnergySaverModeEnabled = data.energySaverModeEnabled;
+  PlaySFX = data.playSFX;
+  PlayMusic = data.playMusic;
+  NotificationStatusTracked = data.notificationStatusTracked;
+  softNotificationOptIn = data.softNotificationOptIn;
+  LastSeedUpdate = data.lastSeedUpdate;
+  LevelSeedsList = data.levelSeedsList;
+  LastTuningUpdate = data.lastTuningUpdate;
+  TuningVersion = data.tuningVersion;
+  TunedHoppers = data.tunedHoppers;
+  UpdateData = data.updateData;
+  PromotionData = data.promotionData;
+  HardLevelIds = data.hardLevelIds;
+  Links = data.links;
+  PetBonusItems = data.petBonusItems;
+  ConvertCoinsGemsTable = data.convertCoinsGemsTable;
+  if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
+    softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
+}
+
+void UserData::TakeOnlineData(const OnlineData& data) {
+  TakeSharedData(*this, data);
+  hasRated = data.hasRatedUs;
+}
+
+void UserData::SaveData::Describe(Engine::Description<SaveData>& d) {
+  using T = SaveData;
+  d.Fields<&T::facebookToken, &T::targetUnlimitedLivesDateTime, &T::currentLevel, &T::currentIsland,
+           &T::currentlyProcessingReroll, &T::lostLevels, &T::lastSeedUpdate, &T::deviceId,
+           &T::lastTuningUpdate, &T::tuningVersion, &T::sessionStart, &T::energySaverModeEnabled,
+           &T::todaysXP, &T::todaysCoins, &T::todaysPowerUps, &T::lastDoobering, &T::nextDoobering,
+           &T::tunedHoppers, &T::updateData, &T::facebookName, &T::playFabFacebookId, &T::lastLogin,
+           &T::petStoreItems, &T::lastPetStoreUpdate, &T::finishedEventTriggers, &T::ftueStepSaveData,
+           &T::firedDataCortexFTUEEvents, &T::playSFX, &T::playMusic, &T::savedAt,
+           &T::notificationStatusTracked, &T::promotionData, &T::purchasedPromotions,
+           &T::softNotificationOptIn, &T::hardLevelIds, &T::links, &T::startedFlexiblePromotions,
+           &T::adUserData, &T::PlayfabId, &T::petExhaustionData, &T::petBonusItems, &T::latestUnlockedPet,
+           &T::convertCoinsGemsTable, &T::levelSeedsList, &T::whatsNewVersionDisplayed,
+           &T::collectionEventLevelIndex>();
+}
+
+void UserData::OnlineData::Describe(Engine::Description<OnlineData>& d) {
+  using T = OnlineData;
+  d.Fields<&T::savedAt, &T::currentLevel, &T::lostLevels, &T::todaysXP, &T::todaysCoins, &T::todaysPowerUps,
+           &T::startedFlexiblePromotions, &T::purchasedPromotions, &T::currentPetPromotionItem,
+           &T::targetUnlimitedLivesDateTime, &T::lastPetShopUpdate, &T::lastDoobering, &T::nextDoobering,
+           &T::ftueStepSaveData, &T::firedDataCortexFTUEEvents, &T::finishedEventTriggers, &T::adUserData,
+           &T::hasRatedUs, &T::petExhaustionData, &T::latestUnlockedPet, &T::whatsNewVersionDisplayed,
+           &T::collectionEventLevelIndex>();
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,211 @@
+// The player's record, and its two stored forms. Timestamps are seconds since 1900 (DateUtilities).
+#pragma once
+#include <optional>
+
+#include "game/core/ids/tutorial_ids.h"
+#include "game/core/listeners/event_list.h"
+#include "game/player/records/ad_user_data.h"
+#include "game/player/records/force_update_data.h"
+#include "game/player/records/ftue_step_save_data.h"
+#include "game/player/records/island_toaster_talking_heads.h"
+#include "game/player/records/level_records.h"
+#include "game/player/records/links_vo.h"
+#include "game/player/records/promotion_data.h"
+#include "game/player/records/shop_records.h"
+#include "game/player/records/social_records.h"
+#include "game/ui/confirm_ui.h"
+#include "game/util/fresh.h"
+
+namespace QIV::Backend {
+
+/// On the player's clock.
+struct DooberingData {
+  std::string fetchSession;
+  std::int64_t lastGranted = 0, nextGrant = 0;
+};
+
+/// The pets that rest after a level.
+struct PetExhaustionData {
+  static void Describe(Engine::Description<PetExhaustionData>& d);
+  std::int64_t nextRefresh = 0;  // server time
+  std::vector<Data::PetData::PetId> pets;
+  bool noticeShown = false;
+};
+
+/// The one record is UserService. Whoever changes a field calls its SaveUserData.
+class UserData {
+ public:
+  using PetId = Data::PetData::PetId;
+  struct SaveData;
+  struct OnlineData;
+
+  static constexpr const char *SETTINGS_PLAYFAB_ID_KEY = "PlayfabId", *SETTINGS_DEVICE_ID_KEY = "DeviceId";
+  static constexpr const char *USER_DATA_FILE = "user_data.dat", *UNLOCKS_DATA_FILE = "island_unlocks.dat",
+                              *RARITY_PRICES_FILE = "rarity_data.dat";
+  /// The salt of these three files, unless the setting "user_data_cache_password" names another.
+  static constexpr const char* USER_DATA_CACHE_PASSWORD = "Pw7kQ2mZr9TuX4bLc8NhV3sJd6GyA1fE";
+
+  // Keys of the backend's user data.
+  static constexpr const char* titleKeyUserData = "UserData";
+  static constexpr const char* titleKeyIslandUpgrades = "IslandUpgrades";
+  static constexpr const char* titleKeyMessages = "Messages";
+  static constexpr const char* titleKeyLastDailyDiamondsGrantedTimestamp =
+      "LastDailyDiamondsGrantedTimestamp";
+  static constexpr const char* titleKeyClientVersion = "ClientVersion";
+  static constexpr const char* titleKeyAcceptedTermsOfServiceVersion = "AcceptedTermsOfServiceVersion";
+  // Keys of its title data.
+  static constexpr const char* titleKeyFTUEFirstPetStorePetIDs = "ftueFirstPetStorePetIDs";
+  static constexpr const char* titleKeyHardLevelIds = "hardLevelIds";
+  static constexpr const char* titleKeyLinks = "links";
+  static constexpr const char* titleKeyConvertCoinsGemsTable = "convertCoinsGemsTable";
+  static constexpr const char* titleKeyPromotions = "specialOffers_clientVersion1006002";
+  static constexpr const char* titleKeyIslandToasterTalkingHeads = "islandToasterTalkingHeads";
+  static constexpr const char* titleKeyAdConfig = "adConfig";
+  static constexpr const char* titleKeyUpdate = "update";
+  static constexpr const char* titleKeyForceUpdateToVersion = "forceUpdateToVersion";
+  static constexpr const char* titleKeyExperimentUnlockList = "experimentUnlockList";
+  static constexpr const char* titleKeyRateUsConfig = "rateUsConfig";
+  static constexpr const char* titleKeyPetBonusItems = "petLevelStartItems";
+  static constexpr const char* titleKeyRarityCosts = "pricesByRarity";
+  static constexpr const char* titleKeyIslandUpgradeRarities = "islandUpgradeRarities";
+  static constexpr const char* PLAYFAB_TITLE_KEY_GAME_CONFIG = "gameConfig";
+
+  static constexpr int amountOfPromotions = 3;
+  static constexpr int firstIslandId = 8;
+  static constexpr const char* noTuningVersion = "00000000000000";
+
+  /// Also with an empty id, when the record is cleared.
+  static EventList<const std::string&>& OnPlayfabIdSet();
+
+  /// The credential of the device login. Both ids are mirrored in the settings, where they outlive a lost
+  /// save file.
+  const std::string& DeviceId() const { return deviceId; }
+  void SetDeviceId(std::string id);
+  const std::string& PlayFabUserId() const { return playFabUserId; }
+  void SetPlayFabUserId(std::string id);
+
+  // Balances. UserService changes them together with the backend's.
+  Vexo::Fresh<int> Coins{0}, Gems{0}, XP{0};
+
+  // Progress.
+  int CurrentLevel = 0;     // index of the next main level to play
+  int CurrentIsland = 0;    // index of the island in view
+  int CurrentIslandId = 0;  // its id
+  int LostLevels = 0;
+  int CollectionEventLevelIndex = 0;
+  int WhatsNewVersionDisplayed = 0;
+  std::string LatestUnlockedPet;  // item id
+  std::vector<FTUE::DataCortexFTUEEvent> FiredDataCortexFTUEEvents;
+  std::vector<std::string> FinishedEventTriggers;
+  std::vector<FlexiblePromotionData> StartedFlexiblePromotions;
+  std::vector<PromotionDetail> PurchasedPromotions;
+  bool CurrentlyProcessingReroll = false;
+
+  // Timers and day counters.
+  Vexo::DateTime TargetUnlimitedLivesDateTime = Vexo::minDateTime;
+  Vexo::DateTime LastDailyDiamondsGrantedTimestamp = Vexo::minDateTime;
+  DooberingData dooberingData;
+  int TodaysXP = 0, TodaysCoins = 0, TodaysPowerUps = 0;  // from tapping and feeding pets
+  PetExhaustionData exhaustedPets;
+  PetId currentPetIfExhausted = PetId::None;
+  com::kvib::lib::ads::AdUserDataVO adUserData;
+
+  // What the player has chosen.
+  bool PlaySFX = true, PlayMusic = true;
+  bool EnergySaverModeEnabled = false;
+  SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
+  bool NotificationStatusTracked = false;
+  bool hasRated = false;
+
+  // Session, device and links.
+  std::string SessionId;
+  Vexo::DateTime SessionStart = Vexo::minDateTime;
+  std::string DeviceOs, DeviceOsVersion, DeviceModel;
+  std::string LastLogin;
+  std::string PlayFabFacebookId, FacebookName;
+  SerializableFacebookAccessToken FacebookToken;  // none is stored while its tokenString is empty
+  std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read at the start
+  bool UserDataCacheValid = false;                // that file was read without an error
+  bool isCompletelyLoaded = false;                // the inventory of a login has been taken in
+
+  // From the level server and the tuning file.
+  std::int64_t LastSeedUpdate = 0, LastTuningUpdate = 0;
+  std::optional<com::kvib::qiv::vo::tuning::LevelSeedsListVO> LevelSeedsList;
+  std::vector<TunedHopperData> TunedHoppers;
+  std::string TuningVersion = noTuningVersion;
+
+  // From title data.
+  Backend::HardLevelIds HardLevelIds;
+  std::optional<LinksVO> Links;
+  std::optional<com::kvib::qiv::vo::ConvertCoinsGemsTableVO> ConvertCoinsGemsTable;
+  com::kvib::qiv::vo::PetBonusItems PetBonusItems;
+  QIV::PromotionData PromotionData;
+  ForceUpdateData UpdateData;
+  com::kvib::qiv::vo::RarityPricesVO RarityPrices;
+  com::kvib::qiv::vo::islandupgrade::IslandUpgradeRarityVO IslandUpgradeRarities;
+  Metagame::IslandToasterTalkingHeads IslandToasterTalkingHeads;
+  std::vector<std::string> ftuePetStorePetIds;
+
+ protected:
+  /// Most fields go back to their start. The device id stays, and coins and gems follow the inventory.
+  void Clear();
+  SaveData ToSaveData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
+  OnlineData ToOnlineData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
+  /// These two copy what needs no rule; timers, day counters and tutorials are left to the caller.
+  void TakeSaveData(const SaveData& data);
+  void TakeOnlineData(const OnlineData& data);
+
+ private:
+  std::string deviceId, playFabUserId;
+};
+
+/// What both stored forms hold. A list that is absent leaves the record's own.
+struct SharedUserData {
+  std::int64_t savedAt = 0;
+  int currentLevel = 0, lostLevels = 0, collectionEventLevelIndex = 0, whatsNewVersionDisplayed = 0;
+  int todaysXP = 0, todaysCoins = 0, todaysPowerUps = 0;
+  std::int64_t lastDoobering = 0, nextDoobering = 0;
+  std::string targetUnlimitedLivesDateTime, latestUnlockedPet;
+  PetExhaustionData petExhaustionData;
+  Vexo::FTUE::FTUEStepSaveData ftueStepSaveData;
+  std::optional<std::vector<FlexiblePromotionData>> startedFlexiblePromotions;
+  std::optional<std::vector<PromotionDetail>> purchasedPromotions;
+  std::optional<std::vector<FTUE::DataCortexFTUEEvent>> firedDataCortexFTUEEvents;
+  std::optional<std::vector<std::string>> finishedEventTriggers;
+  std::optional<com::kvib::lib::ads::AdUserDataVO> adUserData;
+};
+
+/// The content of USER_DATA_FILE.
+struct UserData::SaveData : SharedUserData {
+  static void Describe(Engine::Description<SaveData>& d);
+  std::optional<SerializableFacebookAccessToken> facebookToken;  // always none: anyone can read this file
+  int currentIsland = 0;                                         // its id
+  bool currentlyProcessingReroll = false;
+  std::int64_t lastSeedUpdate = 0, lastTuningUpdate = 0;
+  std::string deviceId, PlayfabId, facebookName, playFabFacebookId, lastLogin, sessionStart;
+  std::string tuningVersion = noTuningVersion;
+  bool energySaverModeEnabled = false, playSFX = true, playMusic = true, notificationStatusTracked = false;
+  SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
+  std::vector<TunedHopperData> tunedHoppers;
+  ForceUpdateData updateData;
+  QIV::PromotionData promotionData;
+  Backend::HardLevelIds hardLevelIds;
+  std::optional<LinksVO> links;
+  com::kvib::qiv::vo::PetBonusItems petBonusItems;
+  std::optional<com::kvib::qiv::vo::ConvertCoinsGemsTableVO> convertCoinsGemsTable;
+  std::optional<com::kvib::qiv::vo::tuning::LevelSeedsListVO> levelSeedsList;
+  // Part of the form, but never filled.
+  std::vector<PetItem> petStoreItems = std::vector<PetItem>(3);
+  std::string lastPetStoreUpdate = Vexo::ToIso8601(Vexo::minDateTime);
+};
+
+/// The backend's copy, under titleKeyUserData.
+struct UserData::OnlineData : SharedUserData {
+  static void Describe(Engine::Description<OnlineData>& d);
+  bool hasRatedUs = false;
+  // Part of the form, but never filled.
+  std::optional<PromotionDetail> currentPetPromotionItem;
+  std::string lastPetShopUpdate;
+};
+
+}  // namespace QIV::Backend

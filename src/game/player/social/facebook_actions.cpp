@@ -1,0 +1,94 @@
+#include "game/player/social/facebook_actions.h"
+
+#include "game/backend/queue/action_service.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/player/user_service.h"
+
+namespace com::kvib::qiv::action {
+
+using Platform::ISocial, Platform::SocialResult;
+
+namespace {
+constexpr std::chrono::days refreshBeforeExpiration{14};
+
+ISocial& SocialClient() { return Platform::Provided<ISocial>::Get(); }
+
+std::chrono::milliseconds TimeLeft(const std::optional<Platform::SocialToken>& token) {
+  if (!token || token->tokenString.empty()) return {};
+  return Vexo::DateTime(std::chrono::milliseconds(token->expirationTime)) -
+         lib::time::TimeProviderService::Instance().ServerTimeUtc();
+}
+
+/// Keeps the action alive until the client has answered.
+ISocial::Then AnswerFor(QIV::Backend::ActionBaseGeneric& action,
+                        std::function<void(const SocialResult&)> take) {
+  return {&service::ActionService::Instance(), [alive = action.shared_from_this(), take = std::move(take)](
+                                                   const SocialResult& result) { take(result); }};
+}
+}  // namespace
+
+bool FacebookLoginAction::Send() {
+  auto& user = QIV::Backend::UserService::Instance();
+  const bool isCurrent = TimeLeft(SocialClient().CurrentToken()).count() > 0;
+  if (!isCurrent && TimeLeft(record.accessToken).count() > 0) user.UpdateFacebookToken(user.FacebookToken);
+
+  if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
+    if (!isCurrent || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
+    Succeed(*token);
+    return true;
+  }
+  SocialClient().LogIn(record.permissions, AnswerFor(*this, [this](const SocialResult& result) {
+                         const auto token = SocialClient().CurrentToken();
+                         if (!result.Succeeded() || !token) return Fail(result.error);
+                         QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
+                         Succeed(*token);
+                       }));
+  return true;
+}
+
+void FacebookLoginAction::RefreshToken() {
+  const auto self = std::static_pointer_cast<FacebookLoginAction>(shared_from_this());
+  const auto refresh = std::make_shared<FacebookRefreshTokenAction>();
+  refresh->RegisterErrorEvent([self](const std::string&) { self->LogInAnew(); });
+  refresh->OnDone().RegisterListener([self](const SocialResult& result) {
+    const auto& token = SocialClient().CurrentToken();
+    if (!result.Succeeded() || !token) return self->LogInAnew();
+    QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
+  });
+  service::ActionService::Instance().ExecuteImmediate(refresh);
+}
+
+void FacebookLoginAction::LogInAnew() {
+  record.accessToken.reset();
+  QIV::Backend::UserService::Instance().ClearFacebookToken();
+  service::ActionService::Instance().ExecuteImmediate(shared_from_this());
+}
+
+bool FacebookRefreshTokenAction::Send() {
+  SocialClient().RefreshToken(AnswerFor(*this, [this](const SocialResult& result) {
+    result.error.empty() ? Succeed(result) : Fail(result.error);
+  }));
+  return true;
+}
+
+bool FacebookLogoutAction::Send() {
+  if (SocialClient().CurrentToken()) {
+    SocialClient().LogOut();
+    Succeed();
+  } else {
+    Fail("Not logged in to facebook!");
+  }
+  return true;
+}
+
+bool FacebookProfileAction::Send() {
+  SocialClient().Graph("/me?fields=first_name", ISocial::Method::Get,
+                       AnswerFor(*this, [this](const SocialResult& result) {
+                         if (result.Succeeded())
+                           QIV::Backend::UserService::Instance().FacebookName = result.Value("first_name");
+                         Finish();
+                       }));
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action

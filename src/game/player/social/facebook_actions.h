@@ -1,0 +1,57 @@
+// The calls to Facebook that run through the action queue.
+#pragma once
+#include "game/backend/queue/action_base.h"
+#include "platform/social/social.h"
+
+namespace com::kvib::qiv::action {
+
+class FacebookLoginAction;
+
+namespace vo {
+/// Never stored: it holds a token.
+struct FacebookLoginVO {
+  using Action = FacebookLoginAction;
+  std::vector<std::string> permissions{"public_profile", "email", "user_friends"};
+  std::optional<Platform::SocialToken> accessToken{};
+};
+}  // namespace vo
+
+/// Takes a token that is still good, and refreshes it when it is near its end; else the player logs in. After
+/// a failed refresh it runs once more, without a token.
+class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToken> {
+ public:
+  explicit FacebookLoginAction(vo::FacebookLoginVO record = {}) : record(std::move(record)) {}
+  bool IsStandalone() const override { return true; }
+  bool NeedsPlayFabLogin() const override { return false; }
+
+ private:
+  bool Send() override;
+  void RefreshToken();
+  void LogInAnew();
+
+  vo::FacebookLoginVO record;
+};
+
+class FacebookRefreshTokenAction : public QIV::Backend::ActionBase<Platform::SocialResult> {
+ public:
+  bool IsStandalone() const override { return true; }
+  bool NeedsPlayFabLogin() const override { return false; }
+
+ private:
+  bool Send() override;
+};
+
+class FacebookLogoutAction : public QIV::Backend::ActionBase<> {
+ public:
+  bool IsStandalone() const override { return true; }
+
+ private:
+  bool Send() override;
+};
+
+/// Fetches the player's first name into the record.
+class FacebookProfileAction : public QIV::Backend::ActionBase<> {
+  bool Send() override;
+};
+
+}  // namespace com::kvib::qiv::action

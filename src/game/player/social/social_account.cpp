@@ -1,0 +1,217 @@
+#include "game/player/social/social_account.h"
+
+#include "game/backend/actions/account_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/social/facebook_actions.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/services/chat/helpshift_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_helper.h"
+
+namespace QIV::Backend {
+
+namespace qiv = com::kvib::qiv;
+using Vexo::LoadingScreen;
+
+namespace {
+constexpr int deviceIdLength = 32;
+// Seconds. The spinner covers the wait for the queue and every attempt to log in.
+constexpr float longestWaitForQueue = 15, longestSwitch = 90;
+
+void TellLinked(const SocialAccount::Action& afterLinking) {
+  com::kvib::lib::facebook::FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
+  if (afterLinking) afterLinking();
+}
+
+void TellLinkedAndLoaded(const SocialAccount::Action& afterLinking) {
+  TellLinked(afterLinking);
+  UserService::Instance().TutorialProgress().OnProgressDataLoaded();
+}
+
+void Connect(const SocialAccount::Token& token) {
+  Platform::Provided<Platform::ISocial>::Get().SetCurrentToken(token);
+  UserService::Instance().UpdateFacebookToken(token);
+}
+
+/// All of the old account goes from this device. Without a device id it gets a new one.
+void ForgetAccount(std::string deviceId = {}) {
+  UserService& user = UserService::Instance();
+  user.Clear();
+  qiv::service::InventoryService::Instance().Clear();
+  qiv::service::IslandUpgradeService::Instance().Clear();
+  qiv::service::RewardService::Instance().Clear();
+  com::kvib::lib::message::MessageService::Instance().Clear();
+  if (ILiveEvents* events = user.LiveEvents()) events->Clear();
+  user.ResetPetAndIslandAssociationData();
+  if (const auto* first = ServiceLocator::GetBackendService()->GetIslandData(0))
+    user.CurrentIslandId = first->Id();
+  user.SetDeviceId(std::move(deviceId));
+  user.InitialiseDeviceRelatedData();
+}
+
+/// So that a kill can't bring the old record back beside the new login.
+void KeepNewAccount() {
+  UserService& user = UserService::Instance();
+  user.SaveUserData({.onlySaveOffline = true});
+  com::kvib::lib::helpshift::HelpshiftService::Instance().LoginPlayer(user.PlayFabUserId(),
+                                                                      user.FacebookName);
+}
+}  // namespace
+
+void SocialAccount::ShowError() {
+  LoadingScreen::HideSpinner();
+  if (auto* ui = ServiceLocator::GetUIService())
+    ui->GetUIContainer<ConfirmUI>().Show(Loc::ScriptLocalization::Error::Text(),
+                                         Loc::ScriptLocalization::Facebook::Error(), {}, {}, true);
+}
+
+// ---- linking
+
+void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
+  const auto link = qiv::util::ActionFactory::CreateActionForVO(
+      qiv::action::vo::PlayFabLinkFacebookAccountVO{token.tokenString});
+  link->RegisterOnDoneCallback([=, this] { Linked(token, afterLinking); });
+  link->RegisterErrorEvent([=, this](const std::string& code) { LinkFailed(code, token, afterLinking); });
+  qiv::service::ActionService::Instance().ExecuteImmediate(link);
+}
+
+void SocialAccount::Linked(const Token& token, const Action& afterLinking) {
+  UserService& user = UserService::Instance();
+  LoadingScreen::HideSpinner();
+  EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
+  user.PlayFabFacebookId = token.userId;
+  const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
+  if (rewards && !WasLinkedBefore())
+    for (const Reward& reward : rewards->FacebookLinkReward())
+      qiv::service::RewardService::GrantReward(reward);
+  accountLinkedInThisRun = user.PlayFabUserId();
+  qiv::service::ActionService::Instance().EnqueueAction(
+      std::make_shared<qiv::action::FacebookProfileAction>());
+  user.SaveUserData();
+  if (IsStartScreenShowing())
+    LoadingScreen::Show([afterLinking] { TellLinked(afterLinking); });
+  else
+    TellLinked(afterLinking);
+  qiv::service::DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
+}
+
+/// A logout leaves the link on the backend, and connecting again earns no second reward.
+bool SocialAccount::WasLinkedBefore() const {
+  const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
+  return accountLinkedInThisRun == UserService::Instance().PlayFabUserId() ||
+         (info && !info->AccountInfo.FacebookInfo.FacebookId.empty());
+}
+
+void SocialAccount::LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking) {
+  const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
+  if (is(PlayFabErrorCode::AccountAlreadyLinked))
+    HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(token, afterLinking);
+  else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed))
+    HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(token, afterLinking);
+  else if (LoadingScreen::IsSpinnerActive())  // the player is waiting; else the next login links again
+    ShowError();
+}
+
+// ---- conflicts
+
+void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
+                                                                                 const Action& afterLinking) {
+  LoadingScreen::HideSpinner();
+  UserService::Instance().ClearFacebookToken();
+  if (!screens) return;
+  screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking); },
+                        [=, this] {
+                          if (IsStartScreenShowing())
+                            LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
+                        });
+}
+
+void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
+                                                                                const Action& afterLinking) {
+  LoadingScreen::HideSpinner();
+  UserService::Instance().ClearFacebookToken();
+  if (auto* ui = ServiceLocator::GetUIService())
+    ui->GetUIContainer<ConfirmUI>().Show(
+        Loc::ScriptLocalization::Error::Warning(), Loc::ScriptLocalization::Facebook::ResetProgress(),
+        [=, this](ConfirmUI& dialog) {
+          BeginNewProgress(token, afterLinking);
+          dialog.Close();
+        },
+        [](ConfirmUI& dialog) { dialog.Close(); });
+}
+
+void SocialAccount::RestoreOtherProgress(const Token& token, const Action& afterLinking) {
+  const auto loggedIn = [token] {
+    ForgetAccount();
+    Connect(token);
+    UserService::Instance().PlayFabFacebookId = token.userId;
+  };
+  const auto imported = [=, this](const BackendService::CombinedInfo& info) {
+    UserService::Instance().OnInventoryResult(info);
+    KeepNewAccount();
+    LoadingScreen::HideSpinner();
+    if (IsStartScreenShowing())
+      return LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
+    if (screens) screens->LoadActiveIsland();
+    TellLinkedAndLoaded(afterLinking);
+  };
+  SwitchAccount({.accessToken = token.tokenString, .onLoggedIn = loggedIn, .onImported = imported});
+}
+
+void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLinking) {
+  const std::string deviceId =
+      com::kvib::lib::util::StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
+  const auto loggedIn = [deviceId] {
+    UserService& user = UserService::Instance();
+    auto& lives = qiv::service::LivesService::Instance();
+    ForgetAccount(deviceId);
+    user.TutorialProgress().ResetProgress();
+    lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
+    user.Coins.Set(0);
+    user.Gems.Set(0);
+  };
+  const auto imported = [=, this](const BackendService::CombinedInfo& info) {
+    UserService::Instance().OnInventoryResult(info);
+    KeepNewAccount();
+    LoadingScreen::HideSpinner();
+    if (screens && !IsStartScreenShowing()) screens->LoadActiveIsland();
+    // The account counts as linked only when the backend says so: the new one may meet the other conflict.
+    Connect(token);
+    LinkFacebookAccount(token, afterLinking);
+  };
+  SwitchAccount({.deviceId = deviceId, .onLoggedIn = loggedIn, .onImported = imported});
+}
+
+void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
+  LoadingScreen::ShowSpinner({}, longestSwitch);
+  change.onFailed = &ShowError;
+  UserService::Instance().SaveUserData();
+  ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
+}
+
+/// The old account first hears all that waits for it: another device may still play it.
+Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
+  const auto& queue = qiv::service::ActionService::Instance();
+  const Vexo::Duration patience(longestWaitForQueue, /*startDirectly=*/true);
+  co_await Engine::Until([&] { return queue.ActionQueueCount() == 0 || patience.Ended(); });
+  if (queue.ActionQueueCount() == 0)
+    ServiceLocator::GetBackendService()->SwitchToFacebookAccount(std::move(change));
+  else
+    ShowError();
+}
+
+}  // namespace QIV::Backend

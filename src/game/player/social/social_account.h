@@ -1,0 +1,44 @@
+// Links the player's Facebook account to his backend account, and settles the two conflicts that this can
+// meet.
+#pragma once
+#include "game/backend/backend_service.h"
+#include "game/core/singleton.h"
+#include "game/player/social/i_account_screens.h"
+#include "platform/social/social.h"
+
+namespace QIV::Backend {
+
+/// UserService::LoginToFacebook leads here. While a conflict is open the player counts as not connected, and
+/// the game on this device is given up only when the login to the other account has succeeded.
+class SocialAccount : public Vexo::Singleton<SocialAccount> {
+ public:
+  using Token = Platform::SocialToken;
+  using Action = std::function<void()>;
+
+  void SetScreens(Engine::Ref<IAccountScreens> accountScreens) { screens = accountScreens; }
+  /// Hides the spinner, and says that friends can't be reached.
+  static void ShowError();
+
+  void LinkFacebookAccount(const Token& token, const Action& afterLinking);
+  /// The Facebook account has a game of its own: the player may take that one.
+  void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
+                                                                    const Action& afterLinking);
+  /// This game belongs to another Facebook account: the player may begin a new one.
+  void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
+                                                                   const Action& afterLinking);
+
+ private:
+  void Linked(const Token& token, const Action& afterLinking);
+  void LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking);
+  bool WasLinkedBefore() const;
+  void RestoreOtherProgress(const Token& token, const Action& afterLinking);
+  void BeginNewProgress(const Token& token, const Action& afterLinking);
+  void SwitchAccount(BackendService::AccountSwitch change);
+  Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);
+  bool IsStartScreenShowing() const { return screens && screens->IsStartScreenShowing(); }
+
+  Engine::Ref<IAccountScreens> screens;
+  std::string accountLinkedInThisRun;
+};
+
+}  // namespace QIV::Backend

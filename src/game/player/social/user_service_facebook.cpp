@@ -1,0 +1,82 @@
+// UserService: logging in to Facebook and out, and the stored token.
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/player/social/facebook_actions.h"
+#include "game/player/social/social_account.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/ui/loading_screen.h"
+
+namespace QIV::Backend {
+
+namespace qiv = com::kvib::qiv;
+using Social = Platform::Provided<Platform::ISocial>;
+
+namespace {
+std::string TokenTimeText(std::int64_t milliseconds) {
+  return Vexo::ToIso8601(Vexo::DateTime(std::chrono::milliseconds(milliseconds)));
+}
+
+std::int64_t TokenTime(const std::string& text) {
+  return Vexo::ParseDateTime(text).time_since_epoch().count();
+}
+}  // namespace
+
+void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
+  const auto login = qiv::util::ActionFactory::CreateActionForVO(
+      qiv::action::vo::FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
+  login->RegisterErrorEvent([](const std::string&) {
+    SocialAccount::ShowError();
+    qiv::service::DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(false);
+  });
+  login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
+    UpdateFacebookToken(token);
+    if (PlayFabFacebookId != token.userId) {
+      // Also when the account is linked to somebody else: the next start must not log in as this one.
+      PlayFabFacebookId.clear();
+      return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking);
+    }
+    Vexo::LoadingScreen::HideSpinner();
+    if (onDone) onDone();
+  });
+  qiv::service::ActionService::Instance().ExecuteImmediate(login);
+}
+
+void UserService::LogoutFromFacebook(Action onDone) {
+  Vexo::LoadingScreen::ShowSpinner();
+  const auto logout = std::make_shared<qiv::action::FacebookLogoutAction>();
+  logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });
+  logout->RegisterOnDoneCallback([=, this] {
+    ClearFacebookToken();
+    SaveUserData({.onlySaveOffline = true, .deferred = true});
+    Vexo::LoadingScreen::HideSpinner();
+    if (onDone) onDone();
+  });
+  qiv::service::ActionService::Instance().ExecuteImmediate(logout);
+}
+
+void UserService::ClearFacebookToken() {
+  Social::Get().LogOut();
+  FacebookToken.Clear();
+  PlayFabFacebookId.clear();
+}
+
+void UserService::UpdateFacebookToken(const Platform::SocialToken& token) {
+  FacebookToken = {.permissions = token.permissions,
+                   .expirationTimestamp = TokenTimeText(token.expirationTime),
+                   .tokenString = token.tokenString,
+                   .userId = token.userId,
+                   .lastRefresh = token.lastRefresh ? TokenTimeText(*token.lastRefresh) : ""};
+}
+
+void UserService::UpdateFacebookToken(const SerializableFacebookAccessToken& stored) {
+  if (stored.tokenString.empty()) return;
+  Platform::SocialToken token{.tokenString = stored.tokenString,
+                              .userId = stored.userId,
+                              .expirationTime = TokenTime(stored.expirationTimestamp),
+                              .permissions = stored.permissions};
+  if (!stored.lastRefresh.empty()) token.lastRefresh = TokenTime(stored.lastRefresh);
+  Social::Get().SetCurrentToken(std::move(token));
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,297 @@
+#include "game/player/store/in_app_purchase_service.h"
+
+#include <algorithm>
+
+#include "engine/system/settings.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/store/redeem_receipt_action.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "platform/crash_reports.h"
+
+namespace QIV::Backend {
+
+namespace Bank = Loc::ScriptLocalization::Bank;
+using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::DataCortexTrackingService;
+using com::kvib::qiv::vo::ItemVO;
+using Vexo::LoadingScreen;
+
+namespace {
+constexpr int purchaseTimeout = 20, secondsUntilRedeemingAgain = 30;
+// The last order for unlimited lives, and the end that it has earned.
+constexpr const char *livesOrderKey = "Store/UnlimitedLivesOrder", *livesEndKey = "Store/UnlimitedLivesEnd";
+
+Platform::IStore& Store() { return Platform::Provided<Platform::IStore>::Get(); }
+
+void ShowStoreNotice(std::string_view headline, std::string_view text) {
+  if (auto* ui = ServiceLocator::GetUIService())
+    ui->GetUIContainer<ConfirmUI>().Show(headline, text, {}, {}, true);
+}
+
+/// Coins for a product that holds nothing else.
+ItemType MainContent(const ItemVO* item) {
+  const bool onlyCoins =
+      item && item->BundledItems.empty() && item->BundledVirtualCurrencies.size() == 1 &&
+      item->BundledVirtualCurrencies.front().first == BackendSettings::PlayFabCoinsCurrency;
+  return onlyCoins ? ItemType::Coins : ItemType::Diamonds;
+}
+
+Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
+  const CatalogService& catalog = CatalogService::Instance();
+  Platform::ProductDefinition product{.id = item.ItemId};
+  if (catalog.GetItemData(item.ItemId).durableIAP) product.type = Platform::ProductType::NonConsumable;
+  catalog.TryGetItemPrice(item.ItemId, product.usdCents);
+
+  const auto* rewards = catalog.GetItemRewards(item.ItemId);
+  const bool oneCurrency = item.BundledItems.empty() && rewards && rewards->size() == 1;
+  if (item.ItemId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) {
+    product.title = Bank::UnlimitedLives();
+    product.picture = "icons/life";
+  } else {
+    product.title = oneCurrency ? std::to_string(item.BundledVirtualCurrencies.front().second) + ' ' +
+                                      ItemTypeStringExtension::ToTranslation(MainContent(&item))
+                                : Bank::SpecialOffer();
+    product.picture = MainContent(&item) == ItemType::Coins ? "icons/coin" : "icons/gem";
+  }
+  return product;
+}
+
+/// The backend keeps no count of these, so the end is settled once for each order: an order that comes again
+/// after a kill gives the same one.
+void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
+  UserService& user = UserService::Instance();
+  if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
+    const Vexo::DateTime now = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+    const std::chrono::seconds length(CatalogService::Instance().GetItemData(receipt.productId).intValue);
+    Engine::Settings::SetText(livesOrderKey, receipt.orderId);
+    Engine::Settings::SetText(livesEndKey,
+                              Vexo::ToIso8601(std::max(now, user.TargetUnlimitedLivesDateTime) + length));
+    Engine::Settings::Save();
+  }
+  user.TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(Engine::Settings::Text(livesEndKey)));
+}
+}  // namespace
+
+// ---- products
+
+void InAppPurchaseService::Finalize() {
+  if (std::exchange(storeWasAsked, true)) return;
+  std::vector<Platform::ProductDefinition> products;
+  for (const ItemVO& item : CatalogService::Instance().Items())
+    if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
+  Store().Initialize(products, this);
+}
+
+void InAppPurchaseService::OnInitialized() {
+  initialized = true;
+  OnInitializedInAppPurchaseService.CallListeners();
+}
+
+void InAppPurchaseService::OnInitializeFailed(const std::string& reason) {
+  storeWasAsked = false;
+  Engine::Log::Info("InAppPurchaseService: Initialization failed: " + reason);
+}
+
+const Platform::Product* InAppPurchaseService::FindProduct(std::string_view productId) const {
+  return initialized ? Store().FindProduct(productId) : nullptr;
+}
+
+std::optional<std::string> InAppPurchaseService::GetCurrencyString(std::string_view productId) const {
+  const Platform::Product* product = FindProduct(productId);
+  return product ? std::optional(product->localizedPriceString) : std::nullopt;
+}
+
+double InAppPurchaseService::GetCurrencyValue(std::string_view productId) const {
+  const Platform::Product* product = FindProduct(productId);
+  return product ? product->localizedPrice : 0;
+}
+
+int InAppPurchaseService::GetUSDPrice(const std::string& productId, bool inCents) {
+  int cents = 0;
+  if (CatalogService::Instance().TryGetItemPrice(productId, cents)) return inCents ? cents : cents / 100;
+  Platform::ReportCrash("GetUSDPrice failed for " + productId, "GetUSDPrice failed for " + productId);
+  return 0;
+}
+
+// ---- the pending list
+
+InAppPurchaseService::InAppPurchase* InAppPurchaseService::FindUnpaid(std::string_view productId) {
+  for (InAppPurchase& purchase : pendingPurchases)
+    if (!purchase.IsPaid() && purchase.receipt.productId == productId) return &purchase;
+  return nullptr;
+}
+
+InAppPurchaseService::InAppPurchase* InAppPurchaseService::FindOrder(std::string_view orderId) {
+  for (InAppPurchase& purchase : pendingPurchases)
+    if (purchase.receipt.orderId == orderId) return &purchase;
+  return nullptr;
+}
+
+void InAppPurchaseService::AddPending(InAppPurchase purchase) {
+  pendingPurchases.push_back(std::move(purchase));
+  UserService::Instance().SetStorePurchaseIsPending(true);
+}
+
+void InAppPurchaseService::RemovePending(const InAppPurchase* purchase) {
+  pendingPurchases.erase(pendingPurchases.begin() + (purchase - pendingPurchases.data()));
+  UserService::Instance().SetStorePurchaseIsPending(!pendingPurchases.empty());
+}
+
+// ---- paying
+
+void InAppPurchaseService::BuyProduct(const std::string& productId) {
+  if (!initialized) return;
+  if (!IsAllowedToMakePurchase()) {
+    if (std::ranges::none_of(pendingPurchases, &InAppPurchase::playerIsWaiting)) LoadingScreen::HideSpinner();
+    return ShowStoreNotice(Bank::WaitForPurchaseFinishedHeader(), Bank::WaitForPurchaseFinishedMessage());
+  }
+  const Platform::Product* product = FindProduct(productId);
+  if (!product || !product->availableToPurchase) return;
+  AddPending({.receipt = {.productId = productId}, .playerIsWaiting = true});
+  WaitBehindSpinner();
+  Store().InitiatePurchase(productId);
+}
+
+/// Others hide the spinner too, so the time-out does not depend on it.
+void InAppPurchaseService::WaitBehindSpinner() {
+  auto& routines = *ServiceLocator::GetRoutineService();
+  routines.StopRoutine(timeoutRoutine);
+  timeoutRoutine = routines.StartRoutine(WaitForTimeout());
+}
+
+/// The time that the player spends in the store's window does not count.
+Engine::Routine InAppPurchaseService::WaitForTimeout() {
+  for (int waited = 0; waited < purchaseTimeout; waited = Store().IsAskingPlayer() ? 0 : waited + 1) {
+    if (waited == 0) LoadingScreen::ShowSpinner({}, purchaseTimeout + 1);
+    co_await Engine::Seconds(1);
+  }
+  timeoutRoutine = {};
+  const auto waiting = std::ranges::find_if(pendingPurchases, &InAppPurchase::playerIsWaiting);
+  if (waiting != pendingPurchases.end()) PurchaseFailed(*waiting);
+}
+
+void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platform::PurchaseFailure reason) {
+  if (reason != Platform::PurchaseFailure::UserCancelled)
+    Platform::ReportCrash(
+        "In app purchase failed: " + std::string(Engine::NamesOf<Platform::PurchaseFailure>::Name(reason)),
+        "IAP failed for " + productId);
+  TrackPurchase(productId, false);
+  // Without one, its time-out has told the player already.
+  if (InAppPurchase* purchase = FindUnpaid(productId)) PurchaseFailed(*purchase);
+}
+
+/// One that is paid stays pending until the backend has granted it.
+void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
+  ClearPurchase();
+  if (purchase.IsPaid()) {
+    purchase.playerIsWaiting = false;
+    ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
+  } else {
+    RemovePending(&purchase);
+    OnPurchaseEnded.CallListeners(ItemType::Pet, false);
+  }
+  OnPurchaseFailedEvent.CallListeners();
+}
+
+void InAppPurchaseService::ClearPurchase() {
+  ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
+  LoadingScreen::HideSpinner();
+  OnPurchaseSuccessful.Clear();
+}
+
+// ---- granting
+
+void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
+  if (receipt.orderId.empty() || FindOrder(receipt.orderId)) return;
+  if (InAppPurchase* purchase = FindUnpaid(receipt.productId))
+    purchase->receipt = receipt;
+  else
+    AddPending({.receipt = receipt});
+  Redeem(receipt);
+}
+
+void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
+  using com::kvib::qiv::action::RedeemReceiptAction, com::kvib::qiv::action::RedeemReceiptResult;
+  const auto action = std::make_shared<RedeemReceiptAction>(receipt);
+  action->OnDone().RegisterListener(
+      [this, receipt](const RedeemReceiptResult& result) { Redeemed(receipt, result); });
+  action->RegisterErrorEvent([this, receipt](const std::string&) {
+    ServiceLocator::GetRoutineService()->ExecuteWithDelay([this, receipt] { Redeem(receipt); },
+                                                          secondsUntilRedeemingAgain);
+  });
+  com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
+}
+
+void InAppPurchaseService::Redeemed(const Platform::Receipt& receipt,
+                                    const com::kvib::qiv::action::RedeemReceiptResult& result) {
+  const InAppPurchase* purchase = FindOrder(receipt.orderId);
+  if (!purchase) return;
+  const bool playerIsWaiting = purchase->playerIsWaiting;
+  RemovePending(purchase);
+  if (!result.InfoResultPayload) return Refused(receipt, result.Status, playerIsWaiting);
+
+  UserService& user = UserService::Instance();
+  user.OnInventoryResult(*result.InfoResultPayload);
+  if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
+  TrackPurchase(receipt.productId, true);
+  if (playerIsWaiting) {
+    LoadingScreen::HideSpinner();  // a listener may show its own
+    ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
+    OnPurchaseSuccessful.CallListeners();
+    OnPurchaseSuccessful.Clear();
+  }
+  user.SaveUserData();
+  Store().ConfirmPurchase(receipt.orderId);
+
+  if (playerIsWaiting) {
+    OnPurchaseEnded.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)), true);
+    OnPurchaseGotConfirmed.CallListeners();
+    OnPurchaseGotConfirmed.Clear();
+  } else {
+    DataCortexTrackingService::Instance().SendTransactionRestoredEvent(receipt.productId);
+    ShowStoreNotice(Bank::DelayedPurchaseSuccessfulHeader(), Bank::DelayedPurchaseSuccessfulMessage());
+  }
+}
+
+/// An order that nobody has got stays open at the store, which brings it again.
+void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status,
+                                   bool playerIsWaiting) {
+  Platform::ReportCrash("In app purchase refused: " + status, "IAP refused for " + receipt.productId);
+  if (status == "ReceiptAlreadyUsed") Store().ConfirmPurchase(receipt.orderId);
+  if (!playerIsWaiting) return;
+  ClearPurchase();
+  ShowStoreNotice(Bank::PurchaseFailedHeadline(), Bank::PurchaseValidationFailed());
+  OnPurchaseFailedEvent.CallListeners();
+}
+
+void InAppPurchaseService::TrackPurchase(const std::string& productId, bool success) const {
+  const Platform::Product* product = FindProduct(productId);
+  const Platform::Product listed = product ? *product : Platform::Product{};
+  const int cents = GetUSDPrice(productId, true);
+  DataCortexTrackingService::Instance().SendGameEconomyEvent(
+      {.spendCurrency = "USD",
+       .spendType = success ? "cash_purchase" : "failed_purchase",
+       .spendAmount = cents / 100,
+       .kingdom = "resource_pack",
+       .phylum = productId,
+       .order = success ? "success" : "failure",
+       .species = listed.isoCurrencyCode,
+       .float1 = listed.localizedPrice,
+       .sendImmediate = true});
+  if (!success) return;
+  const ItemVO* item = CatalogService::Instance().GetItem(productId);
+  if (item && item->HasTag(PromotionTag)) EventTrigger::CheckEventTrigger(EventTriggerEnum::SpecialPurchase);
+  EventTrigger::InAppPurchase(cents / 100., "USD");
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,77 @@
+// Purchases for real money: the store takes the payment, the backend checks the receipt and grants, and only
+// then is the order confirmed. What a kill interrupts, the store brings again at the next start.
+#pragma once
+#include "engine/scene/routine.h"
+#include "game/core/ids/item_type.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "platform/store/store.h"
+
+namespace com::kvib::qiv::action {
+struct RedeemReceiptResult;
+}
+
+namespace QIV::Backend {
+
+class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, public Platform::IStore::Listener {
+ public:
+  static constexpr std::string_view InAppPurchaseItemClass = "InAppPurchase", PromotionTag = "Promotion";
+
+  /// Prices are known from here on.
+  EventList<> OnInitializedInAppPurchaseService{5};
+  /// What was bought is in the inventory. Emptied after every purchase, however it ends.
+  EventList<> OnPurchaseSuccessful{2};
+  /// After that, when the store has closed the order. Emptied when it was told.
+  EventList<> OnPurchaseGotConfirmed{2};
+  EventList<> OnPurchaseFailedEvent{1};
+  /// For the purchase status screen: Coins or Diamonds after a success, Pet after a failure.
+  EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
+
+  /// Once the catalog is there: offers its products to the store. After a failure it may be called again.
+  void Finalize();
+  bool IsInitialized() const { return initialized; }
+  /// No purchase is pending.
+  bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
+  /// Behind the spinner. While another purchase is pending it only shows a notice.
+  void BuyProduct(const std::string& productId);
+
+  /// The store's price in the player's currency: none and 0 when it does not list the product.
+  std::optional<std::string> GetCurrencyString(std::string_view productId) const;
+  double GetCurrencyValue(std::string_view productId) const;
+  /// From the catalog; whole dollars are rounded down.
+  static int GetUSDPrice(const std::string& productId, bool inCents);
+
+ private:
+  /// From the player's tap, or from a receipt that comes by itself, until the order is granted or has failed.
+  struct InAppPurchase {
+    bool IsPaid() const { return !receipt.orderId.empty(); }
+    Platform::Receipt receipt;
+    bool playerIsWaiting = false;
+  };
+
+  void OnInitialized() override;
+  void OnInitializeFailed(const std::string& reason) override;
+  void ProcessPurchase(const Platform::Receipt& receipt) override;
+  void OnPurchaseFailed(const std::string& productId, Platform::PurchaseFailure reason) override;
+
+  const Platform::Product* FindProduct(std::string_view productId) const;
+  InAppPurchase* FindUnpaid(std::string_view productId);
+  InAppPurchase* FindOrder(std::string_view orderId);
+  void AddPending(InAppPurchase purchase);
+  void RemovePending(const InAppPurchase* purchase);
+  void WaitBehindSpinner();
+  Engine::Routine WaitForTimeout();
+  void PurchaseFailed(InAppPurchase& purchase);
+  void ClearPurchase();
+
+  void Redeem(const Platform::Receipt& receipt);
+  void Redeemed(const Platform::Receipt& receipt, const com::kvib::qiv::action::RedeemReceiptResult& result);
+  void Refused(const Platform::Receipt& receipt, const std::string& status, bool playerIsWaiting);
+  void TrackPurchase(const std::string& productId, bool success) const;
+
+  bool storeWasAsked = false, initialized = false;
+  std::vector<InAppPurchase> pendingPurchases;
+  Engine::RoutineHandle timeoutRoutine;
+};
+
+}  // namespace QIV::Backend

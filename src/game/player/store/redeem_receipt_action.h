@@ -1,0 +1,31 @@
+// Has the backend check a receipt of the store, and grant what was bought.
+#pragma once
+#include "game/backend/queue/action_base.h"
+#include "game/player/records/play_fab_models.h"
+#include "platform/store/store.h"
+
+namespace com::kvib::qiv::action {
+
+struct RedeemReceiptResult {
+  static void Describe(Engine::Description<RedeemReceiptResult>& d) {
+    d.Fields<&RedeemReceiptResult::Status, &RedeemReceiptResult::InfoResultPayload>();
+  }
+  /// Why it was refused: "InvalidReceipt", "ItemNotFound", or "ReceiptAlreadyUsed" by another account.
+  std::string Status;
+  /// With the purchase in it, whether it was granted now or before. None when it was refused.
+  std::optional<PlayFab::GetPlayerCombinedInfoResultPayload> InfoResultPayload;
+};
+
+/// The backend grants each order once. It is not persisted: the store keeps the order until it is confirmed.
+class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult> {
+ public:
+  explicit RedeemReceiptAction(Platform::Receipt receipt) : receipt(std::move(receipt)) {}
+  bool ChangesInventory() const override { return true; }
+
+ private:
+  bool Send() override;
+
+  Platform::Receipt receipt;
+};
+
+}  // namespace com::kvib::qiv::action

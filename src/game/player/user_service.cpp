@@ -1,0 +1,213 @@
+#include "game/player/user_service.h"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+#include "engine/app/app.h"
+#include "engine/system/device.h"
+#include "engine/system/settings.h"
+#include "game/backend/backend_client.h"
+#include "game/backend/backend_helpers.h"
+#include "game/backend/backend_service.h"
+#include "game/core/app.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/util/string_helper.h"
+
+namespace QIV::Backend {
+
+using com::kvib::qiv::service::CatalogService;
+using com::kvib::qiv::service::InventoryService;
+using Engine::Listen;
+
+namespace {
+
+constexpr CacheFile::Salt userDataSalt{"user_data_cache_password", UserData::USER_DATA_CACHE_PASSWORD};
+constexpr int frameRate = 60, frameRateOfEnergySaver = 30;
+
+std::string NewRandomId() {
+  constexpr int length = 32;
+  return com::kvib::lib::util::StringHelper::GenerateRandomAlphaNumericStringOfLength(length);
+}
+
+/// The first numbers that are joined by dots: "8.1.0" of "Android OS 8.1.0 / API-27".
+std::string FindVersion(std::string_view text) {
+  constexpr std::string_view digits = "0123456789";
+  const auto endOfDigits = [&](std::size_t from) {
+    return std::min(text.find_first_not_of(digits, from), text.size());
+  };
+  for (std::size_t start = text.find_first_of(digits); start != text.npos;) {
+    const std::size_t endOfFirst = endOfDigits(start);
+    std::size_t end = endOfFirst;
+    while (end < text.size() && text[end] == '.' && endOfDigits(end + 1) > end + 1)
+      end = endOfDigits(end + 1);
+    if (end > endOfFirst) return std::string(text.substr(start, end - start));
+    start = text.find_first_of(digits, end);
+  }
+  return {};
+}
+
+}  // namespace
+
+UserService::UserService()
+    : userDataFile(USER_DATA_FILE, userDataSalt, "Was not able to load the user data cache "),
+      unlocksFile(UNLOCKS_DATA_FILE, userDataSalt, "Was not able to load the island upgrades rarity cache "),
+      rarityPricesFile(RARITY_PRICES_FILE, userDataSalt, "Was not able to load the rarity prices cache ") {}
+
+void UserService::Initialize() {
+  if (isUserServiceInitDone) return;
+  InventoryService::Instance().OnInventoryCacheToDisk.RegisterListener(
+      Listen<&UserService::OnInventoryCacheToDisk>(this));
+  CatalogService::Instance().OnCatalogUpdated.RegisterListener(
+      Listen<&UserService::UpdatePreGameBoosters>(this));
+  ConfirmUI::OnSoftNotificationOptIn().RegisterListener(Listen<&UserService::OnSoftNotificationOptIn>(this));
+
+  InitialiseDeviceRelatedData();
+  ReadUserDataFromFile();
+  SetCurrenciesToInventoryValues();
+  IslandToasterTalkingHeads.DeserializeFromDisk();
+  UpdatePreGameBoosters();
+  isUserServiceInitDone = true;
+
+  TakeLevelOfQueuedSave();
+  CarryOverOldSettings();
+  UpdateEnergySaverMode();
+}
+
+void UserService::RegisterOnApplicationEvents() {
+  Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&UserService::OnQuitApplication>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&UserService::OnPauseApplication>(this));
+}
+
+void UserService::OnPauseApplication(bool pause) {
+  if (!pause) return;
+  SaveUserData();
+  ScheduleReturnNotifications();
+}
+
+void UserService::InitializeGame() {
+  auto& inventory = InventoryService::Instance();
+  inventory.OnInventoryUpdated.RegisterListener(Listen<&UserService::OnInventoryUpdated>(this));
+  ResetPetAndIslandAssociationData();
+  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload*/ false);
+  if (!PlayFabFacebookId.empty())
+    com::kvib::lib::facebook::FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId},
+                                                                                       profilePictureSize);
+}
+
+void UserService::InitialiseDeviceRelatedData() {
+  if (DeviceId().empty()) SetDeviceId(Engine::Settings::Text(SETTINGS_DEVICE_ID_KEY));
+  if (DeviceId().empty()) SetDeviceId(NewRandomId());
+  if (DeviceModel.empty()) DeviceModel = Engine::Device::Model();
+  if (DeviceOs.empty()) DeviceOs = Vexo::BackendHelpers::GetOperatingSystem();
+  if (DeviceOsVersion.empty()) DeviceOsVersion = FindVersion(Engine::Device::System());
+  if (SessionId.empty()) SessionId = NewRandomId();
+  if (SessionStart == Vexo::minDateTime) SessionStart = ServerTime();
+}
+
+void UserService::OnPlayFabLogin(const PlayFab::LoginResult& result) {
+  SetPlayFabUserId(result.PlayFabId);
+  Engine::Log::Info("Play Fab UserId: " + result.PlayFabId);
+  const std::string& facebookId = result.InfoResultPayload.AccountInfo.FacebookInfo.FacebookId;
+  if (!facebookId.empty()) PlayFabFacebookId = facebookId;
+  LastLogin = result.LastLoginTime;
+}
+
+void UserService::UpdatePlayFabPushToken() {
+  com::kvib::lib::notification::NotificationService::SubscribeForAndroidTokenUpdate(
+      Listen<&UserService::RegisterPlayFabPush>(this));
+}
+
+void UserService::RegisterPlayFabPush(const std::string& token) {
+  BackendClient::Instance().Call(
+      "AndroidDevicePushNotificationRegistration", {{"DeviceToken", token}},
+      [](const Engine::Json&) { Engine::Log::Info("PlayFab push notifications registered successfully"); },
+      [](const PlayFabError&) {});  // the next login registers it again
+}
+
+void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
+  softNotificationOptIn = answer;
+  SaveUserData({.onlySaveOffline = true, .deferred = true});
+  auto* notifications = ServiceLocator::GetNotificationService();
+  if (notifications && answer == SoftNotificationOptIn::softOptIn) notifications->RegisterForNotifications();
+}
+
+void UserService::Clear() {
+  UserData::Clear();
+  SetDeviceId("");
+  com::kvib::qiv::service::RewardService::Instance().Clear();
+  holdsAccountProgress = false;
+  UpdateEnergySaverMode();
+}
+
+void UserService::OnResetPlayerProgress() {
+  Clear();
+  holdsAccountProgress = true;  // the empty record is what the player wants
+  InventoryService::Instance().Clear();
+  TutorialProgress().ResetProgress();
+  com::kvib::qiv::service::IslandUpgradeService::Instance().Clear();
+}
+
+void UserService::SetTutorialProgress(Engine::Ref<ITutorialProgress> progress) {
+  const Vexo::FTUE::FTUEStepSaveData loaded = TutorialProgress().CreateFTUESaveData();
+  tutorialProgress = progress;
+  TutorialProgress().LoadFTUESaveData(loaded, CurrentLevel, /*acceptReloadWithLessProgress*/ false);
+}
+
+ITutorialProgress& UserService::TutorialProgress() {
+  if (ITutorialProgress* joined = tutorialProgress.Get()) return *joined;
+  return storedTutorialProgress;
+}
+
+int UserService::ToNextLevel(std::optional<int> level) {
+  LastFinishedLevel = CurrentLevel;
+  CurrentLevel = level.value_or(CurrentLevel + 1);
+  if (!level) OnJustReachedLevel.CallListeners(CurrentLevel);
+  return CurrentLevel;
+}
+
+bool UserService::IsHardLevel(int levelId) const {
+  return std::ranges::count(HardLevelIds.LevelIds, levelId) > 0;
+}
+
+bool UserService::ReachedEndOfLevelContent() const {
+  const auto* backend = ServiceLocator::GetBackendService();
+  const AllLevelData* all = backend ? backend->GetAllLevelData() : nullptr;
+  return all && CurrentLevel >= all->Count();
+}
+
+bool UserService::IsExpert() const {
+  if (CurrentLevel == 0) return false;
+  if (LostLevels <= CurrentLevel) return true;
+  return LostLevels >= 1 && static_cast<float>(CurrentLevel) / static_cast<float>(LostLevels) >
+                                BackendSettings::Instance().expertWinRatio;
+}
+
+UserData::PetId UserService::FirstPetToPurchase() const {
+  return ftuePetStorePetIds.empty() ? PetId::None
+                                    : ItemTypeStringExtension::ToPetId(ftuePetStorePetIds.front());
+}
+
+void UserService::StartedPetShopReroll() {
+  CurrentlyProcessingReroll = true;
+  SaveUserData({.onlySaveOffline = true});
+}
+
+void UserService::UpdateEnergySaverMode() {
+  Engine::App::SetFrameRate(EnergySaverModeEnabled ? frameRateOfEnergySaver : frameRate);
+}
+
+Vexo::DateTime UserService::ServerTime() {
+  return com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+}
+Vexo::DateTime UserService::LocalTime() {
+  return com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow();
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,285 @@
+// The player's record with all that is done to it. Each block below names the source that holds it.
+#pragma once
+#include <array>
+#include <functional>
+
+#include "game/core/singleton.h"
+#include "game/player/cache_file.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/i_live_events.h"
+#include "game/player/i_tutorial_progress.h"
+#include "game/player/records/item_vo.h"
+#include "game/player/records/user_data.h"
+
+namespace Platform {
+struct SocialToken;
+}
+namespace QIV::Metagame {
+class IslandData;
+}
+
+namespace QIV::Backend {
+
+/// Every callback may be empty.
+class UserService : public Vexo::Singleton<UserService>, public UserData {
+ public:
+  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  using AdId = com::kvib::lib::ads::AdId;
+  using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
+  using Action = std::function<void()>;
+  using ErrorCallback = std::function<void(const std::string& error)>;
+  using BalanceCallback = std::function<void(bool status, int balance)>;
+  using ConsumedCallback = std::function<void(const std::string& itemInstanceId, int remainingUses)>;
+  using PurchaseCallback = std::function<void(const PlayFab::PurchaseItemResult&)>;
+  using ItemsCallback = std::function<void(const std::vector<PlayFab::ItemInstance>&)>;
+
+  UserService();
+
+  /// The level or the upgrades may be others now: the save file was read, or a login imported.
+  EventList<> OnProgressLoaded;
+  /// The inventory and the balances of a login or a pull have been taken in.
+  EventList<> OnInventoryLoaded;
+  EventList<> OnPetsUpdated;
+  EventList<> OnPromotionsUpdate;
+  EventList<const std::vector<PetItem>&> OnPetStoreItemsUpdated;
+  /// With the new CurrentLevel.
+  EventList<int> OnJustReachedLevel;
+
+  // ---- Start, login and progress: user_service.cpp
+
+  /// Reads the caches, after the inventory has read its own. Only the first call counts.
+  void Initialize();
+  bool IsUserServiceInitialized() const { return isUserServiceInitDone; }
+  void RegisterOnApplicationEvents();
+  /// Once the islands are known.
+  void InitializeGame();
+  /// Fills what is empty of device id, session id, system and model.
+  void InitialiseDeviceRelatedData();
+  void OnPlayFabLogin(const PlayFab::LoginResult& result);
+  void UpdatePlayFabPushToken();
+  void RegisterPlayFabPush(const std::string& token);
+  /// For a change of account: the device id goes too. The backend's copy wins the next import, and nothing is
+  /// uploaded before it.
+  void Clear();
+  /// Record, inventory, tutorials and island upgrades begin anew.
+  void OnResetPlayerProgress();
+
+  /// The tutorials get the progress that was loaded before they joined. They must be Tracked, as must the
+  /// events.
+  void SetTutorialProgress(Engine::Ref<ITutorialProgress> progress);
+  ITutorialProgress& TutorialProgress();
+  void SetLiveEvents(Engine::Ref<ILiveEvents> events) { liveEvents = events; }
+  /// None while none have joined.
+  ILiveEvents* LiveEvents() const { return liveEvents.Get(); }
+
+  /// One level on; or to the given one, of which OnJustReachedLevel does not tell. The caller saves.
+  int ToNextLevel(std::optional<int> level = {});
+  /// CurrentLevel before the last ToNextLevel.
+  int LastFinishedLevel = 0;
+  bool IsHardLevel(int levelId) const;
+  bool ReachedEndOfLevelContent() const;
+  bool IsExpert() const;
+  PetId FirstPetToPurchase() const;
+  void StartedPetShopReroll();
+  void FinishedPetShopReroll() { CurrentlyProcessingReroll = false; }
+  void UpdateEnergySaverMode();
+
+  // ---- Save and load: user_service_save.cpp
+
+  struct SaveOptions {
+    bool onlySaveOffline = false;  // no copy goes to the backend
+    bool deferred = false;         // at the end of the frame, as one save for all who ask for it
+  };
+  /// At once, and with a copy for the backend.
+  void SaveUserData() { SaveUserData(SaveOptions{}); }
+  void SaveUserData(SaveOptions options);
+  void ReadUserDataFromFile();
+  /// TodaysXP, TodaysCoins and TodaysPowerUps go back to 0 at midnight (UTC): call it before using them.
+  void RefreshDayCounters();
+
+  // ---- The backend's copy and its conflict rules: user_service_import.cpp
+
+  /// `forcePlayfabDataCopy`: the backend's copy wins whatever its age, and its inventory is taken in as well.
+  /// Without `processUserData` that copy is skipped. Saves nothing.
+  void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
+  /// Takes in inventory, balances and messages.
+  void OnInventoryResult(const CombinedInfo& info);
+  /// The last one taken in.
+  std::optional<CombinedInfo> RawInventoryResult;
+
+  // ---- Currencies and items: economy/user_service_currencies.cpp
+  // A balance changes at once and the backend follows; a purchase counts when the backend has answered.
+
+  bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
+  void SetCurrenciesToInventoryValues();
+  /// An amount below 1 changes the local balance alone.
+  void AddCoins(int amount);
+  void AddXP(int amount);
+  void ConsumeCoins(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});
+  void ConsumeGems(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});
+  void ConsumeXP(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});
+  /// Throws for Currency::None.
+  void ConsumeGemsOrCoins(int amount, Currency currency, BalanceCallback onDone = {},
+                          ErrorCallback onFail = {});
+  /// On the backend alone.
+  void ConsumeCurrency(int amount, std::string_view currencyCode, BalanceCallback onDone,
+                       ErrorCallback onFail);
+  /// An item of the inventory. False, and nothing happens, without one or for an amount below 1.
+  bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
+  /// InAppPurchaseService says so whenever its list of pending purchases changes.
+  void SetStorePurchaseIsPending(bool value) { storePurchaseIsPending = value; }
+  bool StorePurchaseIsPending() const { return storePurchaseIsPending; }
+  /// While a store purchase is pending, these two refuse a price in gems with a notice and call nobody.
+  void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
+  void PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
+                    ErrorCallback onError, bool buyAsBundle);
+  void PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError);
+  /// Adds locally the currencies that the backend has granted with this catalog item.
+  void ProcessItemPurchaseVirtualCurrencies(const ItemVO* item);
+  void GrantItem(const Reward& reward, ItemsCallback onDone = {}, ErrorCallback onError = {});
+  /// Gems win over coins, and pets cost coins by their rarity. Throws for an item with neither price.
+  ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) const;
+
+  // ---- Unlimited lives, boosts, daily gems and promotions: economy/user_service_offers.cpp
+
+  /// All zero when the catalog lacks the boost or its bundle.
+  struct PreGameBoost {
+    Currency currency = Currency::None;
+    std::uint32_t price = 0;
+    ItemType contentType = ItemType::Undefined;
+    int amountToPurchase = 0;
+    std::string playfabId, displayName;  // both: the bundle's id
+    int grantedInGamePlus = 0;
+  };
+  static constexpr int amountOfPreGameBoosts = 3;
+  using PreGameBoostList = std::array<PreGameBoost, amountOfPreGameBoosts>;
+
+  bool HasUnlimitedLivesAvailable() const;
+  /// Negative when they are over.
+  std::chrono::milliseconds TimeLeftForUnlimitedLives() const;
+  /// False for an end that is past, or before the current one. The caller saves.
+  bool TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end);
+  void SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int durationInSeconds);
+  const PreGameBoostList& PreGameBoosts() const { return preGameBoosts; }
+  /// Runs whenever the catalog changes.
+  void UpdatePreGameBoosters();
+  /// Once for each date (UTC). `timeLeft` is 0, or the time to the next.
+  bool IsDailyFreeDiamondsAllowed(std::chrono::milliseconds& timeLeft) const;
+
+  bool HasAvailablePromotion() const { return !CurrentAvailablePromotions().empty(); }
+  const std::vector<PromotionBundleData>& CurrentAvailablePromotions() const {
+    return PromotionData.currentRunningPromotions;
+  }
+  /// Asking these two starts a flexible promotion that the player has not met yet.
+  bool HasRunningPromotion();
+  bool IsRunningPromotion(const PromotionBundleData& bundle);
+  bool CheckIfStartTimeIsRequired(Promotion kind) const;
+  /// False when one of its kind has started before. Saves.
+  bool TryAddFlexiblePromotion(FlexiblePromotionData promotion);
+  /// In seconds; -1 when it is over or has not started.
+  int GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInSeconds) const;
+
+  // ---- Pets on islands and in levels: user_service_pets.cpp
+
+  bool InventoryContainsPet(PetId pet) const;
+  /// Where it lives; -1 when it is not owned, or has no island.
+  int GetIslandIndexForPet(PetId pet) const;
+  /// Where a new pet would live; -1 when no island has room.
+  int GetIslandIndexForPet() const;
+  bool HasFreeSpaceForNewPets() const { return GetIslandIndexForPet() != -1; }
+  bool HasIslandFreeSpawnPoints(int islandIndex) const;
+  /// The highest that is unlocked. These three give none where there is no such island.
+  Metagame::IslandData* GetActiveIsland() const;
+  Metagame::IslandData* GetIslandBeforeCurrent() const;
+  Metagame::IslandData* GetPreviousIslandData() const;
+  void ResetPetAndIslandAssociationData();
+  /// Puts each pet on its island, and finds one for each that has none.
+  void CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload);
+  void CheckItemBeforeAddingToInventory(ItemVO& item, bool upload);
+  void AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload);
+  void AssignPetToIslandLocal(const ItemVO& item);
+  /// Ends the rest of the exhausted pets when its time is over.
+  void CheckPetRefresh();
+  /// One of the rarest that do not rest; when all rest, the latest.
+  PetId GetNextRestedPet();
+  FTUE::TalkingHeadCharacter GetIslandToasterTalkingHeadCharacter(int islandId,
+                                                                  std::string_view upgradeId) const {
+    return IslandToasterTalkingHeads.GetCharacter(islandId, upgradeId);
+  }
+
+  // ---- Ad views and notifications: user_service_ads.cpp
+
+  static constexpr const char* LatestPurchasedPetPrefsKey = "LatestPurchasedPet";
+
+  /// Since the last daily reset.
+  int GetAdViews(AdId id);
+  bool IsAllowedToWatchAd(AdId id, int limitPerDay) { return GetAdViews(id) < limitPerDay; }
+  /// Seconds to the daily reset; -1 below the limit.
+  int GetAdCooldown(AdId id, int limitPerDay);
+  com::kvib::lib::ads::AdUserDataEntryVO& GetAdUserDataEntry(AdId id);
+  void AdWatchFinished(AdId id);
+  /// For 3, 7 and 14 days from now.
+  void ScheduleReturnNotifications();
+
+  // ---- The Facebook account: social/
+
+  void LoginToFacebook(Action onDone = {}, Action afterLinking = {});
+  void LogoutFromFacebook(Action onDone = {});
+  void ClearFacebookToken();
+  /// Stores the token in the record.
+  void UpdateFacebookToken(const Platform::SocialToken& token);
+  /// Makes a stored token the client's current one.
+  void UpdateFacebookToken(const SerializableFacebookAccessToken& token);
+
+ private:
+  static constexpr int profilePictureSize = 100;  // pixels
+  /// For a player who owns none.
+  static constexpr PetId fallbackPet{3};
+
+  static Vexo::DateTime ServerTime();
+  static Vexo::DateTime LocalTime();
+  void OnQuitApplication() { SaveUserData(); }
+  void OnPauseApplication(bool pause);
+  void OnSoftNotificationOptIn(SoftNotificationOptIn answer);
+
+  bool WriteUserData(bool onlySaveOffline);
+  void LateUpdateSaving();
+  void ReadSaveData(std::string_view json);
+  void TakeLevelOfQueuedSave();
+  void ForgetDamagedSaveData();
+  void TakeTimers(const SharedUserData& data);
+  void FetchTuning();
+  void CarryOverOldSettings();
+  void ReadFacebookToken();
+  void WriteFacebookToken();
+
+  void ImportDeviceId(const CombinedInfo& info);
+  void ImportTitleData(const CombinedInfo& info);
+  void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
+  void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
+  void InitializeAds();
+
+  void OnInventoryCacheToDisk();
+  void OnInventoryUpdated(com::kvib::qiv::service::InventoryService::Update update);
+  Vexo::Fresh<int>* Balance(ItemType currency);
+  void AddLocally(ItemType currency, std::int64_t amount);
+  void TakeBackendBalance(ItemType currency, bool status, int balance);
+  void Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
+
+  bool isUserServiceInitDone = false, storePurchaseIsPending = false;
+  Engine::Ref<ITutorialProgress> tutorialProgress;
+  StoredTutorialProgress storedTutorialProgress;
+  Engine::Ref<ILiveEvents> liveEvents;
+  PreGameBoostList preGameBoosts;
+
+  CacheFile userDataFile, unlocksFile, rarityPricesFile;
+  SerializableFacebookAccessToken facebookTokenOnDisk;
+  std::optional<SaveOptions> delayedSave;
+  /// False from a start without a save file, or a Clear, to the next import. Such a record must not win
+  /// against the backend's copy, nor replace it.
+  bool holdsAccountProgress = false;
+  std::optional<std::int64_t> lastSavedAt;  // in this run
+  std::chrono::sys_days dayOfCounters{};
+};
+
+}  // namespace QIV::Backend

@@ -1,0 +1,67 @@
+// UserService: the daily count of ads, and the notifications that call a player back.
+#include <algorithm>
+#include <climits>
+
+#include "engine/system/settings.h"
+#include "game/core/service_locator.h"
+#include "game/player/user_service.h"
+#include "game/services/ads/ad_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_builder.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Backend {
+
+using com::kvib::lib::ads::AdUserDataEntryVO;
+
+int UserService::GetAdViews(AdId id) {
+  const Vexo::DateTime now = LocalTime();
+  if (adUserData.NextDataReset() < now) {
+    const auto* ads = ServiceLocator::GetAdService();
+    const auto moment = ads && ads->Config() ? ads->Config()->dataResetTime : com::kvib::lib::vo::MomentVO{};
+    adUserData.SetNextDataReset(com::kvib::lib::util::TimeHelper::GetNextDateAfter(moment, now));
+    for (AdUserDataEntryVO& entry : adUserData.dataEntries) entry.views = 0;
+  }
+  return GetAdUserDataEntry(id).views;
+}
+
+int UserService::GetAdCooldown(AdId id, int limitPerDay) {
+  if (IsAllowedToWatchAd(id, limitPerDay)) return -1;
+  const auto left =
+      std::chrono::duration_cast<std::chrono::seconds>(adUserData.NextDataReset() - LocalTime());
+  return static_cast<int>(std::min<std::int64_t>(left.count(), INT_MAX));
+}
+
+AdUserDataEntryVO& UserService::GetAdUserDataEntry(AdId id) {
+  auto& entries = adUserData.dataEntries;
+  const auto found = std::ranges::find(entries, id, &AdUserDataEntryVO::id);
+  return found != entries.end() ? *found : entries.emplace_back(AdUserDataEntryVO{.id = id});
+}
+
+void UserService::AdWatchFinished(AdId id) {
+  ++GetAdUserDataEntry(id).views;
+  SaveUserData();
+}
+
+void UserService::ScheduleReturnNotifications() {
+  auto pet =
+      static_cast<PetId>(Engine::Settings::Int(LatestPurchasedPetPrefsKey, static_cast<int>(fallbackPet)));
+  if (const auto& inventory = com::kvib::qiv::service::InventoryService::Instance(); inventory.HasData()) {
+    pet = inventory.GetLatestPurchasedPet(pet);
+    Engine::Settings::SetInt(LatestPurchasedPetPrefsKey, static_cast<int>(pet));
+  }
+  auto* notifications = ServiceLocator::GetNotificationService();
+  if (!notifications) return;
+
+  namespace Texts = Loc::ScriptLocalization::Notifications;
+  using std::chrono::days;
+  Vexo::GCFree::Strings::StringBuilder petIsWaiting(150);
+  petIsWaiting.AppendFormat(Texts::Day3Return(), Data::PetData::PetIdExtension::ToTranslation(pet));
+  const Vexo::DateTime now = LocalTime();
+  notifications->ScheduleLocalNotification(now + days(3), petIsWaiting.ToString());
+  notifications->ScheduleLocalNotification(now + days(7), Texts::Day7Return());
+  notifications->ScheduleLocalNotification(now + days(14), Texts::Day14Return());
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,191 @@
+// UserService: what the backend knows of the player and the title, and which copy wins.
+#include <algorithm>
+
+#include "engine/base/stack.h"
+#include "engine/describe/json.h"
+#include "game/backend/actions/account_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/records/game_config.h"
+#include "game/player/user_service.h"
+#include "game/services/ads/ad_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/rate_us_service.h"
+#include "game/services/social/facebook_service.h"
+#include "platform/crash_reports.h"
+
+namespace QIV::Backend {
+
+using com::kvib::qiv::service::RewardService;
+
+namespace {
+
+/// Nothing happens for an absent value. A malformed one is reported, and the import goes on.
+void ImportValue(const std::string* value, std::string_view reportName,
+                 const std::function<void(const std::string&)>& take) {
+  if (!value) return;
+  try {
+    take(*value);
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash(reportName, fault.what(), Engine::StackOfThrow());
+  }
+}
+
+std::string ImportReportName(std::string_view key) { return std::string(key) + " JSON exception"; }
+
+/// Replaces the record by the title data of that key, and tells whether it did.
+template <class Record>
+bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view key, Record& record,
+                       std::string_view reportName = {}) {
+  bool replaced = false;
+  ImportValue(info.FindTitleData(key), reportName.empty() ? ImportReportName(key) : reportName,
+              [&](const std::string& json) {
+                Record read;
+                Engine::FromJsonText(read, json);
+                record = std::move(read);
+                replaced = true;
+              });
+  return replaced;
+}
+
+}  // namespace
+
+void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy,
+                                        bool processUserData) {
+  ImportDeviceId(info);
+  ImportTitleData(info);
+  if (const std::string* granted = info.FindUserData(titleKeyLastDailyDiamondsGrantedTimestamp))
+    LastDailyDiamondsGrantedTimestamp = Vexo::ParseDateTime(*granted);
+
+  const std::string* onlineData = processUserData ? info.FindUserData(titleKeyUserData) : nullptr;
+  ImportIslandUpgrades(info, /*compareScores*/ onlineData != nullptr);
+  if (ILiveEvents* events = LiveEvents())
+    ImportValue(info.FindUserData(ILiveEvents::dailyChallengeUserKey),
+                ImportReportName(ILiveEvents::dailyChallengeUserKey),
+                [&](const std::string& json) { events->ImportPlayerData(json); });
+  if (const std::string* rewards = info.FindUserData(RewardService::PLAYFAB_TITLE_DATA_KEY))
+    RewardService::Instance().UpdateRewards(*rewards);
+
+  if (processUserData) {
+    ImportValue(onlineData, ImportReportName(titleKeyUserData),
+                [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
+    holdsAccountProgress = true;
+    // Until the first save every login finds a new account, and the player may have answered since.
+    if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
+      softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
+    // Once more with the level that holds now: the tutorials of levels already passed count as done.
+    ITutorialProgress& tutorials = TutorialProgress();
+    tutorials.LoadFTUESaveData(tutorials.CreateFTUESaveData(), CurrentLevel,
+                               /*acceptReloadWithLessProgress*/ false);
+    OnProgressLoaded.CallListeners();
+  }
+  if (forcePlayfabDataCopy) OnInventoryResult(info);
+}
+
+void UserService::ImportDeviceId(const CombinedInfo& info) {
+  const std::string& linkedId = info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId;
+  if (!linkedId.empty()) SetDeviceId(linkedId);
+  InitialiseDeviceRelatedData();  // a Clear has emptied it
+  if (linkedId.empty())
+    com::kvib::qiv::service::ActionService::Instance().EnqueueAction(
+        com::kvib::qiv::util::ActionFactory::CreateActionForVO(
+            com::kvib::qiv::action::vo::PlayFabLinkAndroidAccountVO{DeviceId()}));
+}
+
+void UserService::ImportTitleData(const CombinedInfo& info) {
+  if (com::kvib::qiv::vo::PetIDStringList pets;
+      ImportTitleRecord(info, titleKeyFTUEFirstPetStorePetIDs, pets))
+    ftuePetStorePetIds = std::move(pets.Items);
+  ImportTitleRecord(info, titleKeyHardLevelIds, HardLevelIds);
+  ImportTitleRecord(info, titleKeyLinks, Links, "Links title data JSON exception");
+  ImportTitleRecord(info, titleKeyConvertCoinsGemsTable, ConvertCoinsGemsTable,
+                    "ConvertCoinsGemsTable config from JSON exception");
+  ImportTitleRecord(info, titleKeyPetBonusItems, PetBonusItems);
+
+  InitializeAds();
+  com::kvib::lib::rateus::RateUsService::Instance().Initialize();
+
+  if (ImportTitleRecord(info, titleKeyPromotions, PromotionData)) OnPromotionsUpdate.CallListeners();
+  if (const std::string* config = info.FindTitleData(PLAYFAB_TITLE_KEY_GAME_CONFIG))
+    com::kvib::qiv::config::GameConfig::DeserializeConfig(*config);
+  if (ILiveEvents* events = LiveEvents())
+    for (const std::string_view key :
+         {ILiveEvents::dailyChallengeTitleKey, ILiveEvents::collectionEventTitleKey})
+      ImportValue(info.FindTitleData(key), ImportReportName(key),
+                  [&](const std::string& json) { events->ImportTitleData(key, json); });
+
+  const std::string talkingHeadsBefore = Engine::ToJsonText(IslandToasterTalkingHeads);
+  ImportTitleRecord(info, titleKeyIslandToasterTalkingHeads, IslandToasterTalkingHeads);
+  if (Engine::ToJsonText(IslandToasterTalkingHeads) != talkingHeadsBefore)
+    IslandToasterTalkingHeads.SerializeToDisk();
+
+  ImportTitleRecord(info, titleKeyForceUpdateToVersion, UpdateData);
+  ImportTitleRecord(info, titleKeyRarityCosts, RarityPrices);
+  ImportTitleRecord(info, titleKeyIslandUpgradeRarities, IslandUpgradeRarities);
+}
+
+void UserService::InitializeAds() {
+  auto* ads = ServiceLocator::GetAdService();
+  if (!ads || ads->Initialized()) return;
+  ads->Initialize();
+  ads->OnAdFinished.RegisterListener(Engine::Listen<&UserService::AdWatchFinished>(this));
+  ads->OnAdFinished.RegisterListener(Engine::Listen<&EventTrigger::AdWatch>());
+}
+
+/// The backend's upgrades replace none at all, and with `compareScores` those that are behind.
+void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
+  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  ImportValue(info.FindUserData(titleKeyIslandUpgrades), ImportReportName(titleKeyIslandUpgrades),
+              [&](const std::string& json) {
+                if (json.empty()) return;
+                if (islands.HasUserData() && !(compareScores && islands.Model().IsBehind(json))) return;
+                islands.Model().SetUserIslandUpgradeDataJson(json);
+                islands.Model().SaveUserIslandUpgradeDataToDisk();
+              });
+  if (islands.HasUserData()) return;
+  islands.CreateInitialIslandUpgradeUserData();
+  constexpr const char* missing = "No online and offline island upgrade user data found!";
+  Platform::ReportCrash(missing, missing);
+}
+
+void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
+  OnlineData online;
+  Engine::FromJsonText(online, json);
+  CurrentLevel = std::max(CurrentLevel, online.currentLevel);
+
+  // A copy of the same age as the file wins. One of the same age as a save of this run is that save, and
+  // lacks what has changed since.
+  const bool isNewer = lastSavedAt ? online.savedAt > *lastSavedAt : online.savedAt >= SavedAtDisk;
+  if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
+  TakeOnlineData(online);
+  TakeTimers(online);
+  TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
+                                      /*acceptReloadWithLessProgress*/ false);
+}
+
+void UserService::OnInventoryResult(const CombinedInfo& info) {
+  using Messages = com::kvib::lib::message::MessageService;
+  RawInventoryResult = info;
+  Messages::Instance().Load();
+  std::vector<std::string> senders;
+  for (const auto* message : Messages::Instance().GetMessages(Messages::MessageType::SendLives)) {
+    const auto* sender = message->Payload<com::kvib::qiv::vo::message::SendLivesMessagePayloadVO>();
+    if (sender && !sender->facebookId.empty()) senders.push_back(sender->facebookId);
+  }
+  if (!senders.empty())
+    com::kvib::lib::facebook::FacebookService::Instance().LoadAndCachedProfilePictures(senders,
+                                                                                       profilePictureSize);
+
+  com::kvib::qiv::service::InventoryService::Instance().UpdateInventory(info);
+  SetCurrenciesToInventoryValues();  // before any listener can save, which writes the balances into the
+                                     // inventory
+  OnPetsUpdated.CallListeners();
+  isCompletelyLoaded = true;
+  OnInventoryLoaded.CallListeners();
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,163 @@
+// UserService: on which island each pet lives, and which one comes along into a level.
+#include <algorithm>
+#include <charconv>
+
+#include "engine/base/random.h"
+#include "game/backend/actions/item_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/time/date_utilities.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_data.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Backend {
+
+using com::kvib::qiv::service::InventoryService;
+using com::kvib::qiv::service::IslandUpgradeService;
+using Metagame::IslandData;
+
+namespace {
+
+constexpr int noIsland = -1;
+constexpr std::string_view islandIndexKey = com::kvib::qiv::vo::PetData::CustomDataIslandIndexKey;
+constexpr std::string_view islandIdKey = com::kvib::qiv::vo::PetData::CustomDataIslandIDKey;
+/// Older clients placed pets by these ids; the position is the island's index.
+constexpr std::array oldIslandIds{8, 2, 1, 7, 9};
+
+const std::vector<Engine::Asset<IslandData>>& AllIslands() {
+  return IslandUpgradeService::Instance().Model().Islands();
+}
+
+IslandData* IslandAt(int index) {
+  if (index < 0 || index >= std::ssize(AllIslands())) return nullptr;
+  return AllIslands()[static_cast<std::size_t>(index)].Get();
+}
+
+/// None without the key; noIsland for a text that is no number.
+std::optional<int> CustomNumber(const UserService::ItemVO& pet, std::string_view key) {
+  const std::string* text = Vexo::FindValue(pet.InstanceCustomData, key);
+  if (!text) return {};
+  int number = noIsland;
+  std::from_chars(text->data(), text->data() + text->size(), number);
+  return number;
+}
+
+int IslandIndexOf(const UserService::ItemVO& pet) {
+  return CustomNumber(pet, islandIndexKey).value_or(noIsland);
+}
+
+int IndexOfOldIslandId(int id) {
+  const auto found = std::ranges::find(oldIslandIds, id);
+  return found == oldIslandIds.end() ? noIsland : static_cast<int>(found - oldIslandIds.begin());
+}
+
+int ActiveIslandIndex() {
+  const auto* active = IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData();
+  return active && IslandAt(active->IslandIndex) ? active->IslandIndex : noIsland;
+}
+
+}  // namespace
+
+bool UserService::InventoryContainsPet(PetId pet) const {
+  return InventoryService::Instance().ContainsItem(Data::PetData::PetIdNames::Name(pet));
+}
+
+int UserService::GetIslandIndexForPet(PetId pet) const {
+  const ItemVO* item = InventoryService::Instance().GetItem(Data::PetData::PetIdNames::Name(pet));
+  return item ? IslandIndexOf(*item) : noIsland;
+}
+
+int UserService::GetIslandIndexForPet() const {
+  if (HasIslandFreeSpawnPoints(CurrentIsland)) return CurrentIsland;
+  for (int index = ActiveIslandIndex(); index >= 0; --index)
+    if (HasIslandFreeSpawnPoints(index)) return index;
+  return noIsland;
+}
+
+bool UserService::HasIslandFreeSpawnPoints(int islandIndex) const {
+  const IslandData* island = IslandAt(islandIndex);
+  return island && island->CurrentlyFreeSpawnPoints() > 0;
+}
+
+IslandData* UserService::GetActiveIsland() const { return IslandAt(ActiveIslandIndex()); }
+IslandData* UserService::GetIslandBeforeCurrent() const { return IslandAt(ActiveIslandIndex() - 1); }
+IslandData* UserService::GetPreviousIslandData() const { return IslandAt(CurrentIsland - 1); }
+
+void UserService::ResetPetAndIslandAssociationData() {
+  for (const auto& island : AllIslands()) island->ResetPetToIslandAssociation();
+}
+
+void UserService::OnInventoryUpdated(InventoryService::Update) {
+  ResetPetAndIslandAssociationData();
+  CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), /*upload*/ true);
+}
+
+void UserService::CheckItemsBeforeAddingToInventory(std::vector<ItemVO>& items, bool upload) {
+  // Those with an island first, or a newcomer would be given a place that a later one holds.
+  for (const ItemVO& item : items)
+    if (item.IsPet()) AssignPetToIslandLocal(item);
+  for (ItemVO& item : items) CheckItemBeforeAddingToInventory(item, upload);
+}
+
+void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
+  if (!item.IsPet()) return;
+  if (IslandIndexOf(item) >= 0)
+    AssignPetToIslandLocal(item);
+  else if (!AllIslands().empty())
+    AssignPetToIslandOnline(item, GetIslandIndexForPet(), upload);
+}
+
+void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
+  if (!item.IsPet() || item.ItemInstanceId.empty()) return;
+  const std::optional<int> indexBefore = CustomNumber(item, islandIndexKey);
+  if (const auto oldId = CustomNumber(item, islandIdKey); oldId && !indexBefore) {
+    const int oldIndex = IndexOfOldIslandId(*oldId);
+    if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIndex) && HasIslandFreeSpawnPoints(oldIndex)) {
+      islandIndex = oldIndex;
+      upload = true;
+    }
+  }
+  Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
+  // A pet that still finds no room comes here at every update of the inventory.
+  if (upload && islandIndex != indexBefore)
+    com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(
+        com::kvib::qiv::util::ActionFactory::CreateActionForVO(
+            com::kvib::qiv::action::vo::PlayFabSetCustomItemDataVO{item.ItemInstanceId,
+                                                                   item.InstanceCustomData}));
+  AssignPetToIslandLocal(item);
+}
+
+void UserService::AssignPetToIslandLocal(const ItemVO& item) {
+  IslandData* island = IslandAt(IslandIndexOf(item));
+  const PetId pet = ItemTypeStringExtension::ToPetId(item.ItemId);
+  if (island && pet != PetId::None && std::ranges::count(island->AssociatedPetIDs(), pet) == 0)
+    island->AssociatedPetIDs().push_back(pet);
+}
+
+void UserService::CheckPetRefresh() {
+  if (exhaustedPets.nextRefresh < Vexo::DateUtilities::GetCurrentTimestamp()) exhaustedPets = {};
+}
+
+UserData::PetId UserService::GetNextRestedPet() {
+  CheckPetRefresh();
+  auto& inventory = InventoryService::Instance();
+  std::vector<PetId> rarest;
+  Data::PetData::PetRarity highest{};
+  for (auto item = inventory.Items().rbegin(); item != inventory.Items().rend(); ++item) {
+    const PetId pet = item->IsPet() ? ItemTypeStringExtension::ToPetId(item->ItemId) : PetId::None;
+    if (pet == PetId::None || std::ranges::count(exhaustedPets.pets, pet) > 0) continue;
+    const auto rarity = com::kvib::qiv::util::CatalogHelper::GetPetRarity(item->ItemId);
+    if (rarity > highest) {
+      highest = rarity;
+      rarest.clear();
+    }
+    if (rarity == highest) rarest.push_back(pet);
+  }
+  if (rarest.empty()) return currentPetIfExhausted = inventory.GetLatestPurchasedPet(fallbackPet);
+  const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(rarest.size()));
+  return currentPetIfExhausted = rarest[static_cast<std::size_t>(drawn)];
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,214 @@
+// UserService: the record on its way to the files and to the backend, and back from the files.
+#include <algorithm>
+
+#include "engine/describe/json.h"
+#include "engine/system/files.h"
+#include "engine/system/settings.h"
+#include "game/backend/actions/player_data_actions.h"
+#include "game/backend/actions/tuning_actions.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/listeners/delayed_event_caller.h"
+#include "game/core/time/date_utilities.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/util/file_helper.h"
+#include "platform/crash_reports.h"
+#include "platform/service_settings.h"
+
+namespace QIV::Backend {
+
+namespace DateUtilities = Vexo::DateUtilities;
+using com::kvib::qiv::service::ActionService;
+using com::kvib::qiv::service::InventoryService;
+using com::kvib::qiv::util::ActionFactory;
+using Engine::Settings;
+
+namespace {
+
+constexpr const char* hasRatedKey = "hasRated";
+constexpr std::int64_t secondsOfDay = 86400;
+
+std::string FacebookTokenPath() { return Engine::Files::DataFolder() + "/facebook_token.dat"; }
+std::string FacebookTokenPassword() { return Platform::ServiceSettings::Secret("facebook_token_password"); }
+
+/// The record stays as it is unless the file holds a whole one.
+template <class Record>
+void ReadWholeRecord(CacheFile& file, Record& record) {
+  file.Read([&](std::string_view json) {
+    Record read;
+    Engine::FromJsonText(read, json);
+    record = std::move(read);
+  });
+}
+
+}  // namespace
+
+void UserService::SaveUserData(SaveOptions options) {
+  if (!options.deferred) {
+    WriteUserData(options.onlySaveOffline);
+  } else if (delayedSave) {
+    delayedSave->onlySaveOffline &= options.onlySaveOffline;
+  } else {
+    delayedSave = options;
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&UserService::LateUpdateSaving>(this), 0,
+                                            /*inLatePhase*/ true);
+  }
+}
+
+void UserService::LateUpdateSaving() {
+  if (const auto options = std::exchange(delayedSave, std::nullopt)) WriteUserData(options->onlySaveOffline);
+}
+
+/// False when the save file was not written.
+bool UserService::WriteUserData(bool onlySaveOffline) {
+  if (!isUserServiceInitDone) return false;  // the file has not been read yet
+  RefreshDayCounters();
+  const std::int64_t savedAt = holdsAccountProgress ? DateUtilities::GetCurrentTimestamp() : 0;
+  const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
+
+  // The queue file comes first: after a kill, what the other files show must be on its way to the backend.
+  const auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
+  if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
+    ActionService::Instance().EnqueueAction(
+        ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO(
+            islands.UserIslandUpgradeDataJson(), Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+  ActionService::Instance().SaveChanges();
+
+  InventoryService::Instance().CacheToDisk();
+  const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
+  unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
+  rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
+  WriteFacebookToken();
+  if (Settings::Int(hasRatedKey, -1) != hasRated) Settings::SetInt(hasRatedKey, hasRated);
+  Settings::Save();
+
+  if (holdsAccountProgress) lastSavedAt = savedAt;
+  return written;
+}
+
+void UserService::ReadUserDataFromFile() {
+  RefreshDayCounters();
+  const auto result = userDataFile.Read([this](std::string_view json) { ReadSaveData(json); });
+  UserDataCacheValid = result == CacheFile::ReadResult::Taken;
+  if (result == CacheFile::ReadResult::Damaged) ForgetDamagedSaveData();
+
+  ReadWholeRecord(unlocksFile, IslandUpgradeRarities);
+  ReadWholeRecord(rarityPricesFile, RarityPrices);
+  ReadFacebookToken();
+  hasRated = Settings::Int(hasRatedKey) == 1;
+  if (!UserDataCacheValid) return;
+  if (TunedHoppers.empty()) FetchTuning();
+  OnProgressLoaded.CallListeners();
+}
+
+/// A kill between the queue file and the record leaves the pay of a win on its way. Without its level a
+/// player who is offline would win it, and be paid, once more.
+void UserService::TakeLevelOfQueuedSave() {
+  using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
+  const Save* save = ActionService::Instance().FindInQueue<Save>(PlayFabUserId());
+  const std::string* json = save ? Vexo::FindValue(save->Record().data, titleKeyUserData) : nullptr;
+  if (!json || !UserDataCacheValid) return;
+  OnlineData queued;
+  try {
+    Engine::FromJsonText(queued, *json);
+  } catch (const std::exception& fault) {
+    return Engine::Log::Error(std::string("The record in the queue file can't be read: ") + fault.what());
+  }
+  if (queued.currentLevel <= CurrentLevel) return;
+  CurrentLevel = queued.currentLevel;
+  SaveUserData({.onlySaveOffline = true});  // before the queue is sent and forgets it
+  OnProgressLoaded.CallListeners();
+}
+
+void UserService::ReadSaveData(std::string_view json) {
+  SaveData data;
+  Engine::FromJsonText(data, json);
+  TakeSaveData(data);
+  TakeTimers(data);
+  TutorialProgress().LoadFTUESaveData(data.ftueStepSaveData, data.currentLevel,
+                                      /*acceptReloadWithLessProgress*/ false);
+  holdsAccountProgress = data.savedAt > 0;
+}
+
+/// The device id stays, so the next login finds the same account and brings the progress back.
+void UserService::ForgetDamagedSaveData() {
+  UserData::Clear();
+  holdsAccountProgress = false;
+  TutorialProgress().ResetProgress();
+  InitialiseDeviceRelatedData();
+}
+
+/// The feeding times and the day counters of a save file or of the backend's copy.
+void UserService::TakeTimers(const SharedUserData& data) {
+  dooberingData.lastGranted =
+      DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc*/ false);
+  dooberingData.nextGrant =
+      DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc*/ false);
+  if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsOfDay)
+    dooberingData.nextGrant = DooberingService::NextFeedingTimestamp();
+
+  RefreshDayCounters();
+  const bool isOfToday = data.savedAt >= DateUtilities::ConvertToUnixTimestamp(dayOfCounters);
+  TodaysXP = isOfToday ? data.todaysXP : 0;
+  TodaysCoins = isOfToday ? data.todaysCoins : 0;
+  TodaysPowerUps = isOfToday ? data.todaysPowerUps : 0;
+}
+
+void UserService::RefreshDayCounters() {
+  const auto today = std::chrono::floor<std::chrono::days>(ServerTime());
+  if (today <= dayOfCounters) return;
+  dayOfCounters = today;
+  TodaysXP = TodaysCoins = TodaysPowerUps = 0;
+}
+
+void UserService::FetchTuning() {
+  auto action = ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabFetchTuningVO{});
+  action->OnDone().RegisterListener([this](const std::vector<TunedHopperData>& hoppers) {
+    TunedHoppers = hoppers;
+    LastTuningUpdate = DateUtilities::GetCurrentTimestamp();
+  });
+  ActionService::Instance().ExecuteImmediate(action);
+}
+
+/// Versions without a record kept the level and three switches in the settings.
+void UserService::CarryOverOldSettings() {
+  constexpr const char *lastLevelWon = "last_level_won", *music = "play_music", *effects = "play_sfx",
+                       *energySaver = "energy_saver";
+  constexpr std::array keys{lastLevelWon, music, effects, energySaver};
+  if (std::ranges::none_of(keys, Settings::Has)) return;
+
+  // The number of the last level won is the index of the next.
+  CurrentLevel = std::max(CurrentLevel, static_cast<int>(Settings::Int(lastLevelWon)));
+  PlayMusic = Settings::Int(music, PlayMusic) != 0;
+  PlaySFX = Settings::Int(effects, PlaySFX) != 0;
+  EnergySaverModeEnabled = Settings::Int(energySaver, EnergySaverModeEnabled) != 0;
+  if (!WriteUserData(/*onlySaveOffline*/ true)) return;
+  for (const char* key : keys) Settings::Delete(key);
+  Settings::Save();
+}
+
+void UserService::ReadFacebookToken() {
+  if (!Engine::Files::Exists(FacebookTokenPath())) return;
+  const auto json =
+      com::kvib::lib::util::FileHelper::ReadEncryptedJsonFile(FacebookTokenPath(), FacebookTokenPassword());
+  try {
+    if (json) Engine::FromJsonText(FacebookToken, *json);
+  } catch (const std::exception&) {
+    FacebookToken.Clear();
+    Platform::ReportCrash("Was not able to load the Facebook token", "");  // the reason may quote the token
+  }
+  facebookTokenOnDisk = FacebookToken;
+}
+
+void UserService::WriteFacebookToken() {
+  if (FacebookToken == facebookTokenOnDisk) return;
+  // First, so that no older copy keeps a token that the player has given up.
+  Engine::Files::Delete(FacebookTokenPath());
+  if (com::kvib::lib::util::FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(FacebookToken),
+                                                               FacebookTokenPassword(), FacebookTokenPath()))
+    facebookTokenOnDisk = FacebookToken;
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,83 @@
+#include "game/services/ads/ad_colony_provider.h"
+
+namespace com::kvib::lib::ads::provider {
+
+using ZoneNetwork = Platform::Provided<Platform::IZoneAdNetwork>;
+
+ENGINE_REGISTER(config::AdColonyConfig);
+
+void config::AdColonyConfig::Describe(Engine::Description<AdColonyConfig>& d) {
+  using C = AdColonyConfig;
+  d.Base<Resource>()
+      .Fields<&C::iosAppId, &C::iosAdIdToZoneId, &C::androidAppId, &C::androidAdIdToZoneId, &C::adOrientation,
+              &C::adRequestRetry>();
+}
+
+AdColonyProvider::AdColonyProvider(Engine::Asset<config::AdColonyConfig> asset, float minAdViewSeconds)
+    : AdProvider(minAdViewSeconds), config(std::move(asset)) {
+  const auto& zones = config->androidAdIdToZoneId;
+  std::vector<std::string> zoneIds;
+  for (int i = 0; i < zones.Count(); ++i) zoneIds.push_back(zones.GetValueAtIndex(i));
+  ZoneNetwork::Get().Configure(config->androidAppId, config->adOrientation, zoneIds, this);
+}
+
+bool AdColonyProvider::IsAdAvailable(AdId adId) const {
+  const auto& zones = config->androidAdIdToZoneId;
+  return !AdIsShowing() && configured && zones.ContainsKey(adId) && ads.ContainsKey(zones[adId]);
+}
+
+void AdColonyProvider::PlayAd(AdId adId) {
+  ZoneNetwork::Get().Show(ads[config->androidAdIdToZoneId[adId]]);
+  BeginShowing(adId);
+}
+
+void AdColonyProvider::RequestAd(const std::string& zoneId) {
+  zoneAdRequests.TryAdd(zoneId, config->adRequestRetry);
+  if (currentAdRequestZone.empty()) RequestNextZone();
+}
+
+/// The first zone that has attempts left; those before it are given up.
+void AdColonyProvider::RequestNextZone() {
+  currentAdRequestZone.clear();
+  while (zoneAdRequests.Count() > 0 && zoneAdRequests.GetValueAtIndex(0) <= 0)
+    zoneAdRequests.RemoveAtIndex(0);
+  if (zoneAdRequests.Count() == 0) return;
+  currentAdRequestZone = zoneAdRequests.GetKeyAtIndex(0);
+  --*zoneAdRequests.Find(currentAdRequestZone);
+  ZoneNetwork::Get().RequestInterstitial(currentAdRequestZone);
+}
+
+void AdColonyProvider::OnConfigurationCompleted(const std::vector<Platform::IZoneAdNetwork::Zone>& zones) {
+  configured = true;
+  const auto& configuredZones = config->androidAdIdToZoneId;
+  int position = 0;
+  for (const auto& zone : zones) {
+    if (!zone.identifier.empty()) {
+      if (zone.enabled) RequestAd(zone.identifier);
+    } else if (position < configuredZones.Count()) {
+      RequestAd(configuredZones.GetValueAtIndex(position));
+    }
+    ++position;
+  }
+}
+
+void AdColonyProvider::OnRequestSucceeded(const Ad& ad) {
+  zoneAdRequests.Remove(ad.zoneId);
+  ads.Remove(ad.zoneId);
+  ads.Add(ad.zoneId, ad);
+  RequestNextZone();
+}
+
+void AdColonyProvider::OnRequestFailed() {
+  if (!currentAdRequestZone.empty()) RequestNextZone();
+}
+
+/// The used ad goes first: a listener may ask at once whether there is another.
+void AdColonyProvider::OnClosed(const Ad& ad) {
+  const AdId placement = CurrentlyPlayingAdId();
+  if (ads.Remove(ad.zoneId)) RequestAd(ad.zoneId);
+  EndShowing(true);
+  OnAdClosed.CallListeners(placement);
+}
+
+}  // namespace com::kvib::lib::ads::provider

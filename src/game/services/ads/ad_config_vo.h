@@ -1,0 +1,37 @@
+// The title data "adConfig".
+#pragma once
+#include <vector>
+
+#include "game/core/ids/item_type.h"
+#include "game/player/records/ad_user_data.h"
+#include "game/util/time_helper.h"
+
+namespace com::kvib::lib::ads {
+
+/// One placement.
+struct AdConfigEntryVO {
+  static void Describe(Engine::Description<AdConfigEntryVO>& d) {
+    using E = AdConfigEntryVO;
+    d.Fields<&E::id, &E::dailyLimit, &E::rewardItemType, &E::rewardAmount, &E::notifyAfterSeconds,
+             &E::priority>();
+  }
+  AdId id{};
+  int dailyLimit = 0;
+  QIV::ItemType rewardItemType{};
+  int rewardAmount = 0;
+  int notifyAfterSeconds = 0;         // after the reward; below 1: no notification
+  std::vector<std::string> priority;  // full class names of the providers, the first is tried first
+};
+
+struct AdConfigVO {
+  static void Describe(Engine::Description<AdConfigVO>& d) {
+    using C = AdConfigVO;
+    d.Fields<&C::disabled, &C::minAdViewDuration, &C::dataResetTime, &C::configEntries>();
+  }
+  bool disabled = false;
+  float minAdViewDuration = 0;  // seconds after which an ad counts as watched when the player leaves the game
+  vo::MomentVO dataResetTime;   // on the player's clock
+  std::vector<AdConfigEntryVO> configEntries;
+};
+
+}  // namespace com::kvib::lib::ads

@@ -1,0 +1,64 @@
+// Rewarded ads. A screen asks IsAdAvailable, listens to the three lists, calls PlayAd, and grants the reward
+// itself.
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "game/core/listeners/event_list.h"
+#include "game/services/ads/ad_config_vo.h"
+
+namespace com::kvib::lib::ads {
+
+namespace provider {
+class AdProvider;
+}
+
+/// ServiceLocator::GetAdService finds it.
+class AdService : public Engine::Tracked {
+ public:
+  AdService();
+  ~AdService() override;
+
+  /// The ad counts as watched. OnAdClosed follows, or OnAdFailed when it was skipped.
+  EventList<AdId> OnAdFinished{2};
+  EventList<AdId> OnAdClosed{2};
+  /// No ad could be played, or it did not run to its end.
+  EventList<> OnAdFailed{2};
+
+  /// Reads the title data and makes the providers. With ads disabled or no readable configuration it stays
+  /// uninitialized and may be called again; after a success that throws.
+  void Initialize();
+  bool Initialized() const { return initialized; }
+  /// None before it was read.
+  const AdConfigVO* Config() const { return config ? &*config : nullptr; }
+  const AdConfigEntryVO* GetAdConfigEntry(AdId adId) const;
+  const AdConfigEntryVO* GetAdConfigEntry(const std::function<bool(const AdConfigEntryVO&)>& accepts) const;
+
+  /// The daily limit is not reached.
+  bool IsAllowedToWatchAd(AdId adId) const;
+  /// Seconds until the limit is reset; -1 while it is not reached.
+  int GetAdCooldown(AdId adId) const;
+  /// Allowed, online, and a provider has one ready.
+  bool IsAdAvailable(AdId adId) const;
+  /// Does not test the daily limit.
+  void PlayAd(AdId adId);
+  /// For the screen that has granted the reward: tells the backend.
+  void AdRewarded(AdId adId);
+
+  bool IsAdProviderAvailable(AdId adId, std::string_view providerClass) const;
+  provider::AdProvider* GetAdProvider(std::string_view providerClass) const;
+  void RegisterAdProvider(std::unique_ptr<provider::AdProvider> provider);
+
+ private:
+  void RegisterAdProviders();
+  provider::AdProvider* FindReadyProvider(AdId adId) const;
+  void AdFinished(AdId adId);
+  void AdClosed(AdId adId);
+  void AdFailed();
+
+  bool initialized = false;
+  std::optional<AdConfigVO> config;
+  std::vector<std::unique_ptr<provider::AdProvider>> adProviders;
+};
+
+}  // namespace com::kvib::lib::ads

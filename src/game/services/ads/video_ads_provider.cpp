@@ -1,0 +1,41 @@
+#include "game/services/ads/video_ads_provider.h"
+
+namespace com::kvib::lib::ads::provider {
+
+using VideoNetwork = Platform::Provided<Platform::IVideoAdNetwork>;
+
+ENGINE_REGISTER(config::VideoAdsConfig);
+
+void config::VideoAdsConfig::Describe(Engine::Description<VideoAdsConfig>& d) {
+  using C = VideoAdsConfig;
+  d.Base<Resource>().Fields<&C::adIdToPlacementId, &C::iosGameId, &C::androidGameId>();
+}
+
+VideoAdsProvider::VideoAdsProvider(Engine::Asset<config::VideoAdsConfig> asset, float minAdViewSeconds)
+    : AdProvider(minAdViewSeconds), config(std::move(asset)) {
+  if (VideoNetwork::Get().IsSupported()) VideoNetwork::Get().Initialize(config->androidGameId);
+}
+
+bool VideoAdsProvider::IsAdAvailable(AdId adId) const {
+  const auto& network = VideoNetwork::Get();
+  return !AdIsShowing() && network.IsSupported() && network.IsInitialized() &&
+         config->adIdToPlacementId.ContainsKey(adId) && network.IsReady(config->adIdToPlacementId[adId]);
+}
+
+void VideoAdsProvider::PlayAd(AdId adId) {
+  VideoNetwork::Get().Show(config->adIdToPlacementId[adId],
+                           {this, [this](Platform::AdResult result) { ShowResultCallback(result); }});
+  BeginShowing(adId);
+}
+
+/// A skipped ad counts as a view, one that did not play does not.
+void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
+  const AdId placement = CurrentlyPlayingAdId();
+  EndShowing(result != Platform::AdResult::Failed);
+  if (result == Platform::AdResult::Finished)
+    OnAdClosed.CallListeners(placement);
+  else
+    OnAdFailed.CallListeners();
+}
+
+}  // namespace com::kvib::lib::ads::provider

@@ -1,0 +1,142 @@
+#include "game/services/analytics/data_cortex_bundle_vo.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/system/device.h"
+#include "game/backend/backend_helpers.h"
+#include "game/core/build_info.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/records/user_data.h"
+#include "game/util/log_helper.h"
+#include "game/util/string_extension.h"
+#include "platform/analytics/tracking_server.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::action::vo::impl {
+
+using QIV::Backend::BackendSettings;
+
+namespace {
+Engine::Json BundleObject(const DataCortexBundleVO& bundle) {
+  Engine::Json object{{"api_key", bundle.apiKey},
+                      {"app_ver", bundle.appVersion},
+                      {"device_tag", bundle.deviceTag},
+                      {"device_type", bundle.deviceType},
+                      {"os", bundle.os},
+                      {"os_ver", bundle.osVersion}};
+  const auto addIfSet = [&](const char* key, const std::string& text) {
+    if (!text.empty()) object[key] = text;
+  };
+  addIfSet("group_tag", bundle.sessionId);
+  addIfSet("server_ver", bundle.serverVersion);
+  addIfSet("config_ver", bundle.configVersion);
+  addIfSet("user_tag", bundle.userTag);
+  addIfSet("facebook_tag", bundle.facebookTag);
+  addIfSet("google_tag", bundle.googleTag);
+  addIfSet("country", bundle.country);
+  addIfSet("geo_ip_address", bundle.geoIpAddess);
+  object["language"] = Vexo::BackendHelpers::GetIso6391Language();
+  object["events"] = Engine::Json::array();
+  for (const DataCortexEventVO& event : bundle.events) object["events"].push_back(event.ToJson());
+  return object;
+}
+
+/// A text that is no UTF-8 must not hold up the queue.
+std::string PostedText(const Engine::Json& object) {
+  return object.dump(-1, ' ', false, Engine::Json::error_handler_t::replace);
+}
+}  // namespace
+
+void DataCortexBundleVO::Describe(Engine::Description<DataCortexBundleVO>& d) {
+  using B = DataCortexBundleVO;
+  d.Fields<&B::appVersion, &B::serverVersion, &B::configVersion, &B::sessionId, &B::events, &B::userTag,
+           &B::facebookTag, &B::googleTag, &B::deviceTag, &B::deviceType, &B::os, &B::osVersion, &B::country,
+           &B::geoIpAddess, &B::lastSendAttemptTime, &B::numberOfSendAttempts>();
+}
+
+DataCortexBundleVO DataCortexBundleVO::For(const QIV::Backend::UserData& user) {
+  return {.apiKey = BackendSettings::Instance().DcApiKey(),
+          .appVersion = std::string(gen::buildsystem::BuildInfo::VersionFormatted),
+          .sessionId = user.SessionId,
+          .userTag = user.PlayFabUserId(),
+          .deviceTag =
+              Vexo::StringExtension::Detail::ToLower(Vexo::BackendHelpers::GetDeviceAdvertisingIdentifier()),
+          .deviceType = user.DeviceModel,
+          .os = user.DeviceOs,
+          .osVersion = user.DeviceOsVersion};
+}
+
+void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& records) {
+  if (records.empty()) return;
+  if (!records.front().GetAppVersion().empty()) {
+    appVersion = records.front().GetAppVersion();
+  } else {
+    const std::string json = PostedText(records.front().ToJson());
+    Platform::ReportCrash("[Error] no app version in DC event", "dc event has no app version: " + json);
+    Engine::Log::Error("no app version in DC event " + json);
+  }
+  events.insert(events.end(), records.begin(), records.end());
+}
+
+void DataCortexBundleVO::LastChanceToSetMissingData(const QIV::Backend::UserData* user) {
+  const auto fill = [](std::string& field, const std::string& known) {
+    if (field.empty()) field = known.empty() ? "default" : known;
+  };
+  const std::string none;
+  if (os.empty() && (!user || user->DeviceOs.empty()))
+    Platform::ReportCrash(
+        "Was not able to determine OS properly for Data Cortex",
+        std::string(user ? "The player's record names none" : "There is no player's record") +
+            "; the device says: " + Engine::Device::System());
+  fill(os, user ? user->DeviceOs : none);
+  fill(osVersion, user ? user->DeviceOsVersion : none);
+  fill(deviceType, user ? user->DeviceModel : none);
+  fill(userTag, user ? user->PlayFabUserId() : none);
+}
+
+std::vector<DataCortexEventVO> DataCortexBundleVO::RemoveMalformedEvents() {
+  std::vector<DataCortexEventVO> removed;
+  for (const DataCortexEventVO& event : events) {
+    if (!event.IsMalformed()) continue;
+    const std::string json = PostedText(event.ToJson());
+    if (event.eventType == "economy" && event.spendType == "cash_purchase")
+      Platform::ReportCrash("[Error] Removed malformed economy cash_purchase event from data cortex batch",
+                            "Malformed Event Json: " + json);
+    lib::util::LogHelper::Log("[Error] Removed malformed event from batch", "Malformed Event: " + json,
+                              Engine::LogKind::Error);
+    removed.push_back(event);
+  }
+  std::erase_if(events, [](const DataCortexEventVO& event) { return event.IsMalformed(); });
+  return removed;
+}
+
+std::optional<std::string> DataCortexBundleVO::ToJson() const {
+  if (!apiKey.empty() && !appVersion.empty() && !deviceTag.empty() && !deviceType.empty() && !os.empty() &&
+      !osVersion.empty() && ContainsEvents())
+    return PostedText(BundleObject(*this));
+
+  const std::string name = "[Error] DataCortexBundleVO.ToJson";
+  const std::string reason = "Json Object could not be generated because one of the basic data is empty.";
+  std::string facts = apiKey.empty() ? "'True'" : "'False'";
+  for (const std::string& fact : {appVersion, deviceTag, deviceType, os, osVersion})
+    facts += ", '" + fact + "'";
+  lib::util::LogHelper::Log(name + " : " + reason, facts, Engine::LogKind::Warning);
+  Platform::ReportCrash(name, reason + '\n' + facts);
+  return {};
+}
+
+std::string DataCortexBundleVO::ToJsonWithoutKey() const {
+  Engine::Json object = BundleObject(*this);
+  object.erase("api_key");
+  return PostedText(object);
+}
+
+Engine::HttpCall DataCortexBundleVO::TrackingCall(std::string json) {
+  const BackendSettings& settings = BackendSettings::Instance();
+  return {.address = Platform::Addresses::Analytics(settings.dcApiUrl) + '/' + settings.dcOrganizationName +
+                     "/1/track?current_time=" + Vexo::BackendHelpers::GetIso8601TimeStamp(),
+          .headers = {{"Content-Type", "application/json"}},
+          .body = std::move(json)};
+}
+
+}  // namespace com::kvib::qiv::action::vo::impl

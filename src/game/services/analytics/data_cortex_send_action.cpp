@@ -1,0 +1,63 @@
+#include "game/services/analytics/data_cortex_send_action.h"
+
+#include "engine/system/device.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/util/log_helper.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::action {
+
+using lib::time::TimeProviderService;
+
+static const util::ActionFactory::Registered<vo::impl::DataCortexBundleVO> persistedBundle;
+
+bool DataCortexSendAction::CanExecute() const {
+  if (Engine::Device::Network() == Engine::Reachability::None ||
+      !QIV::Backend::UserService::Instance().IsUserServiceInitialized())
+    return false;
+  return record.numberOfSendAttempts == 0 ||
+         TimeProviderService::Instance().ServerTimeUtc() >=
+             Vexo::ParseDateTime(record.lastSendAttemptTime) + SEND_RETRY_MIN_WAIT_IN_SEC;
+}
+
+bool DataCortexSendAction::Send() {
+  if (!record.ContainsEvents()) return false;
+  record.apiKey = QIV::Backend::BackendSettings::Instance().DcApiKey();
+  record.LastChanceToSetMissingData(&QIV::Backend::UserService::Instance());
+  ++record.numberOfSendAttempts;
+  record.lastSendAttemptTime = Vexo::ToIso8601(TimeProviderService::Instance().ServerTimeUtc());
+
+  auto json = record.ToJson();
+  if (!json) {
+    lib::util::LogHelper::Log("BundleJson Object is Null", "Cannot Generate Json", Engine::LogKind::Warning);
+    Platform::ReportCrash("[Error] DataCortexSendAction.SendTracking : No Json",
+                          "The bundle could not be sent because it is Null. There is NO Json.");
+    TryAgain("Json is NULL in Tracking Action! Bundle Not Sent!");
+    return true;
+  }
+  Request(record.TrackingCall(std::move(*json)),
+          [this](const Engine::HttpReply& reply) { TakeReply(reply); });
+  return true;
+}
+
+void DataCortexSendAction::TakeReply(const Engine::HttpReply& reply) {
+  if (reply.Status() == 200) return Succeed();
+  const std::string status = std::to_string(reply.Status()), json = record.ToJsonWithoutKey();
+  if (reply.Status() == 400) record.RemoveMalformedEvents();
+  Platform::ReportCrash(
+      "[Error] DataCortexSendAction.SendTracking : HTTP Error",
+      "HTTP status code: '" + status + "' | error msg: '" + reply.error + "' | JSON: " + json);
+  lib::util::LogHelper::Log("Data Cortex Send Failed! Error: " + status + ", " + reply.error, json,
+                            Engine::LogKind::Error);
+  TryAgain("HTTP status code: " + status + " | error msg: '" + reply.error + "' ");
+}
+
+void DataCortexSendAction::TryAgain(const std::string& error) {
+  onError.CallListeners(error);
+  Retry();
+}
+
+}  // namespace com::kvib::qiv::action

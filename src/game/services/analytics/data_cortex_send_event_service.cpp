@@ -1,0 +1,184 @@
+#include "game/services/analytics/data_cortex_send_event_service.h"
+
+#include "engine/system/device.h"
+#include "engine/system/files.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_bundle_vo.h"
+#include "game/util/file_helper.h"
+#include "game/util/log_helper.h"
+#include "platform/crash_reports.h"
+#include "platform/service_settings.h"
+
+namespace com::kvib::qiv::service {
+
+using Sender = DataCortexSendEventService;
+
+namespace {
+constexpr int statusDelivered = 200;
+constexpr const char* lastVersionWithUnversionedEvents = "1.4.1";
+
+std::string QueuePath() { return Engine::Files::DataFolder() + '/' + Sender::SAVE_FILE_NAME; }
+
+std::string QueueSalt() {
+  return Platform::ServiceSettings::Text("analytics_queue_password", "Kv7Tq2Lm9Xs4Rb8Nw3Jh6Gd5Fz1Yc0Pe");
+}
+
+void ReportQueueFile(std::string_view step, const std::string& what) {
+  Platform::ReportCrash("DataCortexSendEventService." + std::string(step),
+                        what + " | Path: '" + QueuePath() + "' | Is Encrypted: True ");
+}
+
+std::optional<model::DataCortexModel> ReadQueue() {
+  if (!Engine::Files::Exists(QueuePath())) return {};
+  const auto text = lib::util::FileHelper::ReadSaltedBase64JsonFile(QueuePath(), QueueSalt());
+  if (!text || text->empty()) {
+    ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
+    return {};
+  }
+  model::DataCortexModel queue;
+  try {
+    Engine::FromJsonText(queue, *text);
+  } catch (const std::exception&) {
+    ReportQueueFile("loadDataCortexModelFromJson deserialization", "Unable to deserialize data cortex model");
+    return {};
+  }
+  for (Sender::Event& event : queue.DataCortexEventsList) {
+    if (event.GetAppVersion().empty()) event.SetAppVersion(lastVersionWithUnversionedEvents);
+    if (event.event_index.empty()) event.event_index = std::to_string(queue.EventIndexAutoIncrement++);
+  }
+  return queue;
+}
+}  // namespace
+
+void Sender::Init() {
+  if (std::exchange(isServiceInitialised, true)) return;
+  Model();
+  batchRoutine = QIV::ServiceLocator::GetRoutineService()->StartRoutine(SendBatches());
+}
+
+void Sender::Enqueue(Event event) {
+  event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
+  Model().DataCortexEventsList.push_back(std::move(event));
+  isModelDirty = true;
+}
+
+void Sender::SendImmediate(Event event) {
+  event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
+  Post({std::move(event)}, [this](const std::vector<Event>& events, bool delivered) {
+    if (delivered) return;
+    auto& queue = Model().DataCortexEventsList;
+    queue.insert(queue.begin(), events.begin(), events.end());
+    isModelDirty = true;
+    if (!isEventSendingPaused) Save();  // in a level the next pass does
+  });
+}
+
+/// The queue in memory is never older than the file, so a return reads nothing.
+void Sender::OnApplicationPaused(bool isPaused) {
+  if (isServiceInitialised && isPaused) Save();
+}
+
+void Sender::Destroy() {
+  if (auto* routines = QIV::ServiceLocator::GetRoutineService())
+    routines->StopRoutine(std::exchange(batchRoutine, {}));
+  if (dcModel) Save();
+}
+
+// ---- the queue
+
+model::DataCortexModel& Sender::Model() {
+  if (!dcModel && !(dcModel = ReadQueue())) {
+    dcModel.emplace();
+    Save();
+  }
+  return *dcModel;
+}
+
+void Sender::Save() {
+  isModelDirty = !lib::util::FileHelper::WriteSaltedBase64JsonFile(Engine::ToJsonText(*dcModel), QueueSalt(),
+                                                                   QueuePath());
+  if (isModelDirty) ReportQueueFile("saveDataCortexModelAsJson", "Unable to Save Encrypted file to disk");
+}
+
+void Sender::SaveIfDirty() {
+  if (isModelDirty) Save();
+}
+
+void Sender::Remove(const Event& event) {
+  if (std::erase_if(Model().DataCortexEventsList,
+                    [&](const Event& queued) { return queued.event_index == event.event_index; }))
+    isModelDirty = true;
+}
+
+// ---- posting
+
+Engine::Routine Sender::SendBatches() {
+  for (;;) {
+    co_await Engine::Seconds(responseHttpStatusCode == statusDelivered ? SEND_BATCH_WAIT_NORMAL_SEC
+                                                                       : SEND_BATCH_WAIT_ERROR_SEC);
+    if (postsInProgress > 0 || isEventSendingPaused) {
+      SaveIfDirty();
+    } else if (!QueuedEvents().empty()) {
+      Post(TakeBatch(), [this](const std::vector<Event>& events, bool delivered) {
+        if (delivered)
+          for (const Event& event : events) Remove(event);
+        SaveIfDirty();
+      });
+      co_await Engine::Until([this] { return postsInProgress == 0; });
+    }
+  }
+}
+
+/// A bundle names one version for all its records.
+std::vector<Sender::Event> Sender::TakeBatch() {
+  std::vector<Event> batch;
+  for (const Event& event : QueuedEvents()) {
+    if (event.GetAppVersion() == QueuedEvents().front().GetAppVersion()) batch.push_back(event);
+    if (batch.size() == SEND_BATCH_MAX_EVENT_COUNT) break;
+  }
+  return batch;
+}
+
+bool Sender::CanPost() const {
+  return isServiceInitialised && !isEventSendingPaused &&
+         Engine::Device::Network() != Engine::Reachability::None &&
+         QIV::Backend::UserService::Instance().IsUserServiceInitialized();
+}
+
+void Sender::Post(std::vector<Event> events, std::function<void(const std::vector<Event>&, bool)> then) {
+  if (!CanPost()) return then(events, false);
+
+  const QIV::Backend::UserService& user = QIV::Backend::UserService::Instance();
+  auto bundle = action::vo::impl::DataCortexBundleVO::For(user);
+  bundle.AddEvents(events);
+  bundle.LastChanceToSetMissingData(&user);
+  for (const Event& malformed : bundle.RemoveMalformedEvents()) {
+    lib::util::LogHelper::Log("Remove a malformed from bundle prior to sending to DC",
+                              "Malformed event in bundle: " + malformed.ToString(), Engine::LogKind::Warning);
+    Remove(malformed);
+  }
+  if (!bundle.ContainsEvents()) return then({}, true);
+
+  auto json = bundle.ToJson();
+  if (!json) {
+    Platform::ReportCrash("[Error] DataCortexSendEventService : No Json",
+                          "The bundle could not be sent because it is Null. There is NO Json.");
+    return then(bundle.events, false);
+  }
+
+  ++postsInProgress;
+  const auto takeReply = [this, bundle, then](const Engine::HttpReply& reply) {
+    --postsInProgress;
+    responseHttpStatusCode = reply.Status();
+    if (responseHttpStatusCode != statusDelivered)
+      Platform::ReportCrash("[Error] DataCortexSendEventService : HTTP Error",
+                            "HTTP status code: '" + std::to_string(responseHttpStatusCode) +
+                                "' | error msg: '" + reply.error + "'\n" + bundle.ToJsonWithoutKey());
+    then(bundle.events, responseHttpStatusCode == statusDelivered);
+  };
+  Engine::HttpRequest::Start(bundle.TrackingCall(std::move(*json)), {this, takeReply});
+}
+
+}  // namespace com::kvib::qiv::service

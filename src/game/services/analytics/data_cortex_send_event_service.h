@@ -1,0 +1,66 @@
+// The sender: keeps analytics records in a file and posts them in batches.
+#pragma once
+#include <vector>
+
+#include "engine/scene/routine.h"
+#include "game/core/singleton.h"
+#include "game/services/analytics/data_cortex_event_vo.h"
+
+namespace com::kvib::qiv::model {
+
+/// The queue, as it is stored.
+struct DataCortexModel {
+  static void Describe(Engine::Description<DataCortexModel>& d) {
+    d.Fields<&DataCortexModel::EventIndexAutoIncrement, &DataCortexModel::DataCortexEventsList>();
+  }
+  std::int64_t EventIndexAutoIncrement = 0;
+  std::vector<action::vo::impl::DataCortexEventVO> DataCortexEventsList;  // oldest first
+};
+
+}  // namespace com::kvib::qiv::model
+
+namespace com::kvib::qiv::service {
+
+class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventService> {
+ public:
+  using Event = action::vo::impl::DataCortexEventVO;
+
+  static constexpr std::size_t SEND_BATCH_MAX_EVENT_COUNT = 10;
+  static constexpr float SEND_BATCH_WAIT_NORMAL_SEC = 30, SEND_BATCH_WAIT_ERROR_SEC = 45;
+  static constexpr const char* SAVE_FILE_NAME = "dcactionsvc.dat";
+
+  /// Loads the queue and starts posting. Only the first call counts.
+  void Init();
+  /// While a level runs nothing is posted.
+  bool IsEventSendingPaused() const { return isEventSendingPaused; }
+  void SetEventSendingPaused(bool paused) { isEventSendingPaused = paused; }
+
+  void Enqueue(Event event);
+  /// Posts it alone and at once. If that can't be done or fails, it goes to the head of the queue.
+  void SendImmediate(Event event);
+  /// Oldest first.
+  const std::vector<Event>& QueuedEvents() { return Model().DataCortexEventsList; }
+
+  void OnApplicationPaused(bool isPaused);
+  /// At quit: stops posting and writes the queue.
+  void Destroy();
+
+ private:
+  model::DataCortexModel& Model();
+  void Save();
+  void SaveIfDirty();
+  Engine::Routine SendBatches();
+  std::vector<Event> TakeBatch();
+  void Remove(const Event& event);
+  bool CanPost() const;
+  /// Posts the events that are not malformed, and tells how that went.
+  void Post(std::vector<Event> events, std::function<void(const std::vector<Event>&, bool delivered)> then);
+
+  std::optional<model::DataCortexModel> dcModel;
+  Engine::RoutineHandle batchRoutine;
+  int postsInProgress = 0;
+  int responseHttpStatusCode = 200;
+  bool isServiceInitialised = false, isModelDirty = false, isEventSendingPaused = false;
+};
+
+}  // namespace com::kvib::qiv::service

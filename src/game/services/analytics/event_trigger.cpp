@@ -1,0 +1,91 @@
+#include "game/services/analytics/event_trigger.h"
+
+#include <algorithm>
+
+#include "game/player/user_service.h"
+#include "platform/analytics/attribution.h"
+
+namespace QIV::Backend {
+
+ENGINE_REGISTER(EventTriggerDataList);
+
+namespace {
+using Revenue = std::optional<Platform::IAttribution::Revenue>;
+
+struct TriggerTable {
+  Engine::Asset<EventTriggerDataList> rows;
+};
+
+UserService& TriggerUser() { return UserService::Instance(); }
+
+bool HasFired(const std::string& id) {
+  const auto& fired = TriggerUser().FinishedEventTriggers;
+  return std::ranges::find(fired, id) != fired.end();
+}
+
+void TriggerEvent(const EventTriggerData& row, const Revenue& revenue) {
+  if (!HasFired(row.id)) {
+    TriggerUser().FinishedEventTriggers.push_back(row.id);
+    TriggerUser().SaveUserData();
+  }
+  if (row.target == EventTriggerTarget::Adjust)
+    Platform::Provided<Platform::IAttribution>::Get().Track(
+        {.token = row.targetMetaData, .revenue = row.boolCondition ? revenue : Revenue()});
+}
+
+void CheckRows(EventTriggerEnum trigger, int intCondition, const Revenue& revenue) {
+  const auto& table = Engine::State::Part<TriggerTable>().rows;
+  if (!table) return;
+  for (const EventTriggerData& row : table->Data())
+    if (row.trigger == trigger && row.CheckCompletion(intCondition)) TriggerEvent(row, revenue);
+}
+}  // namespace
+
+void EventTriggerData::Describe(Engine::Description<EventTriggerData>& d) {
+  using D = EventTriggerData;
+  d.Fields<&D::id, &D::trigger, &D::multiple, &D::intCondition, &D::boolCondition, &D::target,
+           &D::targetMetaData>();
+}
+
+bool EventTriggerData::IsFinished() const { return !multiple && HasFired(id); }
+
+std::string EventTriggerData::ToString() const {
+  const auto word = [](bool value) { return value ? "True" : "False"; };
+  return "ID: " + id + ", Trigger: " + std::string(Engine::NamesOf<EventTriggerEnum>::Name(trigger)) +
+         ", Multiple: " + word(multiple) + ", IntCondition: " + std::to_string(intCondition) +
+         ", TargetMetaData: " + targetMetaData + ", IsFinished: " + word(IsFinished());
+}
+
+void EventTrigger::Initialize() {
+  auto rows = Engine::Load<EventTriggerDataList>("Configurations/EventTriggerData");
+  Engine::State::Part<TriggerTable>().rows = std::move(rows);
+}
+
+void EventTrigger::CheckEventTrigger(EventTriggerEnum trigger, int intCondition) {
+  CheckRows(trigger, intCondition, {});
+}
+
+void EventTrigger::LevelFinished(int levelIndex) {
+  CheckEventTrigger(EventTriggerEnum::LevelFinished, levelIndex + 1);
+}
+
+void EventTrigger::IslandUnlocked(int islandIndex) {
+  CheckEventTrigger(EventTriggerEnum::IslandUnlocked, islandIndex + 1);
+}
+
+void EventTrigger::SocialShare(EventTriggerEnum shareType) {
+  CheckEventTrigger(EventTriggerEnum::SocialShare);
+  if (shareType != EventTriggerEnum::None) CheckEventTrigger(shareType);
+}
+
+void EventTrigger::InAppPurchase(double price, std::string_view currency) {
+  Revenue revenue;
+  if (price >= 0 && !currency.empty()) revenue = {price, std::string(currency)};
+  CheckRows(EventTriggerEnum::InAppPurchase, EventTriggerData::noCondition, revenue);
+}
+
+void EventTrigger::AdWatch(com::kvib::lib::ads::AdId adId) {
+  CheckEventTrigger(EventTriggerEnum::AdWatch, static_cast<int>(adId));
+}
+
+}  // namespace QIV::Backend

@@ -1,0 +1,93 @@
+// Milestones of a player, reported to the attribution service as a table in content says.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/assets/asset.h"
+
+namespace com::kvib::lib::ads {
+enum class AdId : std::int32_t;
+}
+
+namespace QIV::Backend {
+
+enum class EventTriggerEnum : std::int32_t {
+  None = 0,
+  LevelFinished = 10,
+  IslandUnlocked = 20,
+  TutorialFinished = 30,
+  LinkedToFacebook = 40,
+  InAppPurchase = 50,
+  SocialShare = 60,
+  PetShare = 70,
+  IslandShare = 80,
+  SpecialPurchase = 90,
+  AdWatch = 100,
+  RateUsTapped = 110,
+  PlayerJoinedLevelExperimentA = 120,
+  PlayerJoinedLevelExperimentB = 130,
+  PlayerJoinedHopperExperimentA = 140,
+  PlayerJoinedHopperExperimentB = 150,
+  TermsOfServiceAccepted = 160,
+  FreeGems = 170,
+};
+Engine::Enum<EventTriggerEnum::None, EventTriggerEnum::LevelFinished, EventTriggerEnum::IslandUnlocked,
+             EventTriggerEnum::TutorialFinished, EventTriggerEnum::LinkedToFacebook,
+             EventTriggerEnum::InAppPurchase, EventTriggerEnum::SocialShare, EventTriggerEnum::PetShare,
+             EventTriggerEnum::IslandShare, EventTriggerEnum::SpecialPurchase, EventTriggerEnum::AdWatch,
+             EventTriggerEnum::RateUsTapped, EventTriggerEnum::PlayerJoinedLevelExperimentA,
+             EventTriggerEnum::PlayerJoinedLevelExperimentB, EventTriggerEnum::PlayerJoinedHopperExperimentA,
+             EventTriggerEnum::PlayerJoinedHopperExperimentB, EventTriggerEnum::TermsOfServiceAccepted,
+             EventTriggerEnum::FreeGems>
+    Names(EventTriggerEnum);
+
+enum class EventTriggerTarget : std::int32_t { None = 0, Adjust = 10 };
+Engine::Enum<EventTriggerTarget::None, EventTriggerTarget::Adjust> Names(EventTriggerTarget);
+
+/// A row of the table.
+struct EventTriggerData {
+  static constexpr int noCondition = -1;
+  static void Describe(Engine::Description<EventTriggerData>& d);
+
+  /// It fires only once, and the player's record says that it has.
+  bool IsFinished() const;
+  bool CheckCompletion(int value) const {
+    return !IsFinished() && (intCondition == noCondition || intCondition == value);
+  }
+  std::string ToString() const;
+
+  std::string id;
+  EventTriggerEnum trigger = EventTriggerEnum::None;
+  bool multiple = false;           // fires every time
+  int intCondition = noCondition;  // what the milestone must report
+  bool boolCondition = false;      // carries the revenue of a purchase
+  EventTriggerTarget target = EventTriggerTarget::None;
+  std::string targetMetaData;  // the attribution service's event token
+};
+
+class EventTriggerDataList : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<EventTriggerDataList>& d) {
+    d.Base<Resource>().Fields<&EventTriggerDataList::data>();
+  }
+  const std::vector<EventTriggerData>& Data() const { return data; }
+
+ private:
+  std::vector<EventTriggerData> data;
+};
+
+class EventTrigger {
+ public:
+  /// Loads the table. Before that nothing fires.
+  static void Initialize();
+  static void CheckEventTrigger(EventTriggerEnum trigger, int intCondition = EventTriggerData::noCondition);
+
+  /// Rows count levels and islands from 1.
+  static void LevelFinished(int levelIndex);
+  static void IslandUnlocked(int islandIndex);
+  static void SocialShare(EventTriggerEnum shareType);
+  static void InAppPurchase(double price, std::string_view currency);
+  static void AdWatch(com::kvib::lib::ads::AdId adId);
+};
+
+}  // namespace QIV::Backend

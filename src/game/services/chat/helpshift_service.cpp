@@ -1,0 +1,123 @@
+#include "game/services/chat/helpshift_service.h"
+
+#include "engine/system/device.h"
+#include "engine/text/terms.h"
+#include "game/core/service_locator.h"
+#include "game/player/user_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/ui_service.h"
+#include "game/util/log_helper.h"
+#include "platform/crash_reports.h"
+#include "platform/permissions.h"
+
+namespace com::kvib::lib::helpshift {
+
+using notification::NotificationService;
+
+namespace {
+Platform::ISupportChat::Metadata PlayerFacts() {
+  using std::to_string;
+  const auto& user = QIV::Backend::UserService::Instance();
+  Platform::ISupportChat::Metadata facts{
+      {"Last Login", user.LastLogin},
+      {"Current Level", to_string(user.CurrentLevel)},
+      {"Current Island", "Island Number: '" + to_string(user.CurrentIsland) + "' | Island Id: '" +
+                             to_string(user.CurrentIslandId) + "'"},
+      {"Virtual Currencies", "Gems: '" + to_string(user.Gems.Value()) + "' | Stars: '" +
+                                 to_string(user.XP.Value()) + "' | Coins: '" + to_string(user.Coins.Value()) +
+                                 "'"}};
+  if (!user.PlayFabFacebookId.empty()) {
+    facts.emplace_back("Facebook Id", user.PlayFabFacebookId);
+    facts.emplace_back("Facebook Name", user.FacebookName);
+  }
+  return facts;
+}
+
+/// Shows the offline notice when it is not.
+bool CheckOnline() {
+  if (Engine::Device::Network() != Engine::Reachability::None) return true;
+  QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
+  return false;
+}
+}  // namespace
+
+void HelpshiftService::Init() {
+  OnConversationUpdated.Clear();
+  helpshift = &Platform::Provided<Platform::ISupportChat>::Get();
+  helpshift->Install(this);
+  NotificationService::SubscribeForAndroidTokenUpdate(Engine::Listen<&HelpshiftService::OnPushToken>(this));
+  SetLanguage(Engine::Terms::Code());
+}
+
+void HelpshiftService::LoginPlayer(const std::string& userId, const std::string& userName) {
+  if (!helpshift || userId.empty()) return;
+  const std::string name = userName.empty() ? "Pufflewick Player" : userName;
+  try {
+    helpshift->LogIn({.id = userId, .name = name});
+    util::LogHelper::Log("HelpshiftService.LoginPlayer",
+                         "Login info User ID: '" + userId + "' | Username: '" + name + "'");
+  } catch (const std::exception& error) {
+    Platform::ReportCrash("Helpshift login exception", error.what(), Engine::StackOfThrow());
+  }
+}
+
+void HelpshiftService::LogoutPlayer() {
+  if (helpshift) helpshift->LogOut();
+}
+
+void HelpshiftService::SetLanguage(std::string_view languageCode) {
+  if (helpshift) helpshift->SetLanguage(languageCode);
+}
+
+void HelpshiftService::ShowFAQ() {
+  if (helpshift && CheckOnline()) helpshift->ShowFaqs();
+}
+
+void HelpshiftService::ShowConversation() {
+  if (!helpshift || !CheckOnline()) return;
+  const auto open = [this](bool granted) {
+    if (granted && helpshift) helpshift->ShowConversation(PlayerFacts());
+  };
+  auto& permissions = Platform::Provided<Platform::IPermissions>::Get();
+  if (permissions.IsGranted(permissions.writeStorage)) return open(true);
+  permissions.Request(permissions.writeStorage, {this, open});
+}
+
+void HelpshiftService::CheckForActiveConversation(std::function<void(bool)> callback) {
+  if (!helpshift) return;
+  onConversationActiveCheck.push_back(std::move(callback));
+  helpshift->AskConversationActive();
+}
+
+void HelpshiftService::GetConversationStatusAsync() {
+  if (helpshift) helpshift->AskUnreadCount();
+}
+
+void HelpshiftService::UpdateDeviceTokensForPushNotifs() {
+  if (!helpshift) return;
+  const std::string& token = NotificationService::AndroidDeviceToken();
+  Engine::Log::Info(std::string("Device Token for HelpShift: ") + (token.empty() ? "none" : "present"));
+  if (!token.empty()) helpshift->RegisterPushToken(token);
+}
+
+void HelpshiftService::OnApplicationQuit() {
+  LogoutPlayer();
+  if (helpshift) std::exchange(helpshift, nullptr)->AppQuit();
+}
+
+void HelpshiftService::MetadataWanted() {
+  if (helpshift) helpshift->UpdateMetadata(PlayerFacts());
+}
+
+void HelpshiftService::CheckedConversationIsActive(bool active) {
+  for (const auto& callback : std::exchange(onConversationActiveCheck, {})) callback(active);
+}
+
+void HelpshiftService::UpdateConversation(int unreadCount, bool isNew) {
+  CheckForActiveConversation([this, unreadCount, isNew](bool active) {
+    OnConversationUpdated.CallListeners({.active = active, .unreadCount = unreadCount, .isNew = isNew});
+  });
+}
+
+}  // namespace com::kvib::lib::helpshift

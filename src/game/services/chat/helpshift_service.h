@@ -1,0 +1,51 @@
+// Customer support: the questions and answers, and the player's conversation.
+#pragma once
+#include <functional>
+
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "platform/chat/support_chat.h"
+
+namespace com::kvib::lib::helpshift {
+
+struct ConversationStatus {
+  bool active = false;
+  int unreadCount = 0;
+  bool isNew = false;  // the player has just begun it
+};
+
+/// Before Init and after OnApplicationQuit every operation does nothing.
+class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platform::ISupportChat::Receiver {
+ public:
+  /// Init forgets its listeners.
+  EventList<ConversationStatus> OnConversationUpdated{1};
+
+  void Init();
+  void LoginPlayer(const std::string& userId, const std::string& userName);
+  void LogoutPlayer();
+  void SetLanguage(std::string_view languageCode);
+  /// Offline both show the offline notice.
+  void ShowFAQ();
+  void ShowConversation();
+  /// All who wait get the same answer.
+  void CheckForActiveConversation(std::function<void(bool active)> callback);
+  /// OnConversationUpdated brings the answer.
+  void GetConversationStatusAsync();
+  void UpdateDeviceTokensForPushNotifs();
+  void OnApplicationQuit();
+
+ private:
+  void MetadataWanted() override;
+  void NewConversationStarted() override { UpdateConversation(0, true); }
+  void ConversationEnded() override { UpdateConversation(0, false); }
+  void ReceivedUnreadMessagesCount(int count) override { UpdateConversation(count, false); }
+  void CheckedConversationIsActive(bool active) override;
+
+  void UpdateConversation(int unreadCount, bool isNew);
+  void OnPushToken(const std::string&) { UpdateDeviceTokensForPushNotifs(); }
+
+  Platform::ISupportChat* helpshift = nullptr;
+  std::vector<std::function<void(bool)>> onConversationActiveCheck;
+};
+
+}  // namespace com::kvib::lib::helpshift

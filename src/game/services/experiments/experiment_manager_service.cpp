@@ -1,0 +1,138 @@
+#include "game/services/experiments/experiment_manager_service.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/system/device.h"
+#include "engine/system/files.h"
+#include "engine/system/http.h"
+#include "game/backend/backend_helpers.h"
+#include "game/core/build_info.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/util/file_helper.h"
+#include "game/util/log_helper.h"
+#include "platform/analytics/experiment_server.h"
+
+namespace com::kvib::lib::expmgr::service {
+
+using QIV::Backend::BackendSettings, QIV::Backend::UserService;
+
+namespace {
+std::string CachePath() { return Engine::Files::DataFolder() + '/' + ExperimentManagerService::SAVE_FILE; }
+
+std::string CachedResponse() {
+  if (!Engine::Files::Exists(CachePath())) return {};
+  return util::FileHelper::ReadEncryptedJsonFile(CachePath(), UserService::Instance().DeviceId())
+      .value_or("");
+}
+
+/// A record that is cleared loses its device id, without which the cache can't be read.
+void DropCacheOfOldAccount(const std::string& playFabId) {
+  if (playFabId.empty()) Engine::Files::Delete(CachePath());
+}
+
+std::string EndPoint() {
+  const BackendSettings& settings = BackendSettings::Instance();
+  std::string address = Platform::Addresses::ExperimentEndPoint(settings.ExperimentManagerEndPoint);
+  if (const auto place = address.find("{0}"); place != std::string::npos)
+    address.replace(place, 3, settings.dcOrganizationName);
+  return address;
+}
+
+/// Empty for anything but a text or a switch.
+std::string VariantOf(const Engine::Json& entry) {
+  const auto variant = entry.find("variant");
+  if (variant == entry.end()) return {};
+  if (variant->is_boolean()) return "control";
+  return variant->is_string() ? variant->get<std::string>() : "";
+}
+}  // namespace
+
+void ExperimentManagerService::Init(std::unique_ptr<IExperimentUnlockService> unlockService,
+                                    std::function<void()> success) {
+  Engine::Require(unlockService != nullptr,
+                  "[ExperimentManagerService.Init] IExperimentUnlockService instance cannot be null!");
+  experimentUnlockService = std::move(unlockService);
+  onSuccess = std::move(success);
+  experimentInfo.clear();
+  UserService::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DropCacheOfOldAccount>());
+  Engine::Device::Network() != Engine::Reachability::None ? Download() : LoadCache();
+}
+
+std::string ExperimentManagerService::GetVariant(std::string_view experimentName) const {
+  const auto found = experimentInfo.find(experimentName);
+  if (found == experimentInfo.end() || !experimentUnlockService->IsExperimentUnlocked(experimentName))
+    return {};
+  return found->second;
+}
+
+void ExperimentManagerService::Download() {
+  const UserService& user = UserService::Instance();
+  Engine::Json body{{"api_key", BackendSettings::Instance().DcApiKey()},
+                    {"app_ver", gen::buildsystem::BuildInfo::VersionFormatted},
+                    {"device_tag", user.DeviceId()},
+                    {"device_type", user.DeviceModel},
+                    {"os", user.DeviceOs},
+                    {"os_ver", user.DeviceOsVersion},
+                    {"language", Vexo::BackendHelpers::GetIso6391Language()}};
+  if (!user.PlayFabUserId().empty()) body["user_tag"] = user.PlayFabUserId();
+  body["new_gate_list"] = experimentUnlockService->GetUnlockedExperimentList();
+  Engine::HttpRequest::Start({.address = EndPoint(),
+                              .headers = {{"Content-Type", "application/json"}},
+                              .body = body.dump(-1, ' ', false, Engine::Json::error_handler_t::replace)},
+                             {this, [this](const Engine::HttpReply& reply) { TakeReply(reply); }});
+}
+
+void ExperimentManagerService::TakeReply(const Engine::HttpReply& reply) {
+  if (!reply.error.empty()) {
+    util::LogHelper::Log("Experiment Manager Download Error! Falling back to load data from disk.",
+                         reply.error);
+    return LoadCache();
+  }
+  if (!ProcessResponse(reply.body)) {
+    ReadCache();  // a hotel's login page is no answer
+  } else if (!util::FileHelper::WriteEncryptedJsonFile(reply.body, UserService::Instance().DeviceId(),
+                                                       CachePath())) {
+    util::LogHelper::LogMessage("Failed to write JSON to File!");
+  }
+  if (onSuccess) onSuccess();
+}
+
+void ExperimentManagerService::LoadCache() {
+  if (ReadCache() && onSuccess) onSuccess();
+}
+
+bool ExperimentManagerService::ReadCache() {
+  const std::string text = CachedResponse();
+  if (text.empty())
+    util::LogHelper::LogMessage("Failed to Load Experiment Json from Disk!");
+  else
+    ProcessResponse(text);
+  return !text.empty();
+}
+
+bool ExperimentManagerService::ProcessResponse(const std::string& text) {
+  if (text.empty()) util::LogHelper::LogMessage("Experiment JSON String is NULL!");
+  const Engine::Json response = Engine::Json::parse(text, nullptr, false);
+  const auto list = response.find("experiment_list");
+  if (list == response.end() || !list->is_array()) return false;
+
+  for (const Engine::Json& entry : *list) {
+    if (!entry.is_object()) continue;
+    const auto name = entry.find("experiment");
+    if (name == entry.end() || !name->is_string()) {
+      util::LogHelper::Log("No Valid Experiment Found!", "expriment: ");
+      continue;
+    }
+    const std::string experiment = *name, variant = VariantOf(entry);
+    if (!variant.empty() && experimentUnlockService->IsExperimentUnlocked(experiment))
+      experimentInfo[experiment] = variant;
+    else
+      util::LogHelper::Log("No Valid Variant Found!", "expriment: " + experiment);
+  }
+  // Only now that variants are known can it report which experiments the player has joined.
+  experimentUnlockService->GetUnlockedExperimentList();
+  return true;
+}
+
+}  // namespace com::kvib::lib::expmgr::service

@@ -1,0 +1,17 @@
+// Who says in which experiments a player may take part.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace com::kvib::lib::expmgr::service {
+
+class IExperimentUnlockService {
+ public:
+  virtual ~IExperimentUnlockService() = default;
+  virtual bool IsExperimentUnlocked(std::string_view name) = 0;
+  /// Their names. Also reports to analytics which experiments the player has joined or left since.
+  virtual std::vector<std::string> GetUnlockedExperimentList() = 0;
+};
+
+}  // namespace com::kvib::lib::expmgr::service

@@ -1,0 +1,61 @@
+#include "game/services/messages/message_service.h"
+
+#include <algorithm>
+
+#include "engine/base/stack.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::lib::message {
+
+void MessageService::Initialize(std::unique_ptr<IMessageDAO> dao) {
+  if (!messageDAO) messageDAO = std::move(dao);
+}
+
+void MessageService::Load() {
+  if (!messageDAO) return;
+  MessageModel loaded;
+  try {
+    if (const std::string json = messageDAO->Load(); !json.empty()) Engine::FromJsonText(loaded, json);
+  } catch (const std::exception& fault) {
+    return Platform::ReportCrash("Was not able to load the messages", fault.what(), Engine::StackOfThrow());
+  }
+  model = std::move(loaded);
+  OnMessagesUpdated.CallListeners();
+}
+
+std::vector<const vo::MessageVO*> MessageService::GetMessages(MessageType type) const {
+  std::vector<const vo::MessageVO*> found;
+  for (const vo::MessageVO& message : model.messages)
+    if (message.MessageType() == type) found.push_back(&message);
+  return found;
+}
+
+const vo::MessageVO* MessageService::GetFirstMessage(MessageType type) const {
+  const auto found = std::ranges::find(model.messages, type, &vo::MessageVO::MessageType);
+  return found == model.messages.end() ? nullptr : &*found;
+}
+
+void MessageService::Remove(const vo::MessageVO* message, std::function<void()> onDone) {
+  Remove(std::vector{message}, std::move(onDone));
+}
+
+void MessageService::Remove(const std::vector<const vo::MessageVO*>& messages, std::function<void()> onDone) {
+  std::vector<std::string> ids = TakeOut(messages);
+  if (ids.empty()) return;
+  messageDAO->Remove(std::move(ids), [this, onDone = std::move(onDone)] {
+    OnMessagesUpdated.CallListeners();
+    if (onDone) onDone();
+  });
+}
+
+std::vector<std::string> MessageService::TakeOut(const std::vector<const vo::MessageVO*>& messages) {
+  std::vector<std::string> ids;
+  for (const vo::MessageVO* message : messages)
+    for (const vo::MessageVO& listed : model.messages)
+      if (&listed == message && std::ranges::count(ids, listed.Id()) == 0) ids.push_back(listed.Id());
+  std::erase_if(model.messages,
+                [&](const vo::MessageVO& listed) { return std::ranges::count(ids, listed.Id()) > 0; });
+  return ids;
+}
+
+}  // namespace com::kvib::lib::message

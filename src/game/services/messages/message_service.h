@@ -1,0 +1,58 @@
+// The backend's messages to the player: lives that friends have sent, the group of a collection event.
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "game/player/records/message_vo.h"
+
+namespace com::kvib::lib::message {
+
+/// Where the messages are stored.
+class IMessageDAO {
+ public:
+  virtual ~IMessageDAO() = default;
+  /// JSON; empty when there is none.
+  virtual std::string Load() = 0;
+  virtual void Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) = 0;
+};
+
+struct MessageModel {
+  static void Describe(Engine::Description<MessageModel>& d) { d.Fields<&MessageModel::messages>(); }
+  std::vector<vo::MessageVO> messages;
+};
+
+/// What it points to is good until the next Load, Remove or Clear.
+class MessageService : public Vexo::Singleton<MessageService> {
+ public:
+  using MessageType = gen::message::enums::MessageType;
+
+  EventList<> OnMessagesUpdated;
+
+  /// Only the first call counts.
+  void Initialize(std::unique_ptr<IMessageDAO> dao);
+  /// A list that can't be read is reported, and the old one stays.
+  void Load();
+  void Clear() { model = {}; }
+
+  const std::vector<vo::MessageVO>& GetMessages() const { return model.messages; }
+  std::vector<const vo::MessageVO*> GetMessages(MessageType type) const;
+  const vo::MessageVO* GetFirstMessage(MessageType type) const;
+  bool HasMessageOfType(MessageType type) const { return GetFirstMessage(type); }
+
+  /// Here at once, then on the backend. Calls back when that is done, and never if none was in the list.
+  void Remove(const vo::MessageVO* message, std::function<void()> onDone);
+  void Remove(const std::vector<const vo::MessageVO*>& messages, std::function<void()> onDone);
+  /// Until the next Load.
+  void RemoveLocally(const vo::MessageVO* message) { TakeOut({message}); }
+
+ private:
+  /// Gives the ids of those that were in the list.
+  std::vector<std::string> TakeOut(const std::vector<const vo::MessageVO*>& messages);
+
+  std::unique_ptr<IMessageDAO> messageDAO;
+  MessageModel model;
+};
+
+}  // namespace com::kvib::lib::message

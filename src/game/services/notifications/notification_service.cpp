@@ -1,0 +1,105 @@
+#include "game/services/notifications/notification_service.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/system/settings.h"
+#include "game/backend/backend_client.h"
+#include "game/core/app.h"
+#include "game/core/build_info.h"
+#include "platform/notifications/notifications.h"
+
+namespace com::kvib::lib::notification {
+
+using Notifications = Platform::Provided<Platform::INotifications>;
+
+namespace {
+struct PushRegistration {
+  std::string token;
+  EventList<const std::string&> onTokenReceived;
+};
+
+int LastNotificationId() {
+  return static_cast<int>(Engine::Settings::Int(NotificationService::KEY_ANDROID_LOCAL_NOTIF_ID, -1));
+}
+
+std::chrono::minutes SinceMidnight(const vo::MomentVO& moment) {
+  return std::chrono::hours(moment.hour) + std::chrono::minutes(moment.minute);
+}
+}  // namespace
+
+NotificationService::NotificationService(const vo::NotificationSettingsVO& settings) : settings(settings) {
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(
+      Engine::Listen<&NotificationService::OnApplicationPause>(this));
+  CancelAndClearLocalNotifications();
+}
+
+void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
+                                                    bool discardDuringSleep) {
+  const Vexo::DateTime allowedDate = OutsideSleepWindow(fireDate);
+  if (discardDuringSleep && allowedDate != fireDate) return;
+  const int id = LastNotificationId() + 1;
+  Notifications::Get().Schedule({.id = id,
+                                 .localTime = allowedDate.time_since_epoch().count(),
+                                 .title = std::string(gen::buildsystem::BuildInfo::DisplayName),
+                                 .text = std::string(message)});
+  Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, id);
+}
+
+void NotificationService::CancelAndClearLocalNotifications() {
+  const int lastId = LastNotificationId();
+  if (lastId < 0) return;
+  for (int id = lastId; id >= 0; --id) Notifications::Get().Cancel(id);
+  Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, -1);
+}
+
+/// The window runs from an evening to the next morning.
+Vexo::DateTime NotificationService::OutsideSleepWindow(Vexo::DateTime date) const {
+  const auto &start = settings.localNotificationSleepTimeStart, &end = settings.localNotificationSleepTimeEnd;
+  if (SinceMidnight(start) == SinceMidnight(end)) return date;  // none is set
+  const auto midnight = std::chrono::floor<std::chrono::days>(date);
+  if (date - midnight >= SinceMidnight(start)) return midnight + std::chrono::days(1) + SinceMidnight(end);
+  if (date - midnight < SinceMidnight(end)) return midnight + SinceMidnight(end);
+  return date;
+}
+
+void NotificationService::OnApplicationPause(bool paused) {
+  if (!paused) CancelAndClearLocalNotifications();
+}
+
+// ---- push
+
+void NotificationService::RegisterForNotifications() {
+  Notifications::Get().RegisterForPush(Engine::Listen<&NotificationService::OnRegistered>(this));
+}
+
+const std::string& NotificationService::AndroidDeviceToken() {
+  return Engine::State::Part<PushRegistration>().token;
+}
+
+void NotificationService::SubscribeForAndroidTokenUpdate(const TokenListener& listener) {
+  auto& registration = Engine::State::Part<PushRegistration>();
+  if (!registration.token.empty()) return listener(registration.token);
+  registration.onTokenReceived.RegisterListener(listener);
+}
+
+void NotificationService::OnRegistered(const std::string& token) {
+  auto& registration = Engine::State::Part<PushRegistration>();
+  registration.token = token;
+  registration.onTokenReceived.CallListeners(token);
+}
+
+void NotificationService::SendPushNotification(const std::string& playFabId,
+                                               const std::string& translationKey) {
+  const auto log = [](const std::string& text) {
+    Engine::Log::Info("[Pufflewick] Send Push Notif. " + text);
+  };
+  log("playfab id: " + playFabId + " | message: " + translationKey);
+  QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
+      "SendPushNotif", {{"Recipient", playFabId}, {"Key", translationKey}},
+      [log](const QIV::Backend::ExecuteCloudScriptResult& result) {
+        log(result.Error.empty() ? "Success." : "Error: " + result.Error);
+      },
+      [log](const QIV::Backend::PlayFabError& error) { log("Failed. Error : " + error.ToString()); });
+}
+
+}  // namespace com::kvib::lib::notification

@@ -1,0 +1,121 @@
+#include "game/services/social/facebook_service.h"
+
+#include "game/player/user_service.h"
+#include "game/services/social/app_link.h"
+#include "platform/service_settings.h"
+
+namespace com::kvib::lib::facebook {
+
+using Platform::ISocial, Platform::SocialResult;
+
+namespace {
+ISocial& Client() { return Platform::Provided<ISocial>::Get(); }
+const std::string& OwnId() { return QIV::Backend::UserService::Instance().PlayFabFacebookId; }
+
+/// None when it can't be read, or claims to come from another than its sender.
+std::optional<qiv::vo::FbAppRequestVO> ReadAppRequest(const SocialResult& result) {
+  if (!result.Succeeded() || result.Value("data").empty()) return {};
+  qiv::vo::FbAppRequestVO request;
+  try {
+    Engine::FromJsonText(request, result.Value("data"));
+  } catch (const std::exception&) {
+    return {};
+  }
+  if (!IsGraphId(request.fbId) || request.fbId != result.Value("from.id")) return {};
+  return request;
+}
+}  // namespace
+
+void FacebookService::InitializeOrActivateFacebook() {
+  const std::string appId = Platform::ServiceSettings::Text("social_app_id", "pufflewick");
+  if (appId.empty()) return;
+  const auto activate = [this] {
+    if (!Client().IsInitialized()) return;
+    Client().ActivateApp();
+    ProcessAppLink();
+  };
+  Client().IsInitialized() ? activate() : Client().Initialize(appId, {this, activate});
+}
+
+bool FacebookService::IsLoggedIn() const { return Client().CurrentToken().has_value(); }
+
+// ---- requests
+
+void FacebookService::ProcessAppLink() {
+  if (Client().IsInitialized())
+    Client().GetAppLink({this, [this](const std::string& url) { HandleAppLink(url); }});
+}
+
+/// The link may carry an access token, so only its ids are logged.
+void FacebookService::HandleAppLink(const std::string& url) {
+  const std::vector<std::string> requestIds = RequestIdsOfAppLink(url);
+  if (requestIds.empty()) return;
+  if (!IsGraphId(OwnId())) {
+    ShowNeedToConnectToFacebookWarning = true;
+    return OnNeedToBeConnectedToFacebook.CallListeners();
+  }
+  for (const std::string& id : requestIds) {
+    Engine::Log::Info("FacebookService.ProcessAppLink request id: " + id);
+    Client().Graph('/' + id + '_' + OwnId(), ISocial::Method::Get,
+                   {this, [this, id](const SocialResult& result) { HandleAppRequest(id, result); }});
+  }
+}
+
+void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
+  const auto request = ReadAppRequest(result);
+  Engine::Log::Info("FacebookService.ProcessAppLink fbAppRequest: " + (request ? request->ToString() : ""));
+  request ? OnAppRequestProcessed.CallListeners(requestId, *request) : DeleteAppRequest(requestId);
+}
+
+void FacebookService::AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks) {
+  const auto route = [callbacks = std::move(callbacks)](const SocialResult& result) {
+    if (result.cancelled) {
+      if (callbacks.onCancel) callbacks.onCancel();
+    } else if (result.error.empty()) {
+      if (callbacks.onDone) callbacks.onDone(result);
+    } else if (callbacks.onError) {
+      callbacks.onError(result.error);
+    }
+  };
+  Client().SendRequest(request, {this, route});
+}
+
+void FacebookService::DeleteAppRequest(const std::string& requestId) {
+  if (IsGraphId(requestId) && IsGraphId(OwnId()))
+    Client().Graph('/' + requestId + '_' + OwnId(), ISocial::Method::Delete);
+}
+
+// ---- pictures and names
+
+void FacebookService::LoadAndCachedProfilePictures(const std::vector<std::string>& facebookIds, int size) {
+  const std::string picture = "/picture?width=" + std::to_string(size) + "&height=" + std::to_string(size);
+  for (const std::string& id : facebookIds) {
+    if (!IsGraphId(id) || profilePictureCache.contains(id)) continue;
+    const auto keep = [this, id](const SocialResult& result) {
+      if (result.Succeeded() && result.picture) profilePictureCache.try_emplace(id, result.picture);
+    };
+    Client().Graph('/' + id + picture, ISocial::Method::Get, {this, keep});
+  }
+}
+
+void FacebookService::LoadFirstNamesBasedOnIds(const std::vector<std::string>& facebookIds) {
+  for (const std::string& id : facebookIds) {
+    if (!IsGraphId(id) || fbNameCache.contains(id)) continue;
+    const auto keep = [this, id](const SocialResult& result) {
+      if (result.Succeeded() && !result.list.empty()) fbNameCache.try_emplace(id, result.list.front());
+    };
+    Client().Graph('/' + id + "/first_name", ISocial::Method::Get, {this, keep});
+  }
+}
+
+Engine::Asset<Engine::Sprite> FacebookService::GetProfilePicture(std::string_view facebookId) const {
+  const auto found = profilePictureCache.find(facebookId);
+  return found == profilePictureCache.end() ? nullptr : found->second;
+}
+
+std::string FacebookService::GetFbFirstNameById(std::string_view facebookId) const {
+  const auto found = fbNameCache.find(facebookId);
+  return found == fbNameCache.end() ? "" : found->second;
+}
+
+}  // namespace com::kvib::lib::facebook

@@ -1,0 +1,59 @@
+// Friends: the requests that they send each other, their pictures and their names. Logging in and linking are
+// UserService's.
+#pragma once
+#include <map>
+
+#include "engine/render/sprite.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "platform/social/social.h"
+
+namespace com::kvib::qiv::vo {
+struct FbAppRequestVO;
+}
+
+namespace com::kvib::lib::facebook {
+
+/// Ids of people and requests come from other players and go into paths: whatever is not all digits is
+/// ignored.
+class FacebookService : public Vexo::Singleton<FacebookService> {
+ public:
+  struct AppRequestCallbacks {
+    std::function<void(const Platform::SocialResult&)> onDone{};
+    std::function<void(const std::string& error)> onError{};
+    std::function<void()> onCancel{};
+  };
+
+  /// The game was opened from a friend's request. Who handles it calls DeleteAppRequest.
+  EventList<const std::string& /*requestId*/, const qiv::vo::FbAppRequestVO&> OnAppRequestProcessed;
+  EventList<> OnAccountLinkedToFacebook;
+  /// Requests came, but the player has no linked account.
+  EventList<> OnNeedToBeConnectedToFacebook;
+  /// Set with that list; whoever shows the warning clears it.
+  bool ShowNeedToConnectToFacebookWarning = false;
+
+  /// At the start and on every return: starts or activates the client, then ProcessAppLink.
+  void InitializeOrActivateFacebook();
+  bool IsLoggedIn() const;
+  /// Fetches the requests that the link names which opened the game.
+  void ProcessAppLink();
+  /// Lets the player choose friends, and sends it to them.
+  void AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks);
+  void DeleteAppRequest(const std::string& requestId);
+
+  /// `size` in pixels.
+  void LoadAndCachedProfilePictures(const std::vector<std::string>& facebookIds, int size);
+  void LoadFirstNamesBasedOnIds(const std::vector<std::string>& facebookIds);
+  /// None, or empty, until it is loaded.
+  Engine::Asset<Engine::Sprite> GetProfilePicture(std::string_view facebookId) const;
+  std::string GetFbFirstNameById(std::string_view facebookId) const;
+
+ private:
+  void HandleAppLink(const std::string& url);
+  void HandleAppRequest(const std::string& requestId, const Platform::SocialResult& result);
+
+  std::map<std::string, Engine::Asset<Engine::Sprite>, std::less<>> profilePictureCache;
+  std::map<std::string, std::string, std::less<>> fbNameCache;
+};
+
+}  // namespace com::kvib::lib::facebook

@@ -1,0 +1,65 @@
+// The two ad networks. Both answer in a later frame, never inside the call that asked.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/base/answer.h"
+#include "engine/describe/names.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+enum class AdOrientation { Portrait, Landscape, All };
+Engine::Enum<AdOrientation::Portrait, AdOrientation::Landscape, AdOrientation::All> Names(AdOrientation);
+
+/// Loads an ad for a zone when it is asked to. It does not tell how an ad ended.
+class IZoneAdNetwork {
+ public:
+  struct Zone {
+    std::string identifier{};  // may be missing
+    bool enabled = true;
+  };
+  /// Good for one showing.
+  struct Ad {
+    std::string zoneId{};
+  };
+  class Listener {
+   public:
+    /// In the order in which they were configured.
+    virtual void OnConfigurationCompleted(const std::vector<Zone>& zones) = 0;
+    /// One of these two for each request. A failure belongs to the zone that was asked for last.
+    virtual void OnRequestSucceeded(const Ad& ad) = 0;
+    virtual void OnRequestFailed() = 0;
+    virtual void OnClosed(const Ad& ad) = 0;
+
+   protected:
+    ~Listener() = default;
+  };
+
+  virtual ~IZoneAdNetwork() = default;
+  virtual void Configure(const std::string& appId, AdOrientation orientation,
+                         const std::vector<std::string>& zoneIds, Engine::Ref<Listener> listener) = 0;
+  virtual void RequestInterstitial(const std::string& zoneId) = 0;
+  virtual void Show(const Ad& ad) = 0;
+
+  /// See EmbeddedAds.
+  static std::unique_ptr<IZoneAdNetwork> Embedded();
+};
+
+enum class AdResult { Failed, Skipped, Finished };
+
+/// Loads its ads by itself.
+class IVideoAdNetwork {
+ public:
+  virtual ~IVideoAdNetwork() = default;
+  virtual bool IsSupported() const = 0;
+  virtual void Initialize(const std::string& gameId) = 0;
+  virtual bool IsInitialized() const = 0;
+  virtual bool IsReady(const std::string& placementId) const = 0;
+  virtual void Show(const std::string& placementId, Engine::Answer<AdResult> then) = 0;
+
+  /// See EmbeddedAds.
+  static std::unique_ptr<IVideoAdNetwork> Embedded();
+};
+
+}  // namespace Platform

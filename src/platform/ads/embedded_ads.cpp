@@ -1,0 +1,113 @@
+#include "platform/ads/embedded_ads.h"
+
+#include "engine/app/app.h"
+#include "engine/system/device.h"
+#include "platform/faults.h"
+#include "platform/later.h"
+#include "platform/prompt.h"
+#include "platform/service_log.h"
+
+namespace Platform {
+
+namespace {
+class AdPlayer : public Engine::Tracked {
+ public:
+  /// `where`: network and placement, for ads.txt.
+  void Play(const std::string& where, const std::function<void(AdResult)>& then) {
+    serviceLog.Write("shows " + where);
+    EmbeddedAds& steering = EmbeddedAds::Instance();
+    if (const auto outcome = std::exchange(steering.nextOutcome, {}))
+      return Later(this, 0, [then, outcome] { then(*outcome); });
+    if (steering.adSeconds <= 0) return Later(this, 0, [then] { then(AdResult::Finished); });
+
+    Prompt prompt{.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = steering.adSeconds};
+    if (Engine::App::DebugBuild()) {
+      prompt.detail = where;
+      prompt.choices = {{"finish"}, {"skip"}, {"fail"}, {.name = "leave", .closes = false}};
+    }
+    Prompts::Post(this, std::move(prompt), [then](const Prompt::Answer& answer) {
+      if (answer.choice == "leave") return Engine::App::Away(0);
+      then(answer.choice == "skip"   ? AdResult::Skipped
+           : answer.choice == "fail" ? AdResult::Failed
+                                     : AdResult::Finished);
+    });
+  }
+
+ private:
+  ServiceLog serviceLog{"ads.txt"};
+};
+
+bool HasAdFor(const std::string& id) { return !EmbeddedAds::Instance().withoutAds.contains(id); }
+
+class EmbeddedZoneAdNetwork : public Engine::Tracked, public IZoneAdNetwork {
+ public:
+  void Configure(const std::string&, AdOrientation, const std::vector<std::string>& zoneIds,
+                 Engine::Ref<Listener> newListener) override {
+    listener = newListener;
+    std::vector<Zone> zones;
+    for (const std::string& id : zoneIds) zones.push_back({.identifier = id});
+    Later(this, 0, [this, zones] {
+      if (listener) listener->OnConfigurationCompleted(zones);
+    });
+  }
+
+  void RequestInterstitial(const std::string& zoneId) override {
+    const Fault fault = Faults::Of(Service::Ads).Take();
+    const bool fills = fault.kind == Fault::Kind::None && HasAdFor(zoneId) &&
+                       Engine::Device::Network() != Engine::Reachability::None;
+    Later(this, EmbeddedAds::Instance().loadSeconds + fault.delay, [this, zoneId, fills] {
+      if (listener) fills ? listener->OnRequestSucceeded({zoneId}) : listener->OnRequestFailed();
+    });
+  }
+
+  void Show(const Ad& ad) override {
+    player.Play("zone " + ad.zoneId, [this, ad](AdResult) {
+      if (listener) listener->OnClosed(ad);
+    });
+  }
+
+ private:
+  Engine::Ref<Listener> listener;
+  AdPlayer player;
+};
+
+class EmbeddedVideoAdNetwork : public Engine::Tracked, public IVideoAdNetwork {
+ public:
+  bool IsSupported() const override { return true; }
+  void Initialize(const std::string&) override {
+    initialized = true;
+    Load();
+  }
+  bool IsInitialized() const override { return initialized; }
+  bool IsReady(const std::string& placementId) const override { return loaded && HasAdFor(placementId); }
+
+  void Show(const std::string& placementId, Engine::Answer<AdResult> then) override {
+    if (!IsReady(placementId)) return Later(this, 0, [then]() mutable { then(AdResult::Failed); });
+    loaded = false;
+    player.Play("video " + placementId, [this, then](AdResult result) mutable {
+      Load();
+      then(result);
+    });
+  }
+
+ private:
+  void Load() {
+    Later(this, EmbeddedAds::Instance().loadSeconds, [this] { loaded = true; });
+  }
+
+  bool initialized = false, loaded = false;
+  AdPlayer player;
+};
+}  // namespace
+
+EmbeddedAds& EmbeddedAds::Instance() { return Engine::State::Part<EmbeddedAds>(); }
+
+std::unique_ptr<IZoneAdNetwork> IZoneAdNetwork::Embedded() {
+  return std::make_unique<EmbeddedZoneAdNetwork>();
+}
+
+std::unique_ptr<IVideoAdNetwork> IVideoAdNetwork::Embedded() {
+  return std::make_unique<EmbeddedVideoAdNetwork>();
+}
+
+}  // namespace Platform

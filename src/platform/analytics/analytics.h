@@ -1,0 +1,37 @@
+// The client of the analytics service that starts at boot.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/describe/description.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+class IAnalytics {
+ public:
+  struct Configuration {
+    static void Describe(Engine::Description<Configuration>& d) {
+      d.Fields<&Configuration::developmentKey, &Configuration::liveKey, &Configuration::collectAddress>();
+    }
+    std::string developmentKey, liveKey;
+    std::string collectAddress;
+    bool live = false;        // which of the two keys counts
+    bool onlyErrors = false;  // in its log
+  };
+  struct Event {
+    std::string name{};
+    std::vector<std::pair<std::string, std::string>> parameters{};
+  };
+  virtual ~IAnalytics() = default;
+  virtual bool HasStarted() const = 0;
+  /// `playerId` is the backend's id of the player.
+  virtual void Start(const Configuration& configuration, const std::string& playerId) = 0;
+  virtual void Record(const Event& event) = 0;
+  virtual void Stop() = 0;
+
+  /// Writes analytics.txt.
+  static std::unique_ptr<IAnalytics> Embedded();
+};
+
+}  // namespace Platform

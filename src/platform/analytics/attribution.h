@@ -1,0 +1,36 @@
+// Attribution: which advertisement a player came from.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "platform/provided.h"
+
+namespace Platform {
+
+class IAttribution {
+ public:
+  struct Configuration {
+    std::string appToken;
+    bool production = false;  // else the service's sandbox
+    bool onlyErrors = false;  // in its log
+    bool toOurLog = false;
+    bool offline = false;  // keeps its events and sends none
+  };
+  struct Revenue {
+    double amount = 0;
+    std::string currency;
+  };
+  struct Event {
+    std::string token;
+    std::optional<Revenue> revenue;
+  };
+  virtual ~IAttribution() = default;
+  virtual void Start(const Configuration& configuration) = 0;
+  /// May come before Start.
+  virtual void Track(const Event& event) = 0;
+
+  /// Writes attribution.txt.
+  static std::unique_ptr<IAttribution> Embedded();
+};
+
+}  // namespace Platform

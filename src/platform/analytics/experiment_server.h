@@ -1,0 +1,56 @@
+// The embedded experiment service: tells each device its variants, over HTTP within the process.
+#pragma once
+#include <vector>
+
+#include "engine/assets/asset.h"
+#include "platform/embedded_server.h"
+
+namespace Platform {
+
+namespace Addresses {
+/// With "{0}" for the organisation. Below the setting "experiments_address", else `configured`, else that of
+/// the embedded server, which is started then.
+std::string ExperimentEndPoint(std::string_view configured = {});
+}  // namespace Addresses
+
+/// content/game/Configurations/Experiments.tree
+class ExperimentTable : public Engine::Resource {
+ public:
+  struct Variant {
+    static void Describe(Engine::Description<Variant>& d) { d.Fields<&Variant::name, &Variant::percent>(); }
+    std::string name;
+    int percent = 0;  // of all devices; those that no variant takes are the control group
+  };
+  struct Experiment {
+    static void Describe(Engine::Description<Experiment>& d) {
+      d.Fields<&Experiment::name, &Experiment::variants>();
+    }
+    std::string name;
+    std::vector<Variant> variants;
+  };
+  static void Describe(Engine::Description<ExperimentTable>& d) {
+    d.Base<Resource>().Fields<&ExperimentTable::experiments>();
+  }
+  /// None when content has none.
+  static Engine::Asset<ExperimentTable> Load();
+
+  std::vector<Experiment> experiments;
+};
+
+/// Answers POST /ORGANISATION/1/experiment_status, with the Faults of Service::Experiments. A device always
+/// gets the same variant.
+class ExperimentServer {
+ public:
+  static constexpr std::string_view address = "http://experiments.invalid";
+  static constexpr std::string_view control = "control";
+  /// This profile gets that variant from its next start on; empty: what the table says.
+  static void Force(std::string_view experiment, std::string_view variant);
+  static std::string Forced(std::string_view experiment);
+
+  ExperimentServer();
+
+ private:
+  EmbeddedServer server;
+};
+
+}  // namespace Platform

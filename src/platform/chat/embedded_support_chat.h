@@ -1,0 +1,77 @@
+// Support without people: common questions, and automatic replies that say that they are.
+#pragma once
+#include <optional>
+
+#include "platform/chat/support_chat.h"
+#include "platform/prompt.h"
+#include "platform/stored_record.h"
+
+namespace Platform {
+
+/// The questions are the terms "Support/Question1", "Support/Answer1", "Support/Keywords1", and so on. A
+/// message is answered with the answer of which it holds the most keywords. Conversations are kept in
+/// support.json. The delay of the Faults of Service::Chat holds a reply back.
+class EmbeddedSupportChat : public Engine::Tracked, public ISupportChat {
+ public:
+  static constexpr double replySeconds = 6;
+  /// None when another one is provided.
+  static EmbeddedSupportChat* Current();
+
+  void Install(Engine::Ref<Receiver> newReceiver) override { receiver = newReceiver; }
+  void AppQuit() override { receiver = nullptr; }
+  /// The terms follow the game's language.
+  void SetLanguage(std::string_view) override {}
+  /// Nothing is pushed to a desktop.
+  void RegisterPushToken(const std::string&) override {}
+  void LogIn(const User& user) override;
+  void LogOut() override;
+
+  void ShowFaqs() override;
+  void ShowConversation(Metadata facts) override;
+  void UpdateMetadata(Metadata facts) override;
+  void AskConversationActive() override;
+  void AskUnreadCount() override;
+
+  // What support does:
+  void Reply(const std::string& text);
+  /// Ends the conversation.
+  void Resolve();
+
+ private:
+  struct Message {
+    static void Describe(Engine::Description<Message>& d) { d.Fields<&Message::text, &Message::own>(); }
+    std::string text;
+    bool own = false;  // the player's
+  };
+  struct Conversation {
+    static void Describe(Engine::Description<Conversation>& d) {
+      using C = Conversation;
+      d.Fields<&C::userId, &C::messages, &C::unread, &C::active>();
+    }
+    std::string userId{};
+    std::vector<Message> messages{};
+    int unread = 0;
+    bool active = false;
+  };
+  struct Conversations {
+    static void Describe(Engine::Description<Conversations>& d) { d.Fields<&Conversations::all>(); }
+    std::vector<Conversation> all;
+  };
+
+  Conversation& OwnConversation();
+  bool IsChatOpen() const { return chatPrompt && Prompts::IsOpen(chatPrompt); }
+  Prompt ChatPrompt();
+  void OpenChat();
+  void Add(Message message);
+  void Send(const std::string& text);
+  void ReplyLater();
+  void Tell(std::function<void(Receiver&)> call);
+
+  Engine::Ref<Receiver> receiver;
+  std::string userId;
+  Metadata metadata;
+  StoredRecord<Conversations> conversations{"support.json"};
+  Prompts::Id chatPrompt = 0;
+};
+
+}  // namespace Platform

@@ -1,0 +1,54 @@
+// Customer support: common questions, and one conversation for each player.
+#pragma once
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/base/tracked.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+class ISupportChat {
+ public:
+  /// Called in a later frame, never inside the call that asked.
+  class Receiver {
+   public:
+    /// Asks for UpdateMetadata.
+    virtual void MetadataWanted() = 0;
+    virtual void NewConversationStarted() = 0;
+    virtual void ConversationEnded() = 0;
+    virtual void CheckedConversationIsActive(bool active) = 0;
+    virtual void ReceivedUnreadMessagesCount(int count) = 0;
+
+   protected:
+    ~Receiver() = default;
+  };
+  struct User {
+    std::string id{}, email{}, name{};
+  };
+  /// Facts about the player that support sees beside the conversation, in this order.
+  using Metadata = std::vector<std::pair<std::string, std::string>>;
+
+  virtual ~ISupportChat() = default;
+  /// May come again.
+  virtual void Install(Engine::Ref<Receiver> receiver) = 0;
+  /// The receiver hears nothing more.
+  virtual void AppQuit() = 0;
+  virtual void SetLanguage(std::string_view code) = 0;
+  virtual void RegisterPushToken(const std::string& token) = 0;
+  virtual void LogIn(const User& user) = 0;
+  virtual void LogOut() = 0;
+
+  virtual void ShowFaqs() = 0;
+  virtual void ShowConversation(Metadata metadata) = 0;
+  virtual void UpdateMetadata(Metadata metadata) = 0;
+  /// The receiver gets one answer for each.
+  virtual void AskConversationActive() = 0;
+  virtual void AskUnreadCount() = 0;
+
+  /// EmbeddedSupportChat
+  static std::unique_ptr<ISupportChat> Embedded();
+};
+
+}  // namespace Platform

@@ -1,0 +1,35 @@
+// Notifications that the device shows while the game is away.
+#pragma once
+#include <cstdint>
+#include <string>
+
+#include "engine/base/listener.h"
+#include "engine/describe/description.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+struct Notification {
+  static void Describe(Engine::Description<Notification>& d) {
+    d.Fields<&Notification::id, &Notification::localTime, &Notification::title, &Notification::text>();
+  }
+  int id = 0;
+  std::int64_t localTime = 0;  // on the player's clock, milliseconds since 1970
+  std::string title{}, text{};
+};
+
+class INotifications {
+ public:
+  virtual ~INotifications() = default;
+  /// The listener gets the push token in a later frame, and again whenever it changes.
+  virtual void RegisterForPush(const Engine::Listener<const std::string&>& onToken) = 0;
+  /// Replaces the one with its id. A time that has passed shows it at once.
+  virtual void Schedule(const Notification& notification) = 0;
+  /// An unknown id is harmless.
+  virtual void Cancel(int id) = 0;
+
+  /// EmbeddedNotifications
+  static std::unique_ptr<INotifications> Embedded();
+};
+
+}  // namespace Platform

@@ -1,0 +1,27 @@
+// What the player must allow before the game may do it.
+#pragma once
+#include <string_view>
+
+#include "engine/base/answer.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+class IPermissions {
+ public:
+  static constexpr std::string_view writeStorage = "android.permission.WRITE_EXTERNAL_STORAGE";
+  static constexpr std::string_view postNotifications = "android.permission.POST_NOTIFICATIONS";
+
+  virtual ~IPermissions() = default;
+  virtual bool IsGranted(std::string_view permission) const = 0;
+  /// The answer comes in a later frame.
+  virtual void Request(std::string_view permission, Engine::Answer<bool> granted) = 0;
+
+  /// Grants all but what DenyPermission has named.
+  static std::unique_ptr<IPermissions> Embedded();
+};
+
+/// To try it with the embedded permissions. Kept in the settings.
+void DenyPermission(std::string_view permission, bool denied = true);
+
+}  // namespace Platform

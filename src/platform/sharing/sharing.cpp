@@ -1,0 +1,49 @@
+#include "platform/sharing/sharing.h"
+
+#include <filesystem>
+
+#include "engine/base/log.h"
+#include "engine/system/clock.h"
+#include "engine/system/device.h"
+#include "engine/system/files.h"
+#include "platform/prompt.h"
+
+namespace Platform {
+
+namespace {
+class SharingPrompt : public Engine::Tracked, public ISharing {
+ public:
+  void Share(const Item& item) override {
+    Prompts::Post(this,
+                  {.kind = Prompt::Kind::Share,
+                   .title = item.subject,
+                   .text = item.text,
+                   .picture = item.picturePath,
+                   .choices = {{"folder"}, {.name = "copy", .closes = false}},
+                   .defaultChoice = "close",
+                   .backChoice = "close"},
+                  [item](const Prompt::Answer& answer) {
+                    if (answer.choice == "copy") Engine::Device::CopyToClipboard(item.text);
+                    if (answer.choice == "folder") KeepPicture(item.picturePath);
+                  });
+  }
+
+ private:
+  /// The game writes its next picture over this one.
+  static void KeepPicture(const std::string& path) {
+    const std::string folder = Engine::Files::DataFolder() + "/Shared";
+    std::error_code failedBelow;
+    std::filesystem::create_directory(folder, failedBelow);
+    const std::string name =
+        "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds() / 1000) + ".png";
+    const auto picture = Engine::Files::Read(path);
+    if (!picture || !Engine::Files::Write(folder + name, *picture))
+      return Engine::Log::Error("the picture " + path + " can't be kept in " + folder);
+    Engine::Device::OpenFolder(folder);
+  }
+};
+}  // namespace
+
+std::unique_ptr<ISharing> ISharing::Embedded() { return std::make_unique<SharingPrompt>(); }
+
+}  // namespace Platform

@@ -1,0 +1,170 @@
+#include "platform/social/social_graph.h"
+
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
+
+#include "engine/system/clock.h"
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+
+namespace Platform {
+
+ENGINE_REGISTER(SocialCharacters);
+
+namespace {
+constexpr std::int64_t secondsOfADay = 24 * 60 * 60, requestLifetime = 14 * secondsOfADay;
+constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // characters have smaller ones
+
+std::int64_t GraphNow() { return Engine::Clock::TrueUtcMilliseconds() / 1000; }
+
+std::uint64_t NumberFrom(std::string_view bytes) {
+  return std::stoull(Engine::Crypto::Hex(Engine::Crypto::Sha256(bytes)).substr(0, 11), nullptr, 16);
+}
+}  // namespace
+
+SocialGraph::SocialGraph()
+    : content(Engine::Load<SocialCharacters>("Configurations/Friends")),
+      database(Engine::Files::SharedFolder() + "/social.db", {R"(
+        CREATE TABLE profiles (id TEXT PRIMARY KEY, name TEXT NOT NULL);
+        -- due_at: when a character answers it, or when it is offered to a profile
+        CREATE TABLE requests (id TEXT NOT NULL, receiver TEXT NOT NULL, sender TEXT NOT NULL,
+                               data TEXT NOT NULL, to_character INTEGER NOT NULL, sent_at INTEGER NOT NULL,
+                               due_at INTEGER NOT NULL, times_answered INTEGER NOT NULL DEFAULT 0,
+                               PRIMARY KEY (id, receiver), UNIQUE (receiver, sender, data));
+        CREATE TABLE answers (receiver TEXT NOT NULL, sender TEXT NOT NULL, data TEXT NOT NULL,
+                              answered_at INTEGER NOT NULL, PRIMARY KEY (receiver, sender, data));
+      )"}) {
+  if (!content) content = Engine::MakeAsset<SocialCharacters>();
+}
+
+SocialPerson SocialGraph::ProfilePerson(std::string id, std::string name) const {
+  SocialPerson person{.id = std::move(id), .name = std::move(name)};
+  const auto& pictures = content->profilePictures;
+  if (!pictures.empty()) person.picture = pictures[NumberFrom(person.id) % pictures.size()];
+  return person;
+}
+
+SocialPerson SocialGraph::OwnPerson() const {
+  std::string name = std::filesystem::path(Engine::Files::DataFolder()).filename();
+  const std::string id = std::to_string(firstProfileId + NumberFrom(name));
+  name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
+  return ProfilePerson(id, name);
+}
+
+void SocialGraph::Join(const SocialPerson& profile) {
+  database.Run("INSERT OR IGNORE INTO profiles VALUES (?, ?)", profile.id, profile.name);
+}
+
+std::vector<SocialPerson> SocialGraph::Profiles() {
+  std::vector<SocialPerson> profiles{OwnPerson()};
+  const std::string ownId = profiles[0].id;
+  for (auto rows = database.Query("SELECT id, name FROM profiles WHERE id != ? ORDER BY name", ownId);
+       rows.Next();)
+    profiles.push_back(ProfilePerson(rows.Text(0), rows.Text(1)));
+  return profiles;
+}
+
+std::vector<SocialPerson> SocialGraph::FriendsOf(const std::string& id) {
+  std::vector<SocialPerson> friends;
+  for (auto rows = database.Query("SELECT id, name FROM profiles WHERE id != ? ORDER BY name", id);
+       rows.Next();)
+    friends.push_back(ProfilePerson(rows.Text(0), rows.Text(1)));
+  friends.insert(friends.end(), content->characters.begin(), content->characters.end());
+  return friends;
+}
+
+std::optional<SocialPerson> SocialGraph::Find(const std::string& id) {
+  for (const SocialPerson& character : content->characters)
+    if (character.id == id) return character;
+  if (auto name = database.Text("SELECT name FROM profiles WHERE id = ?", id))
+    return ProfilePerson(id, *name);
+  return {};
+}
+
+std::string SocialGraph::Send(const std::string& sender, const std::vector<std::string>& receivers,
+                              const std::string& data) {
+  const std::string id = std::to_string(NumberFrom(Engine::Crypto::RandomBytes(16)));
+  const std::int64_t now = GraphNow();
+  Engine::Database::Transaction transaction(database);
+  database.Run("DELETE FROM requests WHERE sent_at < ?", now - requestLifetime);
+  for (const std::string& receiver : receivers) {
+    const auto person = Find(receiver);
+    if (!person) continue;
+    std::int64_t dueAt = now + person->answerSeconds;
+    if (person->IsCharacter()) {
+      if (database.Int("SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ?", receiver,
+                       sender, data))
+        continue;  // asking again does not put the answer off
+      if (const auto last =
+              database.Int("SELECT answered_at FROM answers WHERE receiver = ? AND sender = ? AND data = ?",
+                           receiver, sender, data))
+        dueAt = std::max(dueAt, *last + secondsOfADay);
+    }
+    database.Run("INSERT OR REPLACE INTO requests VALUES (?, ?, ?, ?, ?, ?, ?, 0)", id, receiver, sender,
+                 data, std::int64_t{person->IsCharacter()}, now, dueAt);
+  }
+  transaction.Commit();
+  return id;
+}
+
+std::optional<SocialGraph::Request> SocialGraph::FindRequest(const std::string& id,
+                                                             const std::string& receiver) {
+  auto rows = database.Query("SELECT sender, data FROM requests WHERE id = ? AND receiver = ?", id, receiver);
+  if (!rows.Next()) return {};
+  return Request{.id = id, .sender = rows.Text(0), .receiver = receiver, .data = rows.Text(1)};
+}
+
+bool SocialGraph::Delete(const std::string& id, const std::string& receiver) {
+  return database.Run("DELETE FROM requests WHERE id = ? AND receiver = ?", id, receiver) > 0;
+}
+
+std::vector<std::string> SocialGraph::Offer(const std::string& receiver) {
+  const std::int64_t now = GraphNow();
+  std::vector<std::string> ids;
+  for (auto rows =
+           database.Query("SELECT id FROM requests WHERE receiver = ? AND due_at <= ? AND sent_at >= ? "
+                          "ORDER BY sent_at",
+                          receiver, now, now - requestLifetime);
+       rows.Next();)
+    ids.push_back(rows.Text(0));
+  for (const std::string& id : ids)
+    database.Run("UPDATE requests SET due_at = ? WHERE id = ? AND receiver = ?", now + secondsOfADay, id,
+                 receiver);
+  return ids;
+}
+
+std::vector<SocialGraph::Request> SocialGraph::DueForCharacters(const std::string& sender) {
+  std::vector<Request> due;
+  for (auto rows = database.Query("SELECT id, receiver, data, times_answered FROM requests "
+                                  "WHERE sender = ? AND to_character AND due_at <= ? ORDER BY due_at",
+                                  sender, GraphNow());
+       rows.Next();)
+    due.push_back({.id = rows.Text(0),
+                   .sender = sender,
+                   .receiver = rows.Text(1),
+                   .data = rows.Text(2),
+                   .timesAnswered = static_cast<int>(rows.Int(3))});
+  return due;
+}
+
+std::optional<std::int64_t> SocialGraph::SecondsToNextAnswer(const std::string& sender) {
+  return database.Int("SELECT MIN(due_at) - ? FROM requests WHERE sender = ? AND to_character", GraphNow(),
+                      sender);
+}
+
+void SocialGraph::Repeat(const Request& request, std::int64_t seconds) {
+  database.Run(
+      "UPDATE requests SET due_at = ?, times_answered = times_answered + 1 WHERE id = ? AND receiver = ?",
+      GraphNow() + seconds, request.id, request.receiver);
+}
+
+void SocialGraph::Close(const Request& request) {
+  Engine::Database::Transaction transaction(database);
+  Delete(request.id, request.receiver);
+  database.Run("INSERT OR REPLACE INTO answers VALUES (?, ?, ?, ?)", request.receiver, request.sender,
+               request.data, GraphNow());
+  transaction.Commit();
+}
+
+}  // namespace Platform

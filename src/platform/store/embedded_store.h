@@ -1,0 +1,56 @@
+// A store that charges no money.
+#pragma once
+#include <optional>
+
+#include "platform/prompt.h"
+#include "platform/store/store.h"
+#include "platform/stored_record.h"
+
+namespace Platform {
+
+/// Asks with a Prompt, and keeps paid orders in store_orders.json until they are confirmed. Of the Faults of
+/// Service::Store, a failure makes it unavailable for that call, and a lost answer leaves a purchase paid but
+/// untold until the game comes back from the background or starts again.
+class EmbeddedStore : public Engine::Tracked, public IStore {
+ public:
+  enum class Outcome { Paid, Cancelled, Declined, NoAnswer };
+  /// The next purchase ends so, without a Prompt.
+  static void SetNextOutcome(std::optional<Outcome> outcome);
+
+  EmbeddedStore();
+  void Initialize(const std::vector<ProductDefinition>& definitions, Engine::Ref<Listener> listener) override;
+  const Product* FindProduct(std::string_view id) const override;
+  void InitiatePurchase(const std::string& productId) override;
+  bool IsAskingPlayer() const override { return prompt && Prompts::IsOpen(prompt); }
+  void ConfirmPurchase(const std::string& orderId) override;
+
+ private:
+  struct Listing {
+    ProductDefinition definition;
+    Product product;
+  };
+  struct Order {
+    static void Describe(Engine::Description<Order>& d) { d.Fields<&Order::productId, &Order::orderId>(); }
+    std::string productId, orderId;
+  };
+  struct Orders {
+    static void Describe(Engine::Description<Orders>& d) { d.Fields<&Orders::unconfirmed, &Orders::owned>(); }
+    std::vector<Order> unconfirmed;
+    std::vector<std::string> owned;  // ids of products that are bought only once
+  };
+
+  const Listing* FindListing(std::string_view id) const;
+  void Finish(const std::string& productId, Outcome outcome);
+  void Pay(const std::string& productId, bool tell);
+  void Refuse(const std::string& productId, PurchaseFailure reason);
+  void Deliver(const Order& order);
+  void DeliverUnconfirmed();
+  void OnPause(bool paused);
+
+  std::vector<Listing> listings;
+  Engine::Ref<Listener> listener;
+  StoredRecord<Orders> orders{"store_orders.json"};
+  Prompts::Id prompt = 0;
+};
+
+}  // namespace Platform

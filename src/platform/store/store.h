@@ -1,0 +1,73 @@
+// The store that sells products for real money.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/base/tracked.h"
+#include "engine/describe/names.h"
+#include "platform/provided.h"
+
+namespace Platform {
+
+enum class ProductType { Consumable, NonConsumable };
+Engine::Enum<ProductType::Consumable, ProductType::NonConsumable> Names(ProductType);
+
+enum class PurchaseFailure { UserCancelled, PurchasingUnavailable, AlreadyOwned, PaymentDeclined };
+Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PurchasingUnavailable,
+             PurchaseFailure::AlreadyOwned, PurchaseFailure::PaymentDeclined>
+    Names(PurchaseFailure);
+
+/// What the game offers. A store that keeps its own prices needs only id and type.
+struct ProductDefinition {
+  std::string id{};
+  ProductType type = ProductType::Consumable;
+  std::string title{};
+  std::string picture{};  // a sprite of the content
+  int usdCents = 0;
+};
+
+/// As the store lists it for this player.
+struct Product {
+  std::string id{};
+  bool availableToPurchase = true;
+  std::string localizedPriceString{}, isoCurrencyCode{};
+  double localizedPrice = 0;
+};
+
+/// The player has paid.
+struct Receipt {
+  std::string productId{}, orderId{};
+  std::string signature{};  // by which the backend tells that it comes from the store
+};
+
+class IStore {
+ public:
+  /// Called in a later frame, never inside the call that asked.
+  class Listener {
+   public:
+    virtual void OnInitialized() = 0;
+    virtual void OnInitializeFailed(const std::string& reason) = 0;
+    /// Comes again after every start until the order is confirmed.
+    virtual void ProcessPurchase(const Receipt& receipt) = 0;
+    virtual void OnPurchaseFailed(const std::string& productId, PurchaseFailure reason) = 0;
+
+   protected:
+    ~Listener() = default;
+  };
+
+  virtual ~IStore() = default;
+  virtual void Initialize(const std::vector<ProductDefinition>& products, Engine::Ref<Listener> listener) = 0;
+  /// None when the store does not list it.
+  virtual const Product* FindProduct(std::string_view id) const = 0;
+  /// Ends in ProcessPurchase or OnPurchaseFailed.
+  virtual void InitiatePurchase(const std::string& productId) = 0;
+  /// The store's own window is open: the player is deciding, however long that takes.
+  virtual bool IsAskingPlayer() const = 0;
+  /// The player has got what he paid for.
+  virtual void ConfirmPurchase(const std::string& orderId) = 0;
+
+  /// EmbeddedStore
+  static std::unique_ptr<IStore> Embedded();
+};
+
+}  // namespace Platform

@@ -1,0 +1,75 @@
+// The whole game with its account: what the player sees, beside what the backend holds.
+#pragma once
+#include <nlohmann/json.hpp>
+
+#include "engine/system/device.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_helper.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/input/i_event_input.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/user_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/whole_game.h"
+
+class AccountGame : public WholeGame {
+ public:
+  using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
+  using WholeGame::WholeGame;
+
+  static QIV::Backend::BackendService& Backend() { return *QIV::ServiceLocator::GetBackendService(); }
+  static QIV::Backend::UserService& User() { return QIV::Backend::UserService::Instance(); }
+  static com::kvib::qiv::service::ActionService& Queue() {
+    return com::kvib::qiv::service::ActionService::Instance();
+  }
+  static int Lives() { return com::kvib::qiv::service::LivesService::Instance().Lives.Value(); }
+  static QIV::Gameplay::GameplayService& Level() {
+    return *Engine::World::Current().Find<QIV::Gameplay::GameplayService>(true);
+  }
+  static void SetOnline(bool online) {
+    Engine::Device::SetNetwork(online ? Engine::Reachability::WiFi : Engine::Reachability::None);
+  }
+
+  /// Plays until the launcher takes a shot; presses Play on the way if it has to.
+  testing::AssertionResult EnterLevel() {
+    return Until([this] {
+      if (Reaches("StartScreen/Play")) Tap("StartScreen/Play");
+      return !Vexo::LoadingScreen::IsActive() && !QIV::ServiceLocator::GetInputService()->IsPaused() &&
+             Level().Level() && Level().State() == QIV::Gameplay::GameplayService::States::Playing &&
+             Level().LauncherOfLevel().AllowInput();
+    });
+  }
+  /// As if its last shot had done it; plays until the result shows.
+  testing::AssertionResult WinLevel() {
+    Level().OnLevelEnded().CallListeners(true);
+    return Until([] { return Reaches("PostGameUI/Continue"); });
+  }
+  testing::AssertionResult EmptyQueue() {
+    return Until([] { return Queue().ActionQueueCount() == 0; }) << Queue().GetActionQueueEntriesAsString();
+  }
+
+  /// Once the queue is empty. Asked past the game, which hears nothing of the answer.
+  CombinedInfo OnBackend() {
+    EXPECT_TRUE(EmptyQueue());
+    std::optional<CombinedInfo> info;
+    const Engine::Json all{
+        {"GetUserInventory", true}, {"GetUserVirtualCurrency", true}, {"GetUserData", true}};
+    QIV::Backend::BackendClient::Instance().Call(
+        "GetPlayerCombinedInfo", {{"PlayFabId", User().PlayFabUserId()}, {"InfoRequestParameters", all}},
+        [&](const Engine::Json& data) {
+          info = com::kvib::qiv::util::ActionHelper::Read<CombinedInfo>(data["InfoResultPayload"]);
+        },
+        [&](const QIV::Backend::PlayFabError& error) {
+          ADD_FAILURE() << error.ToString();
+          info.emplace();
+        });
+    EXPECT_TRUE(Until([&] { return info.has_value(); }));
+    return info.value_or(CombinedInfo{});
+  }
+  int BalanceOnBackend(std::string_view currency) {
+    const CombinedInfo info = OnBackend();
+    const int* balance = Vexo::FindValue(info.UserVirtualCurrency, currency);
+    return balance ? *balance : -1;
+  }
+};

@@ -1,0 +1,161 @@
+// What single actions send, and what they make of answers that the embedded backend never gives.
+#include "game/backend/actions/account_actions.h"
+#include "game/backend/actions/currency_actions.h"
+#include "game/backend/actions/item_actions.h"
+#include "game/backend/actions/player_data_actions.h"
+#include "game/backend/actions/reward_actions.h"
+#include "game/backend/actions/slack_messenger.h"
+#include "game/backend/actions/tuning_actions.h"
+#include "game/backend/scripted_backend.h"
+#include "game/core/build_info.h"
+#include "game/core/time/date_utilities.h"
+#include "game/player/user_service.h"
+#include "game/util/string_extension.h"
+#include "platform/service_settings.h"
+
+namespace com::kvib::qiv::action {
+namespace {
+
+using QIV::Backend::ActionPtr;
+using TestJson = ScriptedBackend::Json;
+
+template <class VO>
+ActionPtr ActionOf(VO record) {
+  return util::ActionFactory::CreateActionForVO(std::move(record));
+}
+
+/// Executes it; `heard` gets "done" or the error text of each call of a listener.
+void Start(const ActionPtr& action, std::string& heard) {
+  action->RegisterOnDoneCallback([&] { heard += "done"; });
+  action->RegisterErrorEvent([&](const std::string& text) { heard += text; });
+  ScriptedBackend::Queue().ExecuteImmediate(action);
+}
+
+TEST(Actions, TellARefusalFromASuccess) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  const vo::PlayFabRewardVO reward{.Id = "r", .ItemId = "Gift", .RequestDate = "2027-03-01"};
+  const struct {
+    ActionPtr action;
+    TestJson functionResult;
+    const char* heard;
+  } cases[] = {
+      {ActionOf(vo::PlayFabGrantItemVO{"Fireball"}), {{"Status", false}}, "Error granting item Fireball"},
+      {ActionOf(vo::PlayFabPurchasePetVO{"Pet3"}), {{"Status", 0}}, "Error granting pet Pet3"},
+      {ActionOf(vo::PlayFabGrantTreasureChestVO{"Chest"}), {{"Status", true}}, "Error granting item Chest"},
+      {std::make_shared<PlayFabGrantFTUEReward>(), {{"Status", 1}}, "Error granting FTUE reward!"},
+      {ActionOf(reward), "NotAllowed", "NotAllowed"},
+      {std::make_shared<PlayFabClaimRewardAction>(reward), nullptr, "NotAllowed"},
+      {ActionOf(vo::PlayFabConvertCoinsVO{500, 12}), nullptr, "Cloud Script error"},
+      {ActionOf(vo::PlayFabAddXPVO{1}), nullptr, "Cloud Script error"},
+      {ActionOf(vo::PlayFabRemoveMessagesVO{{"m"}}), nullptr, "Message removal failed!"},
+      {ActionOf(vo::PlayFabSendLivesVO{{"B2"}}), nullptr, "done"},
+      {std::make_shared<PlayFabGrantDailyFreeDiamondsAction>(),
+       {{"status", "yes"}},
+       "Couldn't grant the daily diamonds!"},
+      {std::make_shared<PlayFabGrantDailyFreeDiamondsAction>(), {{"status", false}}, "done"},
+  };
+  for (const auto& c : cases) {
+    std::string heard;
+    Start(c.action, heard);
+    backend.AnswerScript(c.functionResult);
+    EXPECT_EQ(heard, c.heard) << c.action->GetName();
+  }
+  EXPECT_EQ(QIV::Backend::UserService::Instance().Coins.Value(), 0);
+}
+
+TEST(Actions, WithCountedRetriesGiveUpAfterThem) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  const struct {
+    ActionPtr action;
+    int httpCode, sendings;
+    const char* heardBegins;
+  } cases[] = {
+      {std::make_shared<PlayFabLoginAndroidAction>("device"), 503, 3, "refused"},
+      {std::make_shared<PlayFabLoginFacebookAction>("token"), 503, 2, "refused"},
+      {std::make_shared<PlayFabLoginFacebookAction>("token"), 400, 1, "refused"},
+      {ActionOf(vo::PlayFabLinkFacebookAccountVO{"token"}), 400, 1, "1012"},
+      {std::make_shared<PlayFabGetPlayerCombinedInfoAction>(), 400, 3, "refused"},
+      {ActionOf(vo::PlayFabUpdateUserDataVO{.remove = {"Key"}}), 400, 3, "refused"},
+      {ActionOf(vo::PlayFabFetchTuningVO{}), 404, 3, "HTTP response: "},
+      {ActionOf(vo::TuningSystemLevelEndVO{}), 200, 3, "{"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.action->GetName());
+    std::string heard;
+    Start(c.action, heard);
+    int sendings = 0;
+    for (; !backend.open.empty() && sendings < 10; backend.WaitForRequest(2), ++sendings) {
+      EXPECT_EQ(heard, "");
+      backend.Refuse(c.httpCode, 1012);
+    }
+    EXPECT_EQ(sendings, c.sendings);
+    EXPECT_TRUE(heard.starts_with(c.heardBegins)) << heard;
+  }
+}
+
+TEST(Actions, BuyByIdByTypeOrByPet) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  using QIV::ItemType;
+  const std::pair<vo::PlayFabPurchaseItemVO, const char*> cases[] = {
+      {{.itemType = ItemType::PowerUpFireball, .itemId = "DesperateBuy"}, "DesperateBuy"},
+      {{.itemType = ItemType::PowerUpFireball}, "Fireball"},
+      {{.itemType = ItemType::PowerUpFireball, .buyAsBundle = true}, "FireballBundle"},
+      {{.petId = QIV::Backend::Data::PetData::PetId{20}}, "Pet20"}};
+  for (auto [record, itemId] : cases) {
+    record.currency = ItemType::Diamonds;
+    record.price = 9;
+    backend.Queue().ExecuteImmediate(ActionOf(record));
+    TestJson request = backend.Answer().Body();
+    request.erase("CustomTags");
+    EXPECT_EQ(request, (TestJson{{"ItemId", itemId},
+                                 {"VirtualCurrency", "GE"},
+                                 {"Price", 9},
+                                 {"CatalogVersion", "Dev Catalog Meta3"}}));
+  }
+}
+
+TEST(Actions, SignTheLevelReportAndTakeOnlyHopperSizesThatCanBePlayed) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  using gen::buildsystem::BuildInfo;
+  const bool store = BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
+  Platform::ServiceSettings::Set(store ? "level_report_secret_live" : "level_report_secret_dev", "secret");
+  QIV::Backend::UserService::Instance().SetPlayFabUserId("A&1");
+  const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
+  backend.Queue().ExecuteImmediate(
+      ActionOf(vo::TuningSystemLevelEndVO{.level = 57, .seed = 1034, .version = 3, .desperateBuy = 2}));
+  EXPECT_EQ(
+      backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
+      std::string(store ? "played.php?" : "played.php?dev&") + "level=57&seed=1034&status=0&time=" + time +
+          "&version=3&user=A%261&desp=2&hash=" + Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
+
+  std::vector<int> levels;
+  auto tuning = std::make_shared<PlayFabFetchTuningAction>();
+  tuning->OnDone().RegisterListener([&](const auto& hoppers) {
+    for (const auto& hopper : hoppers) levels.push_back(hopper.l);
+  });
+  backend.Queue().ExecuteImmediate(tuning);
+  backend.Reply(Engine::HttpReply::WithStatus(
+      200, R"({"version":"1","hopper":[{"l":1,"h":-4},{"l":2,"h":30},{"l":3,"h":9999}]})"));
+  EXPECT_EQ(levels, std::vector{2});
+}
+
+TEST(Actions, PostAlertsOnlyWhereAWebhookIsSet) {
+  ScriptedBackend backend;
+  const auto messenger = std::make_shared<QIV::Backend::SlackMessenger>();
+  messenger->AddError("unheard").Execute();
+  Platform::ServiceSettings::Set("slack_webhook", "http://scripted.invalid/hook");
+  Platform::ServiceSettings::Set("slack_channel", "@ann");
+  messenger->AddWarning("Queue stuck").AddMessage("plain").Execute();
+  ASSERT_EQ(backend.open.size(), 2u);
+  EXPECT_EQ(
+      backend.open[0].call.body,
+      R"({"username":"LanternGuard","channel":"@ann","text":"[*Warning*] Queue stuck","icon_emoji":":fearful:"})");
+  EXPECT_EQ(backend.open[1].Body()["text"], "plain");
+}
+
+}  // namespace
+}  // namespace com::kvib::qiv::action

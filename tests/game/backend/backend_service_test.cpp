@@ -1,0 +1,226 @@
+// The account in the whole game, with the embedded backend.
+#include "game/backend/backend_service.h"
+
+#include <fstream>
+
+#include "engine/app/app.h"
+#include "engine/system/files.h"
+#include "engine/system/http.h"
+#include "engine/system/settings.h"
+#include "game/account_game.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/reward_service.h"
+#include "platform/addresses.h"
+#include "platform/faults.h"
+
+namespace QIV::Backend {
+namespace {
+
+using com::kvib::qiv::service::InventoryService;
+using Platform::Faults;
+using Platform::Service;
+const std::vector<std::string> noErrors;
+
+/// A player who has won the first level and closed the game, and so may play offline.
+void PlayFirstLevel(AccountGame& game) {
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.WinLevel());
+  ASSERT_TRUE(game.EmptyQueue());
+}
+
+void GoAwayAndComeBack() { Engine::App::Away(1); }
+
+TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
+  AccountGame game;
+  game.Launch();
+  ASSERT_TRUE(game.Tap("Terms/Accept"));
+  ASSERT_TRUE(game.Until([] { return ServiceLocator::GetBackendService(); }));
+  ASSERT_TRUE(
+      game.Until([&] { return game.Backend().ProgressState() == BackendService::ProgressStates::Done; }));
+  EXPECT_EQ(game.Backend().ProgressStep(), 4);
+  EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
+  EXPECT_EQ(game.Lives(), 5);
+  EXPECT_GT(game.User().Coins.Value(), 0);
+  EXPECT_EQ(game.User().Coins.Value(),
+            InventoryService::Instance().GetVirtualCurrencyDetails("CO")->InitialDeposit);
+  EXPECT_EQ(game.User().Gems.Value(),
+            InventoryService::Instance().GetVirtualCurrencyDetails("GE")->InitialDeposit);
+  EXPECT_TRUE(com::kvib::qiv::service::CatalogService::Instance().GetItem("DesperateBuy"));
+  EXPECT_TRUE(InventoryService::Instance().PetDropTables());
+  EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
+
+  ASSERT_TRUE(game.Load());
+  const auto stored = game.OnBackend();
+  ASSERT_TRUE(stored.FindUserData("ClientVersion") && stored.FindUserData("AcceptedTermsOfServiceVersion"));
+  EXPECT_EQ(*stored.FindUserData("ClientVersion"), "1010712");
+  EXPECT_NE(game.User().LastTuningUpdate, 0);
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_FALSE(game.Backend().NeedMoreSeeds());
+  EXPECT_EQ(game.Errors(), noErrors);
+}
+
+TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
+  const std::pair<const char*, void (*)(bool)> troubles[] = {
+      {"no network", [](bool on) { AccountGame::SetOnline(!on); }},
+      {"a backend that fails", [](bool on) { Faults::Of(Service::Backend).FailNext(on ? 1000 : 0); }}};
+  for (const auto& [name, setTrouble] : troubles) {
+    SCOPED_TRACE(name);
+    AccountGame game;
+    game.Launch();
+    setTrouble(true);
+    ASSERT_TRUE(game.Tap("Terms/Accept"));
+    ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+    setTrouble(false);
+    ASSERT_TRUE(game.Tap("Retry"));
+    ASSERT_TRUE(game.Load());
+    ASSERT_TRUE(game.EnterLevel());
+    ASSERT_TRUE(game.WinLevel());
+    const int coins = game.User().Coins.Value();
+
+    game.Launch();
+    setTrouble(true);
+    ASSERT_TRUE(game.Load());
+    EXPECT_FALSE(game.Backend().IsOnlineAndLoggedIn());
+    EXPECT_EQ(game.User().Coins.Value(), coins);
+    ASSERT_TRUE(game.EnterLevel());
+    EXPECT_EQ(game.Level().Level()->LevelId(), 2);
+  }
+}
+
+TEST(BackendService, StartsWithoutTuningFileAndWithTheDeviceIdWhenTheFacebookTokenIsRefused) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const std::string account = game.User().PlayFabUserId();
+  game.User().PlayFabFacebookId = "123";
+  game.User().FacebookToken.tokenString = "expired";
+  game.Quit();
+  game.Wait(WholeGame::day);
+  game.Launch();
+  Faults::Of(Service::LevelServer).FailNext(1000, 404);
+  ASSERT_TRUE(game.Load());
+  EXPECT_EQ(game.Backend().ProgressStep(), 4);
+  EXPECT_EQ(game.User().PlayFabUserId(), account);
+  EXPECT_EQ(game.User().FacebookToken.tokenString, "");
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_EQ(game.Backend().ProgressState(), BackendService::ProgressStates::Done);
+}
+
+TEST(BackendService, AsksForAKnownUpdateAlsoWhenTheLoginFails) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  game.User().UpdateData.androidData = {
+      .version = 2000000, .force = true, .link = "https://store.example/game"};
+  game.Launch();
+  Faults::Of(Service::Backend).FailNext(1000);
+  ASSERT_TRUE(game.Tap("UpdateApp/Confirm", 30));
+  EXPECT_EQ(Engine::Device::LastOpened(), "https://store.example/game");
+  EXPECT_FALSE(ServiceLocator::GetGameService());
+  GoAwayAndComeBack();
+  EXPECT_TRUE(Engine::App::AskedToQuit());
+}
+
+TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
+  for (const bool onlineAtStart : {true, false}) {
+    SCOPED_TRACE(onlineAtStart ? "flushed by the login" : "after a later login");
+    AccountGame game;
+    PlayFirstLevel(game);
+    const int coins = game.User().Coins.Value(), gems = game.User().Gems.Value();
+    game.SetOnline(false);
+    for (int i = 0; i < 4; ++i) game.User().ConsumeCoins(10);
+    for (int i = 0; i < 3; ++i) game.User().GrantItem({.itemType = ItemType::PowerUpFireball, .amount = 1});
+    game.User().AddCoins(7);
+    game.User().AddXP(5);
+    game.User().ConsumeGems(2);
+    game.Play(1);
+    const auto file = nlohmann::json::parse(Engine::Files::Read(game.Folder() + "/actions.dat").value());
+    EXPECT_EQ(file["actions"].size(), 10u);
+    game.Kill();
+
+    game.Launch();
+    game.SetOnline(onlineAtStart);
+    ASSERT_TRUE(game.Load());
+    game.SetOnline(true);
+    GoAwayAndComeBack();
+    ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
+    Faults::Of(Service::Backend).LoseNextAnswers(2);
+    ASSERT_TRUE(game.Until([&] {
+      EXPECT_EQ(game.User().Coins.Value(), coins - 33) << "at no moment may the player see another balance";
+      return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
+    }));
+    Faults::Clear();
+    EXPECT_EQ(game.BalanceOnBackend("CO"), coins - 33);
+    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 2);
+    EXPECT_EQ(game.BalanceOnBackend("XP"), 5);
+    EXPECT_EQ(InventoryService::Instance().GetRemainingUses(ItemType::PowerUpFireball), 3);
+    game.Play(0.3);
+    EXPECT_FALSE(Engine::Files::Exists(game.Folder() + "/actions.dat"));
+    EXPECT_EQ(game.Errors(), noErrors);
+  }
+}
+
+TEST(BackendService, BringsTheSameAccountBackWhenTheSaveFileIsLost) {
+  const std::pair<const char*, std::string (*)(std::string)> damages[] = {
+      {"deleted", [](std::string) { return std::string(); }},
+      {"cut off", [](std::string text) { return text.substr(0, text.size() / 2); }},
+      {"scrambled", [](std::string text) { return std::reverse(text.begin() + 40, text.end()), text; }}};
+  AccountGame game;
+  PlayFirstLevel(game);
+  const std::string account = game.User().PlayFabUserId();
+  const int coins = game.User().Coins.Value();
+  for (const auto& [name, damage] : damages) {
+    SCOPED_TRACE(name);
+    game.Quit();
+    for (const auto& entry : std::filesystem::directory_iterator(game.Folder())) {  // its older copy too
+      if (!entry.path().filename().string().starts_with("user_data.dat")) continue;
+      const std::string text = damage(Engine::Files::Read(entry.path()).value());
+      text.empty() ? void(std::filesystem::remove(entry)) : void(std::ofstream(entry.path()) << text);
+    }
+    game.Launch();
+    Engine::Log::Quiet(true);
+    ASSERT_TRUE(game.Load());
+    EXPECT_FALSE(game.User().UserDataCacheValid);
+    EXPECT_EQ(game.User().PlayFabUserId(), account);
+    EXPECT_EQ(game.User().CurrentLevel, 1);
+    EXPECT_EQ(game.User().Coins.Value(), coins);
+  }
+}
+
+TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const std::string deviceId = game.User().DeviceId();
+
+  game.Launch("tablet");
+  Engine::Settings::SetText("DeviceId", deviceId);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.Level().Level()->LevelId(), 2);
+  game.User().LostLevels = 9;
+  ASSERT_TRUE(game.WinLevel());
+  const int coins = game.BalanceOnBackend("CO");
+  game.Kill();
+
+  ASSERT_TRUE(game.Start());
+  EXPECT_EQ(game.User().CurrentLevel, 2);
+  EXPECT_EQ(game.User().LostLevels, 9);
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+}
+
+TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const int coins = game.User().Coins.Value();
+  {
+    const Engine::HttpRoute rejecting(
+        Platform::Addresses::Backend(), [](const Engine::HttpCall&, auto respond) {
+          respond(Engine::HttpReply::WithStatus(401, R"({"code":401,"errorCode":1100})"));
+        });
+    game.User().AddCoins(11);
+  }
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins + 11);
+  EXPECT_EQ(game.User().Coins.Value(), coins + 11);
+}
+
+}  // namespace
+}  // namespace QIV::Backend

@@ -1,0 +1,248 @@
+#include "game/backend/queue/action_service.h"
+
+#include <fstream>
+
+#include "engine/system/device.h"
+#include "engine/system/temporary_folder.h"
+#include "game/backend/actions/account_actions.h"
+#include "game/backend/actions/catalog_actions.h"
+#include "game/backend/actions/currency_actions.h"
+#include "game/backend/actions/item_actions.h"
+#include "game/backend/actions/player_data_actions.h"
+#include "game/backend/scripted_backend.h"
+#include "platform/mutations.h"
+
+namespace com::kvib::qiv::action {
+namespace {
+
+using Names = std::vector<std::string>;
+using util::ActionFactory;
+
+auto AddCoins(int amount) { return ActionFactory::CreateActionForVO(vo::PlayFabAddCoinsVO{amount}); }
+auto Spend(int amount) {
+  return ActionFactory::CreateActionForVO(vo::PlayFabConsumeCurrencyVO{"CO", amount});
+}
+auto SaveOf(const char* text) {
+  return ActionFactory::CreateActionForVO(vo::PlayFabSaveUserDataAndIslandProgressVO("{}", text));
+}
+auto AskForCatalog() { return std::make_shared<QIV::Backend::PlayFabGetCatalogItemsAction>(); }
+
+TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
+  ScriptedBackend backend;
+  auto& queue = backend.Queue();
+  queue.ExecuteImmediate(SaveOf("first"));
+  queue.ExecuteImmediate(AddCoins(10));
+  queue.EnqueueAction(AskForCatalog());
+  queue.EnqueueAction(AddCoins(15));
+  queue.EnqueueAction(SaveOf("second"));
+  backend.world.Play(1);
+  EXPECT_EQ(backend.Open(), Names{}) << "nobody is logged in";
+  EXPECT_EQ(queue.ActionQueueCount(), 3);
+
+  backend.LogIn();
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.Open(), (Names{"UpdateUserData", "addCurrencyV2 25"}));
+  const auto save = backend.Answer();
+  EXPECT_EQ(save.Body()["Data"]["UserData"], "second");
+  EXPECT_EQ(save.call.Header("X-Authorization"), "ticket");
+  EXPECT_EQ(backend.Open(), (Names{"addCurrencyV2 25", "GetCatalogItems"})) << "in the frame of the answer";
+  EXPECT_NE(backend.AnswerScript().ActionId(), save.ActionId());
+  EXPECT_EQ(backend.Answer({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
+  backend.world.Play(0.3);
+  EXPECT_EQ(queue.ActionQueueCount(), 0);
+  EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+}
+
+TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  int done = 0, errors = 0;
+  auto purchase = Spend(30);
+  purchase->RegisterOnDoneCallback([&] { ++done; });
+  purchase->RegisterErrorEvent([&](const std::string&) { ++errors; });
+  backend.Queue().ExecuteImmediate(purchase);
+
+  const Engine::HttpReply failures[] = {
+      Engine::HttpReply::Failure("connection lost"), Engine::HttpReply::WithStatus(502, "<html>"),
+      Engine::HttpReply::WithStatus(200, "{\"code\":2"),
+      Engine::HttpReply::WithStatus(200, std::string(100000, '[') + std::string(100000, ']')),
+      Engine::HttpReply::WithStatus(429, R"({"code":429,"errorCode":1199})")};
+  double waited = 0;
+  for (const auto& failure : failures) {
+    EXPECT_EQ(backend.Reply(failure).ActionId(), purchase->ActionId());
+    waited = backend.WaitForRequest();
+  }
+  EXPECT_NEAR(waited, 4, 0.3);
+  backend.AnswerScript();
+  EXPECT_EQ(done, 1);
+  EXPECT_EQ(errors, 0);
+
+  purchase = Spend(40);
+  purchase->RegisterErrorEvent([&](const std::string& text) { errors += text == "refused"; });
+  backend.Queue().ExecuteImmediate(purchase);
+  backend.Refuse(400);
+  EXPECT_EQ(errors, 1);
+  EXPECT_EQ(backend.Queue().ActionQueueCount(), 0) << "a reported error is final";
+}
+
+TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  backend.Queue().ExecuteImmediate(AddCoins(5));
+  const std::string id = backend.Refuse(401, 1074).ActionId();
+  EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn());
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.Open(), Names{});
+  backend.LogIn();
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.AnswerScript().ActionId(), id);
+}
+
+TEST(ActionService, SpendsNothingBeforeItWasEarnedAndAddsNothingToWhatMayHaveArrived) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  backend.Queue().ExecuteImmediate(AddCoins(100));
+  backend.Queue().ExecuteImmediate(Spend(100));
+  backend.Reply(Engine::HttpReply::Failure("the answer is lost"));
+  backend.Queue().ExecuteImmediate(AddCoins(7));
+  Names sent;
+  for (backend.WaitForRequest(); !backend.open.empty();) {
+    EXPECT_EQ(backend.open.size(), 1u);
+    sent.push_back(backend.AnswerScript().Name());
+  }
+  EXPECT_EQ(sent, (Names{"addCurrencyV2 100", "subtractCurrency 100", "addCurrencyV2 7"}));
+}
+
+TEST(ActionService, NeverSendsAFailedSaveAfterANewerOne) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  backend.Queue().ExecuteImmediate(SaveOf("old"));
+  backend.Queue().EnqueueAction(SaveOf("new"));
+  backend.Refuse(503);
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "new");
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.Open(), Names{});
+}
+
+TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
+  ScriptedBackend backend;
+  auto& queue = backend.Queue();
+  queue.EnqueueAction(AddCoins(0));
+  queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabSetLivesVO{7}));
+  queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchasePetVO{""}));
+  queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabSaveUserDataAndIslandProgressVO()));
+  queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchaseItemVO{.price = 5}));
+  queue.EnqueueAction(Spend(3));
+  backend.LogIn();
+  std::optional<bool> flushed;
+  queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
+  ASSERT_EQ(backend.Open(), Names{"subtractCurrency 3"});
+  EXPECT_EQ(backend.crashes.Take().size(), 1u) << "the purchase of nothing";
+  backend.AnswerScript("no balance");
+  EXPECT_EQ(flushed, true) << "an answer that can't be read ends its action too";
+  queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
+  EXPECT_EQ(flushed, false);
+}
+
+TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
+  ScriptedBackend backend;
+  backend.Queue().EnqueueAction(AddCoins(1));
+  backend.LogIn();
+  int flushes = 0;
+  backend.Queue().FlushActionQueue([&](bool) { ++flushes; });
+  backend.Refuse(503);
+  backend.WaitForRequest();
+  EXPECT_EQ(flushes, 0);
+  Engine::Device::SetNetwork(Engine::Reachability::None);
+  backend.Refuse(503);
+  EXPECT_EQ(flushes, 1);
+  EXPECT_TRUE(backend.Queue().IsInQueue<PlayFabAddCoinsAction>());
+}
+
+TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
+  for (const std::string account : {"A1", "B2"}) {
+    SCOPED_TRACE(account);
+    const Engine::TemporaryFolder home;
+    std::string idInFlight;
+    {
+      ScriptedBackend backend(home.Path());
+      backend.LogIn("A1");
+      backend.Queue().ExecuteImmediate(AddCoins(1));
+      backend.AnswerScript();
+      backend.Queue().ExecuteImmediate(AddCoins(2));
+      idInFlight = backend.open.front().ActionId();
+      backend.Queue().EnqueueAction(AskForCatalog());
+      backend.Queue().EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchasePetVO{"Pet20"}));
+      backend.world.Kill();
+    }
+    ScriptedBackend backend(home.Path());
+    EXPECT_EQ(backend.Queue().ActionQueueCount(), 2);
+    backend.LogIn(account);
+    backend.Queue().FlushActionQueue([](bool) {});
+    if (account == "A1") {
+      ASSERT_EQ(backend.Open(), Names{"addCurrencyV2 2"});
+      EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight);
+      EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
+    }
+    backend.world.Play(0.3);
+    EXPECT_EQ(backend.Open(), Names{});
+    EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+  }
+}
+
+TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  {
+    const service::ActionService::Batch batch;
+    backend.Queue().ExecuteImmediate(AddCoins(1));
+    backend.Queue().ExecuteImmediate(
+        ActionFactory::CreateActionForVO(vo::PlayFabLinkFacebookAccountVO{"secret token"}));
+    EXPECT_EQ(backend.Open(), Names{});
+    EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+  }
+  EXPECT_EQ(backend.Open().front(), "addCurrencyV2 1");
+  const std::string file = Engine::Files::Read(backend.QueueFile()).value();
+  EXPECT_NE(file.find("PlayFabLinkFacebookAccountVO"), file.npos);
+  EXPECT_EQ(file.find("secret token"), file.npos);
+}
+
+TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
+  const Engine::TemporaryFolder home;
+  std::string whole;
+  {
+    ScriptedBackend backend(home.Path());
+    backend.Queue().EnqueueAction(AddCoins(12));
+    backend.Queue().EnqueueAction(SaveOf("{\"currentLevel\":3}"));
+    backend.Queue().EnqueueAction(
+        ActionFactory::CreateActionForVO(vo::PlayFabPurchaseItemVO{.itemId = "Fireball", .price = 5}));
+    whole = Engine::Files::Read(backend.QueueFile()).value();
+  }
+  Engine::TestWorld world;
+  Engine::Log::Quiet(true);
+  CrashReportsForTests crashes;
+  lib::routine::RoutineService routines;
+  Vexo::ServiceLocator::SetRoutineService(&routines);
+  const auto restore = [](const std::string& text) {
+    std::ofstream(ScriptedBackend::QueueFile(), std::ios::binary) << text;
+    service::ActionService queue;
+    queue.Init();
+    return queue.ActionQueueCount();
+  };
+  EXPECT_EQ(restore(whole), 3);
+  EXPECT_EQ(restore(std::string(whole).replace(whole.find("PurchaseItemVO"), 8, "Surprise")), 0);
+  EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
+  EXPECT_EQ(crashes.Take().size(), 1u);
+
+  Engine::Random random;
+  random.Seed(1);
+  for (int left = MutationCount(); left > 0; --left) {
+    const std::string text = Mutated(whole, random);
+    const int restored = restore(text);
+    ASSERT_TRUE(crashes.Take().empty() ? restored <= 3 : restored == 0) << text;
+  }
+}
+
+}  // namespace
+}  // namespace com::kvib::qiv::action

@@ -1,0 +1,91 @@
+// The robot that judges the game is judged here: it must notice what it is there for.
+#include "game/debug/journey/journey.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/system/device.h"
+#include "engine/system/settings.h"
+#include "engine/system/simulation.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/levels_won.h"
+#include "game/debug/journey/sight.h"
+#include "game/player/user_service.h"
+#include "platform/prompt.h"
+
+namespace QIV::Debug {
+namespace {
+
+using Backend::UserService;
+using testing::HasSubstr;
+
+/// Runs once, when a level first stands.
+std::function<void(Robot&)> InFirstLevel(std::function<void()> meddle) {
+  return [meddle, done = false](Robot&) mutable {
+    if (!done && Sight::Level() && Sight::StandingScreen()) done = true, meddle();
+  };
+}
+
+TEST(Journey, FailsWhenTheGameGoesWrong) {
+  struct Blocker : Engine::Tracked {
+    std::string Where() const override { return "Blocker"; }
+  } blocker;
+  const struct {
+    const char* fault;
+    std::function<void()> meddle;
+  } cases[] = {
+      {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
+      {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
+       [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.inputHandler = true}); }},
+      {"but the backend", [] { UserService::Instance().Gems.Set(1); }},
+      {"earned:", [] { UserService::Instance().AddCoins(5); }},
+  };
+  for (const auto& c : cases)
+    EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = InFirstLevel(c.meddle)}).fault,
+                HasSubstr(c.fault));
+
+  const auto forget = [](Robot& robot) {
+    if (robot.Memory<LevelsWon>().shown == 1) UserService::Instance().CurrentLevel = 0;
+  };
+  EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forget}).fault, HasSubstr("shown as won"));
+}
+
+TEST(Journey, IsPaidOnceWhereverAKillCutsTheSavingOfAWinWhileOffline) {
+  for (int writes = 1; writes <= 3; ++writes) {
+    bool armed = false;
+    const auto meddle = [&](Robot& robot) {
+      const auto& won = robot.Memory<LevelsWon>();
+      const bool offline = won.shown == 1 && (robot.Starts() == 2 || won.reached == 2);
+      Engine::Device::SetNetwork(offline ? Engine::Reachability::None : Engine::Reachability::WiFi);
+      if (won.reached < 2 || std::exchange(armed, true)) return;
+      Engine::Settings::Save();
+      Engine::Simulation::Kill(writes);
+    };
+    const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = meddle});
+    EXPECT_EQ(report.fault, "") << "after " << writes << " writes";
+    EXPECT_EQ(report.kills, 1);
+  }
+}
+
+TEST(Journey, AnswersTheWindowsOfTheServices) {
+  using Platform::Prompt;
+  Engine::Tracked service;
+  int answers = 0;
+  const auto post = [&] {
+    for (const Prompt& prompt :
+         std::vector<Prompt>{{.choices = {{"buy"}, {"cancel"}}},
+                             {.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = 5},
+                             {.kind = Prompt::Kind::Request,
+                             .items = {{"a"}},
+                             .pick = Prompt::Pick::Many,
+                             .choices = {{"send"}}},
+                             {.kind = Prompt::Kind::Chat, .hasField = true, .choices = {{"send"}}},
+                             {.kind = Prompt::Kind::Share, .backChoice = "close"}})
+      Platform::Prompts::Post(&service, prompt, [&](auto&) { ++answers; });
+  };
+  EXPECT_EQ(MakeJourney({.goal = "level:1", .beforeFrame = InFirstLevel(post)}).fault, "");
+  EXPECT_EQ(answers, 5);
+}
+
+}  // namespace
+}  // namespace QIV::Debug

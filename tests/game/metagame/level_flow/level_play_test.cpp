@@ -1,0 +1,116 @@
+// Levels on the account, in the whole game.
+#include "game/metagame/level_flow/level_play.h"
+
+#include <set>
+
+#include "game/account_game.h"
+#include "game/metagame/level_flow/ui_helper.h"
+
+namespace QIV {
+namespace {
+
+Gameplay::ILevelHost& HostOfLevels() { return *Engine::World::Current().Find<LevelPlay>(true); }
+
+TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  const int deposit = game.User().Coins.Value();
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.Lives(), 4);
+  EXPECT_EQ(game.BalanceOnBackend("EN"), 4);
+
+  game.SetOnline(false);  // only the files can keep it
+  ASSERT_TRUE(game.WinLevel());
+  const int coins = game.User().Coins.Value();
+  EXPECT_GE(coins, deposit + 20);
+  EXPECT_EQ(game.Lives(), 5);
+  game.Kill();
+
+  for (const bool online : {false, true}) {
+    game.Launch();
+    game.SetOnline(online);
+    ASSERT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
+    EXPECT_EQ(game.User().CurrentLevel, 1);
+    EXPECT_EQ(game.User().Coins.Value(), coins);
+    EXPECT_EQ(game.Lives(), 5);
+  }
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(LevelPlay, LeavesAWholeWinOrNoneWhereverAKillCutsItsWrites) {
+  std::set<int> levelsReached;
+  for (int writes = 0; writes < 4; ++writes) {
+    SCOPED_TRACE(writes);
+    AccountGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.EnterLevel());
+    const int deposit = game.BalanceOnBackend("CO");
+    Engine::Log::Quiet(true);
+    Engine::Simulation::Kill(writes);
+    HostOfLevels().GrantWin(
+        {*game.Level().Level(), Gameplay::GameplayMode::Standard, /*won=*/true, /*finalScore=*/0});
+    game.Kill();
+    ASSERT_TRUE(game.Start());
+    EXPECT_EQ(game.BalanceOnBackend("CO"), deposit + 20 * game.User().CurrentLevel);
+    levelsReached.insert(game.User().CurrentLevel);
+  }
+  EXPECT_EQ(levelsReached, (std::set{0, 1}));
+}
+
+TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.EnterLevel());
+  using Mode = Gameplay::GameplayMode;
+  const struct {
+    Mode mode;
+    int score;
+    std::vector<Reward> ownRewards;
+    int coins;
+  } cases[] = {{Mode::Standard, 2000, {}, 20},
+               {Mode::Standard, 2001, {}, 25},
+               {Mode::Standard, 5999, {{ItemType::Coins, 3}}, 13},
+               {Mode::DailyChallenge, 9000, {}, 0}};
+  for (const auto& c : cases) {
+    const int coins = game.User().Coins.Value(), level = game.User().CurrentLevel;
+    game.Level().Level()->SetRewards(c.ownRewards);
+    HostOfLevels().GrantWin({*game.Level().Level(), c.mode, /*won=*/true, c.score});
+    EXPECT_EQ(game.User().Coins.Value(), coins + c.coins) << c.score;
+    EXPECT_EQ(game.BalanceOnBackend("CO"), coins + c.coins);
+    EXPECT_EQ(game.User().CurrentLevel, level + (c.mode == Mode::Standard));
+  }
+
+  game.User().TunedHoppers = {{.l = 1, .h = 40}, {.l = 4, .h = 33}};
+  EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).tunedHopperSize, 33);
+  const int count = game.Backend().GetAllLevelData()->Count();
+  game.User().CurrentLevel = count;
+  EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).level->LevelId(), count);
+  HostOfLevels().GrantWin({*game.Level().Level(), Mode::Standard, /*won=*/true, 0});
+  EXPECT_EQ(game.User().CurrentLevel, count) << "levels that come later are not skipped";
+}
+
+TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.EnterLevel());
+  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.User().LostLevels, 1);
+  EXPECT_EQ(game.Lives(), 3);
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  EXPECT_EQ(game.Lives(), 4) << "left before the first shot, and given back once";
+  ASSERT_TRUE(game.EmptyQueue());
+
+  for (const auto& [seconds, lives] : {std::pair{1750, 4}, {50, 5}}) {
+    game.Quit();
+    game.Wait(seconds);
+    game.Launch();
+    ASSERT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
+    EXPECT_EQ(game.Lives(), lives);
+  }
+}
+
+}  // namespace
+}  // namespace QIV

@@ -1,0 +1,358 @@
+// Connecting, the two conflicts, and lives between friends: profiles that share one backend.
+#include "game/player/social/social_account.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/system/crypto.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/services/chat/helpshift_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/services/services_game.h"
+#include "game/services/social/app_link.h"
+#include "game/services/social/facebook_service.h"
+
+#include "game/util/script_localization.h"
+#include "platform/backend/signatures.h"
+#include "platform/social/embedded_social.h"
+
+namespace QIV::Backend {
+namespace {
+
+using com::kvib::lib::facebook::FacebookService;
+using com::kvib::qiv::vo::FbAppRequestVO;
+using Platform::EmbeddedSocial, Platform::Faults, Platform::Service;
+namespace Terms = Loc::ScriptLocalization;
+
+struct Friend : ServicesGame {
+  /// As the settings do it.
+  testing::AssertionResult ConnectAs(std::string_view name) {
+    ServiceLocator::GetUIService()->GetUIContainer<SettingsUI>().Show(*ServiceLocator::GetGameService(),
+                                                                      false);
+    if (auto tapped = Tap("SettingsUI/Connect"); !tapped) return tapped;
+    auto answered = Answer(Kind::Login, "accept", name);
+    Play(1);
+    return answered;
+  }
+  /// A new player who has connected under his profile's name.
+  testing::AssertionResult BeginConnected(const std::string& profile, int level = 10) {
+    if (auto begun = Begin(profile, level); !begun) return begun;
+    if (auto connected = ConnectAs({}); !connected) return connected;
+    return EmptyQueue();
+  }
+  /// After the save that comes before a switch of account has left.
+  void FailTheNextLogin() {
+    ASSERT_TRUE(Until([] { return Queue().GetActionQueueEntriesAsString().empty(); }));
+    Faults::Of(Service::Backend).FailNext(1000);
+  }
+  void LogOut() {
+    User().LogoutFromFacebook();
+    Play(0.2);
+  }
+  testing::AssertionResult AskForLives(std::string_view name) {
+    const FbAppRequestVO data{"ask_for_lives", User().PlayFabFacebookId, User().PlayFabUserId()};
+    FacebookService::Instance().AppRequest({.data = Engine::ToJsonText(data)}, {});
+    auto answered = Answer(Kind::Request, "send", name);
+    Play(0.2);
+    return answered;
+  }
+  int LivesWaiting() {
+    Backend().UpdateCombinedPlayerInfo();
+    Play(1);
+    return static_cast<int>(com::kvib::lib::message::MessageService::Instance().GetMessages().size());
+  }
+  void ExpectAccount(const std::string& id, int level, bool connected) {
+    EXPECT_EQ(User().PlayFabUserId(), id);
+    EXPECT_EQ(User().CurrentLevel, level);
+    EXPECT_EQ(FacebookService::Instance().IsLoggedIn(), connected);
+    EXPECT_EQ(User().FacebookToken.tokenString.empty(), !connected);
+    EXPECT_EQ(User().Coins.Value(), BalanceOnBackend("CO"));
+    EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+  }
+  void ExpectAccountAlsoAfterAKill(const std::string& profile, const std::string& id, int level,
+                                   bool connected) {
+    ExpectAccount(id, level, connected);
+    Kill();
+    ASSERT_TRUE(Restart(profile));
+    ExpectAccount(id, level, connected);
+  }
+};
+
+TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  const std::string id = game.User().PlayFabUserId();
+  const int coins = game.User().Coins.Value();
+  ASSERT_TRUE(game.Tap("StartScreen/Connect"));
+  ASSERT_TRUE(game.Answer(Friend::Kind::Login, "cancel"));
+  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  game.ExpectAccount(id, 10, false);
+  ServiceLocator::GetUIService()->CloseAllPopups();
+
+  ASSERT_TRUE(game.Tap("StartScreen/Connect"));
+  ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
+  game.Play(3);
+  EXPECT_FALSE(game.Reaches("StartScreen/Play"));
+  EXPECT_EQ(game.User().FacebookName, "Ann");
+  const int rewarded = game.User().Coins.Value();
+  EXPECT_GT(rewarded, coins);
+  game.ExpectAccountAlsoAfterAKill("ann", id, 10, true);
+  EXPECT_FALSE(game.Reaches("StartScreen/Connect"));
+
+  game.LogOut();
+  game.ExpectAccount(id, 10, false);
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  game.ExpectAccount(id, 10, true);
+  EXPECT_EQ(game.User().Coins.Value(), rewarded);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  const auto restartAfter = [&](int days, int failures) {
+    const std::string before = game.User().FacebookToken.tokenString;
+    game.Quit();
+    game.Wait(days * Friend::day);
+    game.Launch("ann");
+    Faults::Of(Service::Social).FailNext(failures);
+    EXPECT_TRUE(game.Ready());
+    return game.User().FacebookToken.tokenString != before;
+  };
+  EXPECT_FALSE(restartAfter(40, 0));
+  EXPECT_TRUE(restartAfter(10, 0));
+  const std::string facebookId = game.User().PlayFabFacebookId;
+  restartAfter(50, 1000);
+  game.Pass(10);
+  EXPECT_GT(Faults::Of(Service::Social).Pending(), 990);
+  Faults::Clear();
+  ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
+  game.Play(1);
+  EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
+}
+
+TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  const std::string ann = game.User().PlayFabUserId();
+  ASSERT_TRUE(game.Begin("bob", 10));
+  const std::string bob = game.User().PlayFabUserId();
+
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
+  game.Play(1);
+  game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
+
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Reaches("FacebookConflictUI/Restore"));
+  Engine::App::Away(5);
+  game.Play(1);
+  EXPECT_FALSE(game.Reaches("FacebookConflictUI/Restore"));
+  game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
+
+  enum class Outage { BeforeTheSave, AtTheLogin, None };
+  for (const Outage outage : {Outage::BeforeTheSave, Outage::AtTheLogin, Outage::None}) {
+    SCOPED_TRACE(static_cast<int>(outage));
+    const bool fails = outage != Outage::None;
+    ASSERT_TRUE(game.ConnectAs("Ann"));
+    ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+    if (outage == Outage::BeforeTheSave) Faults::Of(Service::Backend).FailNext(1000);
+    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+    if (outage == Outage::AtTheLogin) game.FailTheNextLogin();
+    game.Pass(40);
+    EXPECT_EQ(game.Notice(), fails ? Terms::Error::Text() : "");
+    Faults::Clear();
+    game.Pass(40);  // and it does not happen behind the player's back
+    game.ExpectAccountAlsoAfterAKill("bob", fails ? bob : ann, fails ? 10 : 20, !fails);
+  }
+  game.LogOut();
+  ASSERT_TRUE(game.Restart("bob"));
+  game.ExpectAccount(ann, 20, false);
+  EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
+}
+
+TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  const std::string ann = game.User().PlayFabUserId(), device = game.User().DeviceId();
+  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  game.LogOut();
+  ASSERT_TRUE(game.Restart("ann"));
+
+  ASSERT_TRUE(game.ConnectAs("Cleo"));
+  EXPECT_EQ(game.Notice(), Terms::Error::Warning());
+  ASSERT_TRUE(game.Tap("Buttons/Cancel"));
+  game.ExpectAccountAlsoAfterAKill("ann", ann, 20, false);
+
+  ASSERT_TRUE(game.ConnectAs("Cleo"));
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  game.FailTheNextLogin();
+  game.Pass(40);
+  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  Faults::Clear();
+  EXPECT_EQ(game.User().DeviceId(), device);
+  game.ExpectAccountAlsoAfterAKill("ann", ann, 20, false);
+
+  ASSERT_TRUE(game.ConnectAs("Cleo"));
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  game.Play(3);
+  const std::string cleo = game.User().PlayFabUserId();
+  EXPECT_NE(cleo, ann);
+  EXPECT_NE(game.User().DeviceId(), device);
+  EXPECT_EQ(game.User().PlayFabFacebookId, "77");
+  game.ExpectAccountAlsoAfterAKill("ann", cleo, 0, true);
+
+  // Ann's game is still hers.
+  ASSERT_TRUE(game.Begin("bob"));
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  game.Play(3);
+  game.ExpectAccount(ann, 20, true);
+}
+
+TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("bob"));
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  ASSERT_TRUE(game.AskForLives("Bob"));
+  ASSERT_TRUE(game.AskForLives("Bob"));
+  for (int start = 0; start < 2; ++start) {
+    ASSERT_TRUE(game.Restart("bob"));
+    ASSERT_TRUE(game.EmptyQueue());
+    game.Quit();
+    game.Wait(2 * Friend::day);
+  }
+  ASSERT_TRUE(game.Restart("ann"));
+  auto& lives = com::kvib::qiv::service::LivesService::Instance();
+  lives.SetLives(1);
+  EXPECT_EQ(game.LivesWaiting(), 1);
+  lives.AcceptAndSendLivesBack({});
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_EQ(game.Lives(), 2);
+  EXPECT_EQ(game.LivesWaiting(), 0);
+
+  // A character of the game, one a day.
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(game.AskForLives("Biscuit"));
+    game.Pass(25);
+    EXPECT_EQ(game.LivesWaiting(), 1);
+  }
+  Engine::App::Away(Friend::day);
+  game.Play(1);
+  EXPECT_EQ(game.LivesWaiting(), 2);
+  FacebookService::Instance().LoadFirstNamesBasedOnIds({"1001"});
+  game.Play(0.1);
+  EXPECT_EQ(FacebookService::Instance().GetFbFirstNameById("1001"), "Biscuit");
+  EXPECT_TRUE(FacebookService::Instance().GetProfilePicture("1001"));
+}
+
+TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
+  struct Listener : Engine::Tracked {
+    void Processed(const std::string&, const FbAppRequestVO& request) { heard += request.pfId + ' '; }
+    std::string heard;
+  } listener;
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  FacebookService& service = FacebookService::Instance();
+  service.OnAppRequestProcessed.RegisterListener(Engine::Listen<&Listener::Processed>(&listener));
+  auto& people = EmbeddedSocial::Current()->People();
+  const std::string me = game.User().PlayFabFacebookId;
+  const std::string honest = people.Send("1001", {me}, R"({"type":"other","fbId":"1001","pfId":"honest"})");
+  const std::string forged = people.Send("1001", {me}, R"({"type":"other","fbId":"1002","pfId":"forged"})");
+  const std::string garbled = people.Send("1001", {me}, "no JSON");
+  Engine::App::Away(1);
+  game.Play(1);
+  EXPECT_EQ(listener.heard, "honest ");
+  EXPECT_TRUE(people.FindRequest(honest, me));
+  EXPECT_FALSE(people.FindRequest(forged, me));
+  EXPECT_FALSE(people.FindRequest(garbled, me));
+
+  Faults::Of(Service::Social).FailNext(1);  // counts the calls that leave
+  EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=me/permissions%3Fx=,../1");
+  service.ProcessAppLink();
+  service.DeleteAppRequest("1/../me");
+  service.LoadAndCachedProfilePictures({"", "me/friends?"}, 100);
+  service.LoadFirstNamesBasedOnIds({"1001/feed#"});
+  game.Play(0.2);
+  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 1);
+
+  game.LogOut();
+  EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=" + honest);
+  service.ProcessAppLink();
+  game.Play(0.2);
+  EXPECT_TRUE(service.ShowNeedToConnectToFacebookWarning);
+  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 1);
+}
+
+TEST(AppLink, NamesItsRequests) {
+  using Ids = std::vector<std::string>;
+  const std::pair<const char*, Ids> cases[] = {
+      {"game://authorize#access_token=x&request_ids=1,2", {"1", "2"}},
+      {"game://authorize#request_ids=9&target_url=https%3A%2F%2Fa%2F%3Fref%3Db%26request_ids%3D5%252C6",
+       {"5", "6"}},
+      {"game://authorize#target_url=&request_ids=3,,4x,%34", {"3", "4"}},
+      {"game://open?other_request_ids=1&request_ids=%", {}},
+      {"", {}}};
+  for (const auto& [url, ids] : cases)
+    EXPECT_EQ(com::kvib::lib::facebook::RequestIdsOfAppLink(url), ids) << url;
+}
+
+/// Salted files are only Base64, so what they hold is searched too.
+TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
+  struct LogText : Engine::Tracked {
+    void Add(const Engine::LogLine& line) { text += line.text + '\n'; }
+    std::string text;
+  } log;
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  game.Launch("ann");
+  Engine::Log::OnLine().Add(Engine::Listen<&LogText::Add>(&log));
+  Faults::Of(Service::Analytics).FailNext(3, 400);
+  Faults::Of(Service::Experiments).FailNext(1);
+  ASSERT_TRUE(game.Ready());
+  ConfirmUI::OnSoftNotificationOptIn().CallListeners(SoftNotificationOptIn::softOptIn);
+  ASSERT_TRUE(game.ConnectAs({}));
+  const std::string token = game.User().FacebookToken.tokenString;
+  EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#access_token=" + token + "&request_ids=1");
+  Engine::App::Away(1);
+  com::kvib::lib::helpshift::HelpshiftService::Instance().ShowConversation();
+  game.Pass(100);
+  // A link that waits in the queue file.
+  Faults::Of(Service::Backend).FailNext(1000);
+  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token}, {});
+  game.Play(2);
+  const std::pair<const char*, std::string> secrets[] = {
+      {"access token", token},
+      {"push token", com::kvib::lib::notification::NotificationService::AndroidDeviceToken()},
+      {"analytics key", BackendSettings::Instance().DcApiKey()},
+      {"level secret", BackendSettings::Instance().TuningApiSecret()},
+      {"receipt key", Platform::ReceiptKey()},
+      {"token key", Platform::SocialTokenKey()}};
+  game.Quit();
+
+  std::vector<std::pair<std::string, std::string>> texts{{"the log", log.text}};
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(game.Home())) {
+    if (!entry.is_regular_file() || entry.path().filename() == "services.txt")
+      continue;  // where keys are set
+    std::ifstream file(entry.path(), std::ios::binary);
+    const std::string content(std::istreambuf_iterator<char>(file), {});
+    constexpr std::size_t saltLength = 32;
+    texts.emplace_back(entry.path(), content);
+    if (const auto plain = Engine::Crypto::FromBase64(content.substr(std::min(saltLength, content.size()))))
+      texts.emplace_back(entry.path(), *plain);
+  }
+  const auto holders = [&](std::string_view text) {
+    std::string names;
+    for (const auto& [name, content] : texts)
+      if (content.find(text) != content.npos) names += name + ' ';
+    return names;
+  };
+  EXPECT_NE(holders("currentLevel").find("user_data.dat"), std::string::npos);
+  EXPECT_NE(holders("HTTP Error").find("crash_reports.txt"), std::string::npos);
+  for (const auto& [name, secret] : secrets) EXPECT_EQ(holders(secret), "") << name;
+}
+
+}  // namespace
+}  // namespace QIV::Backend

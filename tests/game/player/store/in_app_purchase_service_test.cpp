@@ -1,0 +1,197 @@
+#include "game/player/store/in_app_purchase_service.h"
+
+#include "game/player/economy/catalog_service.h"
+#include "game/services/services_game.h"
+#include "game/util/script_localization.h"
+#include "platform/store/embedded_store.h"
+
+namespace QIV::Backend {
+namespace {
+
+namespace Bank = Loc::ScriptLocalization::Bank;
+using Outcome = Platform::EmbeddedStore::Outcome;
+using Platform::Faults, Platform::Service;
+
+constexpr const char* gemProduct = "Gems520";
+constexpr int productGems = 520;
+
+InAppPurchaseService& Purchases() { return InAppPurchaseService::Instance(); }
+
+struct Shopper : ServicesGame {
+  /// `heard` gets what the service tells.
+  void Buy(const char* product = gemProduct) {
+    Purchases().OnPurchaseSuccessful.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "successful "));
+    Purchases().OnPurchaseGotConfirmed.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "confirmed "));
+    Purchases().OnPurchaseFailedEvent.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "failed "));
+    Purchases().BuyProduct(product);
+  }
+  void BuyWith(Outcome outcome, const char* product = gemProduct) {
+    Platform::EmbeddedStore::SetNextOutcome(outcome);
+    Buy(product);
+  }
+  void ExpectGems(int gems) {
+    EXPECT_EQ(BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(User().Gems.Value(), gems);
+    EXPECT_TRUE(Purchases().IsAllowedToMakePurchase());
+    EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+  }
+  void Hear(const char* what) { heard += what; }
+  std::string heard;
+};
+
+TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
+  const struct {
+    const char* name;
+    Outcome outcome;
+    double seconds;
+    const char* heard;
+    int gems;
+  } cases[] = {{"cancelled", Outcome::Cancelled, 1, "failed ", 0},
+               {"paid", Outcome::Paid, 1, "successful confirmed ", productGems},
+               {"declined", Outcome::Declined, 1, "failed ", 0},
+               {"no answer", Outcome::NoAnswer, 24, "failed ", 0},
+               {"paid again", Outcome::Paid, 1, "successful confirmed ", productGems}};
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), "$19.99");
+  EXPECT_EQ(Purchases().GetCurrencyString("Coins500"), std::nullopt);
+  int gems = game.User().Gems.Value();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    game.heard.clear();
+    game.BuyWith(c.outcome);
+    EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
+    game.Play(c.seconds, c.seconds / 100);
+    EXPECT_EQ(game.heard, c.heard);
+    game.ExpectGems(gems += c.gems);
+  }
+  EXPECT_EQ(game.CountInFile("attribution.txt", "revenue 19.99 USD"), 2);
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", "failed_purchase"), 2);
+}
+
+TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  const auto buyCoins = [&] {
+    game.User().PurchaseItem(*com::kvib::qiv::service::CatalogService::Instance().GetItem("Coins500"), {},
+                             {});
+  };
+  game.BuyWith(Outcome::Paid);
+  game.Play(1);
+  const int gems = game.User().Gems.Value();
+
+  game.heard.clear();
+  game.Buy();
+  ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
+  EXPECT_EQ(game.Prompt().detail, "$19.99");
+  game.Pass(60);
+  EXPECT_EQ(game.heard, "");
+  game.Buy("Gems1400");
+  EXPECT_EQ(game.Notice(), Bank::WaitForPurchaseFinishedHeader());
+  buyCoins();
+  ASSERT_TRUE(game.Answer(Shopper::Kind::Purchase, "cancel"));
+  game.Play(0.5);
+  EXPECT_EQ(Platform::Prompts::Current(), nullptr);
+  game.ExpectGems(gems);
+
+  buyCoins();
+  game.ExpectGems(gems - 25);
+}
+
+TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
+  const struct {
+    const char* name;
+    std::function<void()> hinder, mend;
+  } cases[] = {
+      {"slow store", [] { Faults::Of(Service::Store).SetDelay(25); }, [] {}},
+      {"lost answer of the store", [] { Faults::Of(Service::Store).LoseNextAnswers(1); },
+       [] { Engine::App::Away(1); }},
+      {"no backend", [] { Faults::Of(Service::Backend).FailNext(1000); }, [] {}},
+      {"lost answers of the backend", [] { Faults::Of(Service::Backend).LoseNextAnswers(1000); }, [] {}}};
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  int gems = game.User().Gems.Value();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    game.heard.clear();
+    c.hinder();
+    game.BuyWith(Outcome::Paid);
+    game.Play(23, 0.1);
+    EXPECT_EQ(game.heard, "failed ");
+    EXPECT_EQ(game.User().Gems.Value(), gems);
+    Faults::Clear();
+    c.mend();
+    game.Pass(35);
+    EXPECT_EQ(game.Notice(), Bank::DelayedPurchaseSuccessfulHeader());
+    game.ExpectGems(gems += productGems);
+    ServiceLocator::GetUIService()->CloseAllPopups();
+  }
+}
+
+TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  int gems = game.User().Gems.Value(), paid = 0;
+  bool reachedTheEnd = false;
+  for (int writes = 0; !reachedTheEnd; ++writes) {
+    SCOPED_TRACE("killed after " + std::to_string(writes) + " files");
+    ASSERT_LT(writes, 40);
+    ASSERT_TRUE(game.EmptyQueue());
+    const int ordersBefore = game.CountInFile("store_orders.json", "orderId");
+    ASSERT_EQ(ordersBefore, 0);
+    Engine::Simulation::Kill(writes);
+    game.heard.clear();
+    game.BuyWith(Outcome::Paid);
+    bool wasPaid = false;
+    for (int frame = 0; frame < 30 && !Engine::Simulation::Killed(); ++frame) {
+      game.Step();
+      wasPaid |= game.CountInFile("store_orders.json", "orderId") > 0;
+    }
+    reachedTheEnd = !Engine::Simulation::Killed();
+    game.Kill();
+    ASSERT_TRUE(game.Restart());
+    game.Play(1);
+    paid += wasPaid;
+    game.ExpectGems(gems += wasPaid ? productGems : 0);
+  }
+  EXPECT_GE(paid, 3);
+}
+
+TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
+  const auto hoursLeft = [] {
+    return std::chrono::round<std::chrono::hours>(ServicesGame::User().TimeLeftForUnlimitedLives()).count();
+  };
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  game.BuyWith(Outcome::Paid, BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID);
+  game.Play(1);
+  EXPECT_EQ(hoursLeft(), 24);
+
+  // The store never hears that the second one has arrived.
+  const std::string orders = game.Folder() + "/store_orders.json";
+  game.BuyWith(Outcome::Paid, BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID);
+  ASSERT_TRUE(game.Until([&] { return game.CountInFile("store_orders.json", "orderId") > 0; }));
+  const std::string unconfirmed = *Engine::Files::Read(orders);
+  game.Play(1);
+  EXPECT_EQ(hoursLeft(), 48);
+  ASSERT_TRUE(Engine::Files::Write(orders, unconfirmed));
+  ASSERT_TRUE(game.Restart());
+  game.Play(1);
+  EXPECT_EQ(game.CountInFile("store_orders.json", "orderId"), 0);
+  EXPECT_EQ(hoursLeft(), 48);
+}
+
+TEST(StorePurchase, GrantsNothingForAForgedReceipt) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  const int gems = game.User().Gems.Value();
+  game.BuyWith(Outcome::NoAnswer);
+  static_cast<Platform::IStore::Listener&>(Purchases()).ProcessPurchase({gemProduct, "order1", "forged"});
+  game.Play(1);
+  EXPECT_EQ(game.heard, "failed ");
+  EXPECT_EQ(game.Notice(), Bank::PurchaseFailedHeadline());
+  game.ExpectGems(gems);
+}
+
+}  // namespace
+}  // namespace QIV::Backend

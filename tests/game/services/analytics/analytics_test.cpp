@@ -1,0 +1,204 @@
+// Tracker, sender and attribution, up to the embedded services.
+#include <nlohmann/json.hpp>
+
+#include "engine/system/settings.h"
+#include "game/backend/queue/action_factory.h"
+#include "game/services/analytics/data_cortex_send_action.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/services/services_game.h"
+#include "platform/analytics/tracking_server.h"
+
+namespace com::kvib::qiv::service {
+namespace {
+
+using action::vo::impl::DataCortexBundleVO, action::vo::impl::DataCortexEventVO;
+using Engine::Json, Platform::Faults, Platform::Service;
+
+DataCortexTrackingService& Tracker() { return DataCortexTrackingService::Instance(); }
+DataCortexSendEventService& Sender() { return DataCortexSendEventService::Instance(); }
+const auto& Bundles() { return Platform::TrackingServer::Instance().Bundles(); }
+
+std::vector<Json> Arrived(std::string_view kingdom) {
+  std::vector<Json> records;
+  for (const std::string& text : Bundles())
+    for (const Json bundle = Json::parse(text); const Json& record : bundle["events"])
+      if (record.value("kingdom", "") == kingdom) records.push_back(record);
+  return records;
+}
+
+void TrackNumbered(int from, int to) {
+  for (int i = from; i < to; ++i) Tracker().SendPageViewEvent("page" + std::to_string(i) + '.');
+}
+
+void Drain(ServicesGame& game) {
+  for (int pass = 0; pass < 10 && !Sender().QueuedEvents().empty(); ++pass) game.Pass(30);
+  ASSERT_TRUE(Sender().QueuedEvents().empty());
+}
+
+TEST(AnalyticsRecord, IsPostedWithTheKeysOfItsTypeAlone) {
+  const Engine::State state;
+  const struct {
+    DataCortexEventVO record;
+    const char* json;
+    bool malformed = false;
+  } cases[] = {
+      {{.eventTime = "T", .kingdom = "k", .className = "c", .float1 = 0, .float3 = 0.1f, .spendAmount = 5},
+       R"({"type":"event","event_datetime":"T","kingdom":"k","class":"c","float1":0.0,"float3":0.1})"},
+      {{.eventType = "economy", .eventTime = "T", .spendCurrency = "GE", .experimentName = "x"},
+       R"({"type":"economy","event_datetime":"T","spend_currency":"GE","spend_amount":0})"},
+      {{.eventType = "economy", .eventTime = "T", .spendAmount = 5},
+       R"({"type":"economy","event_datetime":"T"})",
+       true},
+      {{.eventType = "experiment", .eventTime = "T", .experimentName = "x"},
+       R"({"type":"experiment","event_datetime":"T","experiment_name":"x"})",
+       true},
+      {{.eventType = "dau"}, R"({"type":"dau"})", true}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(c.record.ToJson().dump(), c.json);
+    EXPECT_EQ(c.record.IsMalformed(), c.malformed) << c.json;
+  }
+}
+
+TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  ASSERT_TRUE(game.EnterLevel());
+  const std::size_t before = Bundles().size();
+  TrackNumbered(0, 15);
+  Tracker().SendDauTracking();  // one that would go at once
+  game.Pass(95);
+  ASSERT_TRUE(game.WinLevel());
+  EXPECT_EQ(Bundles().size(), before);
+
+  QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+  ASSERT_TRUE(game.Until([] { return !Sender().IsEventSendingPaused(); }));
+  Drain(game);
+  ASSERT_GE(Bundles().size(), before + 2);
+  const Json first = Json::parse(Bundles()[before]);
+  EXPECT_EQ(first["events"].size(), 10u);
+  EXPECT_EQ(first["user_tag"], game.User().PlayFabUserId());
+  EXPECT_EQ(first["group_tag"], game.User().SessionId);
+  EXPECT_EQ(first["app_ver"], "1.07.12");
+  for (const std::string& bundle : Bundles()) EXPECT_LE(Json::parse(bundle)["events"].size(), 10u);
+
+  const std::vector<Json> ends = Arrived("level_end");
+  ASSERT_EQ(ends.size(), 1u);
+  EXPECT_EQ(ends[0]["phylum"], "win");
+  EXPECT_EQ(ends[0]["class"], "Standard");
+  EXPECT_EQ(ends[0]["genus"], "10");
+  EXPECT_EQ(ends[0]["online_status"], "online-wifi");
+  EXPECT_GT(ends[0]["float1"], 90);
+  EXPECT_EQ(Arrived("level_start").back()["species"], ends[0]["species"]);
+  EXPECT_EQ(game.CountInFile("event_reports.txt", ", won\n"), 1);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(Analytics, TriesEvery45SecondsAfterAFailureAndEvery30AfterASuccess) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  Drain(game);
+  TrackNumbered(0, 15);
+  Faults::Of(Service::Analytics).FailNext(2, 503);
+  const auto posts = [before = Bundles().size()] {
+    return 2 - Faults::Of(Service::Analytics).Pending() + (Bundles().size() - before);
+  };
+  std::vector<double> times;
+  for (double now = 0; now < 170; now += 0.25) {
+    game.Step(0.25);
+    if (posts() > times.size()) times.push_back(now);
+  }
+  ASSERT_EQ(times.size(), 4u);
+  EXPECT_NEAR(times[1] - times[0], 45, 1);
+  EXPECT_NEAR(times[2] - times[1], 45, 1);
+  EXPECT_NEAR(times[3] - times[2], 30, 1);
+  game.Quit();
+  EXPECT_EQ(game.CountInFile("crash_reports.txt", "HTTP status code: '503'"), 1);  // the second is counted
+}
+
+TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  TrackNumbered(0, 12);
+  Engine::App::Away(60);
+  game.Pass(31);  // some arrive
+  TrackNumbered(12, 16);
+  Faults::Of(Service::Analytics).FailNext(1);
+  Tracker().SendGameEconomyEvent({.spendCurrency = "GE", .phylum = "page16.", .sendImmediate = true});
+  game.Step(), game.Step();
+  ASSERT_TRUE(game.Restart());
+
+  game.SetOnline(false);
+  TrackNumbered(17, 20);
+  game.Pass(31);  // the pass writes the file
+  game.SetOnline(true);
+  Engine::Settings::Save();
+  game.Kill();
+  ASSERT_TRUE(game.Restart());
+  Drain(game);
+  for (int i = 0; i < 20; ++i)
+    EXPECT_EQ(game.CountInFile("analytics_records.txt", "\"page" + std::to_string(i) + ".\""), 1) << i;
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
+}
+
+TEST(Analytics, KeepsVersionsApartAndLetsNoMalformedRecordHoldUpOthers) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  Drain(game);
+  const std::size_t before = Bundles().size();
+  Tracker().SendEvent({.appVersion = "1.4.1", .kingdom = "old"});
+  Tracker().SendEvent({.eventType = "economy", .kingdom = "malformed", .spendAmount = 5});
+  Tracker().SendEvent({.kingdom = "new"});
+  Tracker().SendEvent({.appVersion = "1.4.1", .kingdom = "old"});
+  Drain(game);
+  ASSERT_EQ(Bundles().size(), before + 2);
+  EXPECT_EQ(Json::parse(Bundles()[before])["app_ver"], "1.4.1");
+  EXPECT_EQ(Json::parse(Bundles()[before])["events"].size(), 2u);
+  EXPECT_EQ(Arrived("new").size(), 1u);
+  EXPECT_TRUE(Arrived("malformed").empty());
+}
+
+TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  const auto restore = [&](std::vector<DataCortexEventVO> events) {
+    DataCortexBundleVO bundle = DataCortexBundleVO::For(game.User());
+    bundle.events = std::move(events);
+    const std::string stored = Engine::ToJsonText(bundle);
+    EXPECT_EQ(stored.find(bundle.apiKey), stored.npos);
+    game.Queue().EnqueueAction(util::ActionFactory::CreateActionForVO(
+        QIV::Backend::SerializedActionVO{"DataCortexBundleVO", stored}));
+  };
+  restore({{.kingdom = "without time"}});
+  restore({{.eventTime = "T", .kingdom = "stored"}, {.kingdom = "without time"}});
+  game.Pass(25);
+  EXPECT_TRUE(Arrived("stored").empty());
+  game.Pass(10);
+  EXPECT_EQ(Arrived("stored").size(), 1u);
+  EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
+}
+
+TEST(Attribution, FiresASingleRowOncePerPlayerAndOthersEveryTime) {
+  using QIV::Backend::EventTrigger;
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  for (int start = 0; start < 2; ++start) {
+    EventTrigger::LevelFinished(3);
+    EventTrigger::LevelFinished(4);
+    EventTrigger::LevelFinished(4);
+    EventTrigger::InAppPurchase(4.99, "USD");
+    EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::InAppPurchase);
+    game.Step();
+    game.Kill();
+    ASSERT_TRUE(game.Restart());
+  }
+  EXPECT_EQ(game.CountInFile("attribution.txt", "event level_"), 1);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "event level_5\n"), 1);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "event first_purchase\n"), 1);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "event purchase, revenue 4.99 USD\n"), 2);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "event purchase\n"), 2);
+}
+
+}  // namespace
+}  // namespace com::kvib::qiv::service

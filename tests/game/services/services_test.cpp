@@ -1,0 +1,231 @@
+// Notifications, support, experiments, rate-us and sharing, with the embedded services.
+#include <filesystem>
+
+#include "engine/system/http.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/services/chat/helpshift_service.h"
+#include "game/services/native_share_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/services/rate_us_service.h"
+#include "game/services/services_game.h"
+#include "game/util/script_localization.h"
+#include "platform/analytics/experiment_server.h"
+#include "platform/notifications/embedded_notifications.h"
+#include "platform/permissions.h"
+#include "platform/service_settings.h"
+
+namespace com::kvib::lib {
+namespace {
+
+using namespace std::chrono_literals;
+using Platform::EmbeddedNotifications;
+namespace Texts = Loc::ScriptLocalization;
+
+TEST(Notifications, KeepOutOfTheSleepWindow) {
+  const struct {
+    std::chrono::minutes wanted, allowed;
+  } cases[] = {{23h + 10min, 24h + 7h + 45min}, {22h + 30min, 24h + 7h + 45min}, {22h + 29min, 22h + 29min},
+               {7h + 40min, 7h + 45min},        {7h + 45min, 7h + 45min},        {0min, 7h + 45min}};
+  Engine::TestWorld world;
+  notification::NotificationService service({{22, 30}, {7, 45}});
+  const Vexo::DateTime midnight = std::chrono::sys_days(2030y / 1 / 1);
+  for (const auto& c : cases)
+    for (const bool discard : {false, true}) {
+      SCOPED_TRACE(c.wanted.count());
+      service.CancelAndClearLocalNotifications();
+      service.ScheduleLocalNotification(midnight + c.wanted, "text", discard);
+      const auto& scheduled = EmbeddedNotifications::Current()->Scheduled();
+      ASSERT_EQ(scheduled.size(), discard && c.wanted != c.allowed ? 0u : 1u);
+      if (scheduled.empty()) continue;
+      EXPECT_EQ(scheduled[0].id, 0);
+      EXPECT_EQ(scheduled[0].localTime, (midnight + c.allowed).time_since_epoch().count());
+    }
+}
+
+TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
+  const auto fired = [](const std::string& text) {
+    return std::ranges::count(EmbeddedNotifications::Current()->Fired(), text, &Platform::Notification::text);
+  };
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  // Until late in the evening.
+  const std::int64_t utc = Engine::Clock::UtcMilliseconds() / 1000;
+  Engine::App::Away((47 * 3600 - (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400) % 86400);
+  game.Play(1);
+  const auto before = fired(Texts::Notifications::FullLives());
+  qiv::service::LivesService::Instance().SetLives(0);
+  Engine::App::Away(8 * 3600);
+  EXPECT_EQ(fired(Texts::Notifications::FullLives()), before);  // full in the night, and still asleep
+  EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty());
+
+  game.Play(1);
+  qiv::service::LivesService::Instance().SetLives(0);
+  const auto feedings = fired(Texts::Notifications::PetFeeding());
+  Engine::App::Away(game.day);
+  EXPECT_EQ(fired(Texts::Notifications::FullLives()), before + 1);
+  EXPECT_LE(fired(Texts::Notifications::PetFeeding()), feedings + 1);
+  EXPECT_EQ(fired(Texts::Notifications::Day7Return()), 0);
+
+  game.Quit();
+  game.Wait(8 * game.day);
+  ASSERT_TRUE(game.Restart());
+  EXPECT_EQ(fired(Texts::Notifications::Day7Return()), 1);
+  EXPECT_EQ(fired(Texts::Notifications::Day14Return()), 0);
+  EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty());
+  for (const auto& one : EmbeddedNotifications::Current()->Fired()) {
+    const auto hour = one.localTime / 3'600'000 % 24;
+    EXPECT_TRUE(hour >= 8 && hour < 22) << one.text << " at " << hour;
+  }
+}
+
+TEST(Notifications, RegisterForPushAtEveryStartAfterAYes) {
+  using notification::NotificationService;
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  EXPECT_EQ(NotificationService::AndroidDeviceToken(), "");
+  QIV::ConfirmUI::OnSoftNotificationOptIn().CallListeners(QIV::SoftNotificationOptIn::softOptIn);
+  game.Play(0.2);
+  const std::string token = NotificationService::AndroidDeviceToken();
+  EXPECT_NE(token, "");
+  ASSERT_TRUE(game.Restart());
+  EXPECT_EQ(NotificationService::AndroidDeviceToken(), token);
+}
+
+struct Customer : ServicesGame {
+  static helpshift::HelpshiftService& Support() { return helpshift::HelpshiftService::Instance(); }
+  void Follow() {
+    Support().OnConversationUpdated.RegisterListener(Engine::Listen<&Customer::Updated>(this));
+  }
+  void Updated(helpshift::ConversationStatus status) {
+    icon = !status.active ? "none" : status.isNew ? "new" : "badge " + std::to_string(status.unreadCount);
+  }
+  std::string AskForIcon() {
+    Support().GetConversationStatusAsync();
+    Play(0.2);
+    return icon;
+  }
+  std::string icon;
+};
+
+TEST(Support, AnswersAMessageAndCountsTheReplyUntilItIsRead) {
+  Customer game;
+  ASSERT_TRUE(game.Begin());
+  game.Follow();
+  EXPECT_EQ(game.AskForIcon(), "none");
+  auto& root = *QIV::ServiceLocator::GetGameService();
+  root.UI()->GetUIContainer<QIV::SettingsUI>().Show(root, false);
+  ASSERT_TRUE(game.Tap("SettingsUI/Help"));
+  ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Help));
+  EXPECT_GE(game.Prompt().items.size(), 5u);
+  ASSERT_TRUE(game.Answer(Customer::Kind::Help, "contact"));
+  ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Chat));
+  EXPECT_NE(game.Prompt().detail.find("Current Level: 10"), std::string::npos);
+  Platform::Prompts::Answer({.choice = "send", .text = "Did I really PAY money?"});
+  game.Play(0.2);
+  EXPECT_EQ(game.icon, "new");
+
+  game.Kill();  // before the reply
+  ASSERT_TRUE(game.Restart());
+  game.Follow();
+  EXPECT_EQ(game.AskForIcon(), "badge 0");
+  game.Pass(10);
+  EXPECT_EQ(game.AskForIcon(), "badge 1");
+
+  game.Support().ShowConversation();
+  game.Play(0.2);
+  EXPECT_EQ(game.icon, "badge 0");
+  ASSERT_EQ(game.Prompt().items.size(), 2u);
+  EXPECT_EQ(game.Prompt().items[1].text, Texts::Support::Automatic() + ' ' + Texts::Support::Answer3());
+  ASSERT_TRUE(game.Answer(Customer::Kind::Chat, "resolve"));
+  game.Play(0.2);
+  EXPECT_EQ(game.icon, "none");
+
+  Platform::DenyPermission(Platform::IPermissions::writeStorage);
+  game.Support().ShowConversation();
+  game.SetOnline(false);
+  game.Support().ShowFAQ();
+  game.Play(0.2);
+  EXPECT_EQ(Platform::Prompts::Current(), nullptr);
+  EXPECT_NE(game.Notice(), "");
+}
+
+TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
+  ServicesGame game;
+  const auto shots = [&] {
+    EXPECT_TRUE(game.EnterLevel());
+    return game.Level().Hopper().RemainingBubbles();
+  };
+  ASSERT_TRUE(game.Begin());
+  const int usual = shots();
+  Platform::ExperimentServer::Force("hopper_experiment", "hopper_experiment_A");
+  ASSERT_TRUE(game.Restart());
+  EXPECT_EQ(shots(), usual + 5);
+
+  game.Launch();
+  {  // A hotel's login page answers in its place.
+    Platform::ServiceSettings::Set("experiments_address", "http://hotel.invalid");
+    const Engine::HttpRoute hotel("http://hotel.invalid", [](const Engine::HttpCall&, auto respond) {
+      respond(Engine::HttpReply::WithStatus(200, "<html>Welcome</html>"));
+    });
+    ASSERT_TRUE(game.Ready());
+  }
+  EXPECT_EQ(QIV::ServiceLocator::GetGameService()->GetHopperExperimentGroup(), 1);
+  game.Launch();
+  game.SetOnline(false);
+  ASSERT_TRUE(game.Ready());
+  EXPECT_EQ(shots(), usual + 5);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "hopper_a"), 1);
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("experiment_name":"hopper_experiment")"), 1);
+
+  game.SetOnline(true);
+  Platform::ExperimentServer::Force("hopper_experiment", "control");
+  Platform::ExperimentServer::Force("level_funnel", "show_different_level_A");
+  const int count = game.Backend().GetAllLevelData()->Count();
+  const std::string eighth = game.Backend().GetAllLevelData()->At(7)->Path();
+  ASSERT_TRUE(game.Restart());
+  EXPECT_EQ(shots(), usual);
+  EXPECT_EQ(game.Backend().GetAllLevelData()->Count(), count);
+  EXPECT_EQ(game.Backend().GetAllLevelData()->At(6)->Path(), eighth);
+}
+
+TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
+  struct Dialog : Engine::Tracked {
+    void Show() { after += std::to_string(ServicesGame::User().LastFinishedLevel + 1) + ' '; }
+    std::string after;
+  } dialog;
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  const auto dueAfter = [&](int first, int delay) {
+    auto& service = rateus::RateUsService::Instance();
+    service.OnRateUsDue.RegisterListener(Engine::Listen<&Dialog::Show>(&dialog));
+    game.Backend().Settings().initialRateUsLevel = first;
+    game.Backend().Settings().additionalRateUsDelay = delay;
+    for (game.User().LastFinishedLevel = 0; game.User().LastFinishedLevel < 40;
+         ++game.User().LastFinishedLevel)
+      service.ShowRateUsPopup();
+    return std::exchange(dialog.after, {});
+  };
+  EXPECT_EQ(dueAfter(15, 10), "15 25 35 ");
+  EXPECT_EQ(dueAfter(5, 0), "5 ");
+  rateus::RateUsService::Instance().OpenMarketPage();
+  EXPECT_EQ(Engine::Device::LastOpened(), rateus::RateUsService::Instance().GetMarketURL());
+  ASSERT_TRUE(game.Restart());
+  EXPECT_EQ(dueAfter(15, 10), "");
+}
+
+TEST(Sharing, KeepsThePictureInAFolderThatItOpens) {
+  Engine::TestWorld world;
+  Engine::Tracked viewer;
+  Platform::Prompts::SetViewer(&viewer);
+  const std::string picture = Engine::Files::DataFolder() + "/shot.png";
+  ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
+  NativeShareService::Share("My island", picture, "Share");
+  Platform::Prompts::Choose("folder");
+  world.Play(0.1);
+  const std::string folder = Engine::Files::DataFolder() + "/Shared";
+  ASSERT_EQ(Engine::Device::LastOpened(), "file://" + folder);
+  EXPECT_EQ(Engine::Files::Read(std::filesystem::directory_iterator(folder)->path()), "pixels");
+}
+
+}  // namespace
+}  // namespace com::kvib::lib
