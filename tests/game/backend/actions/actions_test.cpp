@@ -127,9 +127,10 @@ TEST(Actions, SignTheLevelReportAndTakeOnlyHopperSizesThatCanBePlayed) {
   const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
   backend.Queue().ExecuteImmediate(
       ActionOf(vo::TuningSystemLevelEndVO{.level = 57, .seed = 1034, .version = 3, .desperateBuy = 2}));
-  EXPECT_EQ(backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
-            std::string(store ? "played.php?" : "played.php?dev&") + "level=57&seed=1034&status=0&time=" + time + "&version=3&user=A%261&desp=2&hash=" +
-                Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
+  EXPECT_EQ(
+      backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
+      std::string(store ? "played.php?" : "played.php?dev&") + "level=57&seed=1034&status=0&time=" + time +
+          "&version=3&user=A%261&desp=2&hash=" + Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
 
   std::vector<int> levels;
   auto tuning = std::make_shared<PlayFabFetchTuningAction>();
