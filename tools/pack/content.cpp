@@ -6,6 +6,7 @@
 
 #include "engine/system/crypto.h"
 #include "pack/fields.h"
+#include "pack/islands/records.h"
 #include "pack/read_file.h"
 
 namespace Pack {
@@ -132,7 +133,9 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
     all[i]->bytes = ReadFile(all[i]->file);
     all[i]->digest = Engine::Crypto::Sha256(all[i]->bytes);
   });
-  for (const Source* source : all) CollectCharacters(*source, content.characters);
+  AddIslandRecords(content, mistakes);
+  for (const Bundle& bundle : content.bundles)
+    for (const Source& source : bundle.sources) CollectCharacters(source, content.characters);
   return content;
 }
 

@@ -18,18 +18,16 @@ void Motion::Created() {
 
 void Motion::Update() {
   constexpr float pi = std::numbers::pi_v<float>;
-  seconds += double(Frame::Delta());
-  const double rounds = seconds / double(std::max(every, 0.01f)) + double(phase);
+  const double rounds = Frame::Time() / double(std::max(every, 0.01f)) + double(phase);
   const auto part = float(rounds - std::floor(rounds));
-  const float wave = curve.Empty() ? std::sin(2 * pi * part) : curve.At(part);
+  const float wave = strength * (curve.Empty() ? std::sin(2 * pi * part) : curve.At(part));
   const float size = !grow.Empty()      ? grow.At(part)
                      : drift != Vec3(0) ? std::sqrt(std::max(0.f, std::sin(pi * part * std::sqrt(part))))
                                         : 1;
-  Vec3 turn = sway * wave;
-  for (int axis = 0; axis < 3; ++axis) turn[axis] += float(std::fmod(double(spin[axis]) * seconds, 360));
+  spun = glm::mod(spun + spin * (strength * Frame::Delta()), 360.f);
   Transform& transform = GetTransform();
   transform.SetLocalPosition(restPosition + restRotation * (bob * wave + drift * part));
-  transform.SetLocalRotation(restRotation * FromEuler(turn));
+  transform.SetLocalRotation(restRotation * FromEuler(spun + sway * wave));
   transform.SetLocalScale(restScale * (1.f + swell * wave) * size);
 }
 

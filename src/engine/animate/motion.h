@@ -6,14 +6,17 @@
 namespace Engine {
 
 /// Moves its object from where it stood at first, along and about its own axes. A round lasts `every`
-/// seconds, in which a wave goes from 0 to 1, to -1 and back, or as `curve` says.
+/// seconds, in which a wave goes from 0 to 1, to -1 and back, or as `curve` says. All rounds are counted from
+/// the start of the program, so that motions of one length keep in step.
 class Motion : public Behaviour {
  public:
   static void Describe(Description<Motion>& d) {
     d.Base<Behaviour>()
         .Fields<&Motion::spin, &Motion::sway, &Motion::bob, &Motion::swell, &Motion::drift, &Motion::every,
-                &Motion::phase, &Motion::curve, &Motion::grow>();
+                &Motion::phase, &Motion::curve, &Motion::grow, &Motion::strength>();
   }
+
+  float strength = 1;  // of wave and spin
 
   void Created() override;
   void Update() override;
@@ -29,7 +32,7 @@ class Motion : public Behaviour {
 
   Vec3 restPosition{0}, restScale{1};
   Quat restRotation{1, 0, 0, 0};
-  double seconds = 0;
+  Vec3 spun{0};
 };
 
 }  // namespace Engine

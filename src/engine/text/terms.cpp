@@ -66,7 +66,8 @@ void Table::Import(std::string_view csv) {
 
 void Table::ReadFirst() {
   for (auto& bundle : Assets::Bundles())
-    if (const BundleEntry* entry = bundle->Text("Localization/terms", "csv")) Import(entry->Text());
+    for (const BundleEntry& entry : bundle->File().Entries())
+      if (entry.path.starts_with("Localization/") && entry.Extension() == "csv") Import(entry.Text());
   const std::string chosen = Settings::Text(languageKey), device = Device::Language();
   const bool remembered = Find(chosen) < languages.size();
   current = remembered ? Find(chosen) : Find(device) < languages.size() ? Find(device) : 0;

@@ -45,7 +45,7 @@ void CheckRow(const std::vector<std::string>& languages, const std::vector<std::
 }
 
 bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
-  if (file.path != "Localization/terms" || file.Extension() != "csv") return false;
+  if (!file.path.starts_with("Localization/") || file.Extension() != "csv") return false;
   CsvRows rows(file.Text());
   std::vector<std::string> languages, row;
   std::map<std::string, int> keys;

@@ -133,9 +133,7 @@ class TitleReader {
     for (const ContentLine& line : dataLines) CheckItemsOfTitleData(line);
     if (title.coinPrices.empty()) dataLines.front().Fail("convertCoinsGemsTable is missing");
     for (const ContentLine& line : LinesOf(offersFile)) ReadOfferLine(line);
-    for (const auto& [key, path] : islandTitleData)
-      if (const auto file = files.files.find(path); file != files.files.end())
-        title.fixedData.emplace_back(key, file->second.text);
+    for (const auto& [key, path] : islandTitleData) title.fixedData.emplace_back(key, FileAt(path).text);
 
     Json items = Json::array();
     for (const CatalogItem& item : title.catalog) items.push_back(JsonOfItem(item));
@@ -144,10 +142,15 @@ class TitleReader {
   }
 
  private:
-  std::vector<ContentLine> LinesOf(const std::string& path) {
+  const TitleFiles::File& FileAt(const std::string& path) const {
     const auto file = files.files.find(path);
     if (file == files.files.end()) throw Engine::ContentError("the backend needs " + path);
-    const Engine::Tree& tree = trees.emplace_back(file->second.source, file->second.text);
+    return file->second;
+  }
+
+  std::vector<ContentLine> LinesOf(const std::string& path) {
+    const auto& [source, text] = FileAt(path);
+    const Engine::Tree& tree = trees.emplace_back(source, text);
     if (tree.Lines().empty()) tree.Fail(1, "the file is empty");
     return ContentLine::AllOf(tree);
   }

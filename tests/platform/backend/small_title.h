@@ -38,6 +38,8 @@ sample on=yes share=0.5 text="12" one=[7]
 )"}},
            {"backend/offers.tree",
             {"offers.tree", "cycle days=7\nExclusivePetOffer PetOffer firstDay=1 days=3\n"}},
+           {"islands/rarities.json", {"rarities.json", R"({"islands":[]})"}},
+           {"islands/talking_heads.json", {"talking_heads.json", R"({"Entries":[]})"}},
            {"Configurations/PetConfiguration.tree", {"pets.tree", R"(+PetConfiguration
   table unlockedAt=1 island=8
     Pet2 kind=Cat rarity=Common level=0

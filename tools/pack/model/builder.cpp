@@ -43,6 +43,10 @@ void Builder::Build(const Line& line, const Mat4& place, Piece& piece) {
     }
   } else if (line.head == "cover") {
     BuildCover(line, place, piece);
+  } else if (line.head == "clear") {
+    line.Allow({placingWords, "r"});
+    for (const Mat4& copy : Places(line, place))
+      taken.push_back({{copy[3].x, copy[3].z}, line.Number("r", 1)});
   } else if (line.head == "move") {
     BuildMoving(line, place, piece);
   } else if (IsOneOf(line.head, "light shadow object")) {
@@ -76,7 +80,7 @@ void Builder::BuildThing(const Line& line, const Mat4& place, Piece& piece) {
 }
 
 void Builder::BuildMoving(const Line& line, const Mat4& place, Piece& piece) {
-  line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow"});
+  line.Allow({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
   const int carrier = bone;
   const std::vector<Mat4> copies = Places(line, place);
   for (std::size_t i = 0; i < copies.size(); ++i) {

@@ -1,0 +1,119 @@
+#include "gallery/island_show.h"
+
+#include "engine/animate/animator.h"
+#include "engine/animate/motion.h"
+#include "engine/assets/bundle.h"
+#include "engine/render/highlight.h"
+#include "engine/render/lamp.h"
+#include "engine/scene/template.h"
+#include "engine/system/files.h"
+#include "engine/ui/volume.h"
+#include "game/metagame/islands/island_life.h"
+#include "game/player/islands/all_island_data.h"
+#include "game/ui/rendering/model_icon.h"
+
+namespace Gallery {
+
+namespace {
+
+template <class... Kinds>
+bool IsOneOf(const Engine::Behaviour* behaviour) {
+  return (dynamic_cast<const Kinds*>(behaviour) || ...);
+}
+
+/// Takes away the behaviours that would ask for the game's services.
+void KeepLooksAlone(Engine::SceneObject& root) {
+  std::vector<Engine::Behaviour*> all;
+  root.GetAllBelow(all, true);
+  for (Engine::Behaviour* behaviour : all)
+    if (!IsOneOf<Engine::Drawable, Engine::Animator, Engine::Motion, Engine::Dimmer, Engine::Highlight,
+                 Engine::Volume, QIV::Metagame::IslandLife, QIV::Metagame::StartsWithMajor,
+                 QIV::UI::ModelIcon>(behaviour))
+      Engine::Destroy(behaviour);
+}
+
+}  // namespace
+
+std::vector<Engine::Asset<QIV::Metagame::IslandData>> IslandShow::All() {
+  return Engine::Load<QIV::Backend::AllIslandData>("islands/All")->islands;
+}
+
+IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::SceneObject* parent)
+    : data(std::move(island)) {
+  std::string fault;
+  auto file =
+      Engine::BundleFile::Open(Engine::Files::Package() + "/android/" + data->AssetBundleName(), &fault);
+  if (!file) throw std::runtime_error(fault);
+  bundle = Engine::Assets::Add(data->AssetBundleName(), std::move(file)).shared_from_this();
+  root = &Engine::Instantiate(bundle->Load<Engine::ObjectTree>(data->SceneName())->Root(),
+                              {.parent = parent, .asleep = true});
+  KeepLooksAlone(*root);
+  root->SetActive(true);
+  camera = &Engine::Template<Engine::Camera>::Load("islands/Camera").Instantiate({.parent = root.Get()});
+  LookFrom(Resting());
+
+  for (const auto& major : data->IslandUpgrade().Major) {
+    upgrades.push_back(root->Find("Visuals/Majors/" + major.Id));
+    for (const auto& minor : data->IslandUpgrade().Minor)
+      if (minor.DependsOn == major.Id) upgrades.push_back(root->Find("Visuals/Minors/" + minor.Id));
+  }
+}
+
+IslandShow::~IslandShow() {
+  if (root) Engine::Destroy(root.Get());
+  bundle->Close();
+}
+
+std::vector<Engine::SceneObject*> IslandShow::Places() const {
+  std::vector<Engine::SceneObject*> places;
+  for (const auto& place : root->Find("Visuals/Places")->Children()) places.push_back(place.get());
+  for (const Engine::SceneObject* upgrade : upgrades)
+    for (const auto& place : upgrade->Child("Places")->Children()) places.push_back(place.get());
+  return places;
+}
+
+void IslandShow::SetBuilt(int count) {
+  built = std::clamp(count, 0, static_cast<int>(upgrades.size()));
+  for (int i = 0; i < static_cast<int>(upgrades.size()); ++i) {
+    Engine::SceneObject& upgrade = *upgrades[static_cast<std::size_t>(i)];
+    upgrade.Get<Engine::Animator>()->SetEnabled(false);
+    upgrade.SetActive(false);  // its machine goes back to its start
+    upgrade.Child("Add")->SetActive(i < built);
+    upgrade.Child("Add")->Get<Engine::Dimmer>()->brightness = 1;
+    upgrade.Child("Remove")->SetActive(i >= built);
+    upgrade.Child("Dust")->SetActive(false);
+    for (const char* look : {"Add/Look", "Remove/Look"}) upgrade.Find(look)->GetTransform().SetLocalScale(1);
+    upgrade.SetActive(true);
+  }
+}
+
+void IslandShow::BuildNext() {
+  if (built == static_cast<int>(upgrades.size())) return;
+  auto& animator = *upgrades[static_cast<std::size_t>(built++)]->Get<Engine::Animator>();
+  animator.SetEnabled(true);
+  animator.Fire("Upgrade");
+}
+
+IslandShow::Orbit IslandShow::Resting() const {
+  Orbit orbit{.around = root->Child("Centre")->GetTransform().Position(),
+              .turn = data->DefaultCameraRotation()};
+  if (data->DefaultCameraDistance() > 0) orbit.distance = data->DefaultCameraDistance();
+  return orbit;
+}
+
+IslandShow::Orbit IslandShow::Before(Engine::SceneObject& upgrade) const {
+  const float size = glm::length(upgrade.GetBelow<QIV::UI::ModelIcon>(true)->sides);
+  const Engine::Transform& target = upgrade.Child("Target")->GetTransform();
+  return {.around = target.Position(),
+          .turn = target.Angles().y,
+          .pitch = 40,
+          .distance = std::clamp(size * 2.6f, 15.f, 30.f)};
+}
+
+void IslandShow::LookFrom(const Orbit& orbit) {
+  Engine::Transform& transform = camera->GetTransform();
+  transform.SetAngles({orbit.pitch, orbit.turn, 0});
+  transform.SetPosition(orbit.around - transform.Forward() * orbit.distance);
+}
+
+}  // namespace Gallery

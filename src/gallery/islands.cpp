@@ -1,0 +1,93 @@
+// The page "Islands": any island at any stage, to be turned, zoomed and built.
+#include "engine/input/input.h"
+#include "engine/render/screen.h"
+#include "engine/scene/frame.h"
+#include "engine/text/terms.h"
+#include "engine/ui/event_trigger.h"
+#include "engine/ui/text.h"
+#include "engine/ui/value_controls.h"
+#include "gallery/island_show.h"
+
+namespace Gallery {
+
+class IslandViewer : public Engine::Behaviour {
+ public:
+  static void Describe(Engine::Description<IslandViewer>& d) {
+    using V = IslandViewer;
+    d.Base<Behaviour>()
+        .Fields<&V::title, &V::caption, &V::stage, &V::zoom>()
+        .Operations<&V::Travel, &V::SetStage, &V::Build, &V::Drag>();
+  }
+
+  void Started() override { Travel(0); }
+  void Destroyed() override { show.reset(); }
+
+  void Update() override {
+    if (const float wheel = Engine::Input::Wheel().y; wheel != 0) zoom->Set(zoom->Value() + wheel * zoomStep);
+    watching -= Engine::Frame::Delta();
+    IslandShow::Orbit wanted = own;
+    wanted.distance *= Engine::Lerp(farthest, nearest, zoom->Value());
+    if (watching > 0) wanted = show->Before(*show->Upgrades()[static_cast<std::size_t>(show->Built() - 1)]);
+    const float part = 1 - std::exp(-glide * Engine::Frame::Delta());
+    now = {Engine::Lerp(now.around, wanted.around, part),
+           now.turn + std::remainder(wanted.turn - now.turn, 360.f) * part,
+           Engine::Lerp(now.pitch, wanted.pitch, part), Engine::Lerp(now.distance, wanted.distance, part)};
+    show->LookFrom(now);
+  }
+
+  /// To the next island, or with -1 to the one before.
+  void Travel(int by) {
+    const auto all = IslandShow::All();
+    const int count = static_cast<int>(all.size());
+    island = (island + by + count) % count;
+    show.reset();
+    show = std::make_unique<IslandShow>(all[static_cast<std::size_t>(island)], &Object());
+    show->Camera().SetDepth(1);
+    now = own = show->Resting();
+    title->Set(Engine::Terms::Get("Island/Id" + std::to_string(show->Data().Id())));
+    const auto upgrades = static_cast<float>(show->Upgrades().size());
+    stage->SetRange(0, upgrades);
+    stage->Set(upgrades);
+    SetStage(upgrades);
+  }
+
+  void SetStage(float built) {
+    if (static_cast<int>(built) == show->Built()) return;
+    show->SetBuilt(static_cast<int>(built));
+    watching = 0;
+    caption->Set("");
+  }
+
+  /// The next upgrade; after the last one, the first again.
+  void Build() {
+    if (show->Built() == static_cast<int>(show->Upgrades().size())) show->SetBuilt(0);
+    const std::string& id = show->Upgrades()[static_cast<std::size_t>(show->Built())]->Name();
+    show->BuildNext();
+    stage->Set(static_cast<float>(show->Built()));
+    caption->Set(
+        Engine::Terms::Get("OrderBoard/Description_" + std::to_string(show->Data().Id()) + '_' + id));
+    watching = secondsOfBuilding;
+  }
+
+  void Drag(const Engine::Pointer& pointer) {
+    const Engine::Vec2 degrees =
+        pointer.movement / static_cast<float>(Engine::Screen::Width()) * degreesAcross;
+    own.turn += degrees.x;
+    own.pitch = std::clamp(own.pitch - degrees.y, 0.f, 80.f);
+    watching = 0;
+  }
+
+ private:
+  static constexpr float farthest = 1.3f, nearest = 0.3f, zoomStep = 0.08f;  // times the resting distance
+  static constexpr float degreesAcross = 200, glide = 9, secondsOfBuilding = 3;
+
+  Engine::Ref<Engine::Text> title, caption;
+  Engine::Ref<Engine::Slider> stage, zoom;
+  std::unique_ptr<IslandShow> show;
+  int island = 0;
+  IslandShow::Orbit own, now;  // as the finger has left it, and on the way there
+  float watching = 0;          // seconds for which the camera stays with what is being built
+};
+ENGINE_REGISTER(IslandViewer);
+
+}  // namespace Gallery

@@ -1,0 +1,134 @@
+#include "pack/islands/island.h"
+
+#include <algorithm>
+#include <map>
+
+namespace Pack::Islands {
+
+namespace {
+
+constexpr int mostPets = 20, leastPetsAtOnce = 2, paintCount = 3;
+constexpr int minorLag = 2;  // minor n waits for major n + 2
+
+int NumberOf(const Line& line, const std::string& word, const std::map<std::string, int>& numbers) {
+  if (const auto found = numbers.find(word); found != numbers.end()) return found->second;
+  std::string names;
+  for (const auto& [name, number] : numbers) names += ' ' + name;
+  line.Fail('"' + word + "\" is none of:" + names);
+}
+
+void CheckSaying(const Line& line, std::string_view moreWords = {}) {
+  line.Allow({"en de", moreWords});
+  if (line.Text("en").empty() || line.Text("de").empty()) line.Fail("en=\"…\" and de=\"…\" expected");
+}
+
+void CheckPlace(const Line& line, std::string_view moreWords = {}) {
+  line.Allow({"at turn drop", moreWords});
+  if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
+}
+
+}  // namespace
+
+int Speaker(const Line& says) {
+  return NumberOf(says, says.Text("by", "Bollard"),
+                  {{"Wick", 0}, {"Tallow", 8}, {"Purl", 9}, {"Bollard", 10}});
+}
+
+Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
+  const Line file = Model::ReadLines(source);
+  if (name.find('/') != name.npos || !home.listed)
+    file.Fail("an island lies at the top of a bundle of its own");
+  if (file.lines.empty() || file.lines[0].head != "island") file.Fail("it begins with \"island id=…\"");
+  for (const Line& line : file.lines) Read(line);
+  std::stable_partition(upgrades.begin(), upgrades.end(), [](const Upgrade& one) { return one.major; });
+  const auto majors = std::ranges::count(upgrades, true, &Upgrade::major);
+  for (std::ptrdiff_t i = 0; i < std::ssize(upgrades); ++i) {
+    Upgrade& upgrade = upgrades[std::size_t(i)];
+    const auto number = upgrade.major ? i + 1 : i + 1 - majors;
+    const auto awaited = upgrade.major ? number - 1 : std::min(number + minorLag, majors);
+    upgrade.id = (upgrade.major ? "major" : "minor") + std::to_string(number);
+    if (awaited > 0) upgrade.dependsOn = "major" + std::to_string(awaited);
+  }
+  id = int(head.Number("id", 0));
+  draft = head.Has("draft");
+  Check();
+}
+
+void Island::Read(const Line& line) {
+  const std::map<std::string_view, Line*> single{
+      {"island", &head},   {"sky", &sky},         {"style", &style},
+      {"greets", &greets}, {"chest", &chest},     {"threats", &threats},
+      {"ground", &ground}, {"scenery", &scenery}, {"far", &far}};
+  if (const auto found = single.find(line.head); found != single.end()) {
+    if (!found->second->head.empty()) line.Fail(line.head + " stands here twice");
+    *found->second = line;
+  } else if (line.head == "paints") {
+    for (const Line::Pair& pair : line.pairs) line.Colour(paints.emplace_back(pair.value));
+    if (paints.size() != paintCount) line.Fail("three colours expected");
+  } else if (line.head == "life") {
+    line.Allow({"from"});
+    life.push_back(line);
+  } else if (line.head == "pet") {
+    CheckPlace(line, "view");
+    pets.push_back(line);
+  } else if (line.head == "major" || line.head == "minor") {
+    ReadUpgrade(line);
+  } else {
+    line.Fail("an island has no \"" + line.head + '"');
+  }
+}
+
+void Island::ReadUpgrade(const Line& line) {
+  Line{line.head, {line.pairs.begin() + !line.Word().empty(), line.pairs.end()}, {}, line.file, line.number}
+      .Allow({"at turn drop room view focus rarity paint"});  // after its name
+  Upgrade& upgrade = upgrades.emplace_back();
+  upgrade.major = line.head == "major";
+  upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
+                            {{"Common", 0}, {"Uncommon", 1}, {"Rare", 2}, {"Mythic", 3}});
+  upgrade.paint = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
+  upgrade.line = line;
+  upgrade.line.lines.clear();
+  if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
+  for (const Line& below : line.lines) {
+    if (below.head == "board") {
+      CheckSaying(upgrade.board = below);
+    } else if (below.head == "says") {
+      if (!upgrade.major) below.Fail("nobody speaks after a minor");
+      CheckSaying(upgrade.says = below, "by");
+      Speaker(below);
+    } else {
+      if (below.head == "pet") CheckPlace(below, "view"), ++upgrade.pets;
+      upgrade.line.lines.push_back(below);
+    }
+  }
+}
+
+void Island::Check() const {
+  head.Allow({"id pets next distance turn draft"});
+  if (id < 1) head.Fail("its id is missing");
+  for (const auto& [word, line] :
+       {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
+    if (line->head.empty()) head.Fail(std::string("the island has no ") + word);
+  if (paints.empty()) head.Fail("the island has no paints");
+  sky.Allow({"top middle horizon dawn"});
+  CheckPlace(threats, "r");
+  if (!chest.Has("at")) chest.Fail("its place is missing: at=x,z");
+  if (!greets.head.empty()) CheckSaying(greets, "by");
+
+  int places = int(pets.size());
+  for (const Upgrade& upgrade : upgrades) places += upgrade.pets;
+  if (places != int(head.Number("pets", 0)))
+    head.Fail("pets=" + head.Text("pets") + ", but there are " + std::to_string(places) + " places for pets");
+  if (places > mostPets || int(pets.size()) < leastPetsAtOnce)
+    head.Fail("an island has at most 20 places for pets, and at least 2 of them at once");
+
+  if (draft) return;
+  for (const Upgrade& upgrade : upgrades) {
+    if (upgrade.board.head.empty())
+      upgrade.line.Fail("its line on the order board is missing: board en=… de=…");
+    if (upgrade.major && upgrade.says.head.empty())
+      upgrade.line.Fail("what is said after it is missing: says by=… en=… de=…");
+  }
+}
+
+}  // namespace Pack::Islands

@@ -1,0 +1,41 @@
+// The text of an island, read and checked. content/README.md tells how to write one.
+#pragma once
+#include "pack/model/line.h"
+
+namespace Pack::Islands {
+
+using Model::Line, Model::Mat4, Model::Vec2, Model::Vec3, Model::Vec4;
+
+struct Upgrade {
+  std::string id, dependsOn;  // "major3", "major2"
+  bool major = true;
+  int rarity = 0;
+  int paint = -1;    // which of the island's paints it wears at first; -1: it can't be recoloured
+  Line line;         // with its things and its places for pets below it
+  Line board, says;  // without a head when they are missing
+  int pets = 0;
+};
+
+struct Island {
+  /// Throws "file:line: what is wrong".
+  Island(const Source& source, const Bundle& bundle);
+
+  std::string name, bundle;  // "KettleCove", "island_ftux"
+  int id = 0;
+  bool draft = false;  // looks and terms may be missing
+  Line head, sky, style, greets, chest, threats;
+  Line ground, scenery, far;
+  std::vector<Line> life, pets;
+  std::vector<std::string> paints;  // "#e25674"
+  std::vector<Upgrade> upgrades;    // majors, then minors
+
+ private:
+  void Read(const Line& line);
+  void ReadUpgrade(const Line& line);
+  void Check() const;
+};
+
+/// The number of the talking head who says the line.
+int Speaker(const Line& says);
+
+}  // namespace Pack::Islands

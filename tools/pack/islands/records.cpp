@@ -1,0 +1,134 @@
+#include "pack/islands/records.h"
+
+#include <algorithm>
+
+#include "engine/system/crypto.h"
+#include "pack/islands/island.h"
+#include "pack/islands/templates.h"
+
+namespace Pack::Islands {
+
+namespace {
+
+constexpr std::string_view draftPostcard = "start/island";
+
+std::string Postcard(const Island& island, const Bundle& game) {
+  const std::string path = "islands/postcards/" + island.name;
+  if (std::ranges::count(game.sources, path, &Source::path)) return path;
+  if (!island.draft) island.head.Fail("its postcard is missing: game/" + path + ".svg");
+  return std::string(draftPostcard);
+}
+
+std::string Record(const Island& island, const Island* next, const Bundle& game) {
+  const std::string id = std::to_string(island.id);
+  std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
+                     " assetBundleName=" + island.bundle + " sprite=" + Postcard(island, game) +
+                     " defaultCameraDistance=" + Figure(island.head.Number("distance", -1)) +
+                     " defaultCameraRotation=" + Figure(-island.head.Number("turn", 0)) +
+                     "\n  islandUpgrade TreasureChestBundleId=TreasureChest" + id +
+                     " InitialSpawnPoints=" + std::to_string(island.pets.size()) + '\n';
+  if (next) {
+    if (!island.head.Has("next")) island.head.Fail("the price of the next island is missing: next=COINS");
+    text += "    NextIslandUnlock Coins=" + std::to_string(int(island.head.Number("next", 0))) +
+            " Sprite=" + Postcard(*next, game) + '\n';
+  }
+  for (const Upgrade& upgrade : island.upgrades) {
+    if (upgrade.id == "major1") text += "    Major\n";
+    if (upgrade.id == "minor1") text += "    Minor\n";
+    text += "      - Id=" + upgrade.id +
+            (upgrade.dependsOn.empty() ? "" : " DependsOn=" + upgrade.dependsOn) +
+            " UnlockSpawnPoints=" + std::to_string(upgrade.pets) +
+            " DefaultColorIndex=" + std::to_string(std::max(upgrade.paint, 0)) + '\n';
+  }
+  return text;
+}
+
+std::string TermRows(const Island& island) {
+  std::string text = "Key,English,German\n";
+  const auto add = [&](std::string_view category, const std::string& upgrade, const Line& line) {
+    if (line.head.empty()) return;
+    text += std::string(category) + std::to_string(island.id) + '_' + upgrade + ",\"" + line.Text("en") +
+            "\",\"" + line.Text("de") + "\"\n";
+  };
+  add("FTUEStep/ContextualIslandUnlock_", "unlock", island.greets);
+  for (const Upgrade& upgrade : island.upgrades) {
+    add("OrderBoard/Description_", upgrade.id, upgrade.board);
+    add("FTUEStep/ContextualIslandUnlock_", upgrade.id, upgrade.says);
+  }
+  return text;
+}
+
+void AddItem(std::string& list, const std::string& item) { list += (list.empty() ? "" : ",") + item; }
+
+std::string Rarities(const std::vector<Island>& islands) {
+  std::string all;
+  for (const Island& island : islands) {
+    std::string upgrades;
+    for (const Upgrade& upgrade : island.upgrades)
+      AddItem(upgrades, R"({"Id":")" + upgrade.id + R"(","Rarity":)" + std::to_string(upgrade.rarity) + '}');
+    AddItem(all, R"({"IslandId":)" + std::to_string(island.id) + R"(,"Upgrades":[)" + upgrades + "]}");
+  }
+  return R"({"islands":[)" + all + "]}";
+}
+
+std::string TalkingHeads(const std::vector<Island>& islands) {
+  std::string all;
+  for (const Island& island : islands) {
+    const auto add = [&](const std::string& upgrade, const Line& says) {
+      if (says.head.empty()) return;
+      AddItem(all, R"({"IslandId":)" + std::to_string(island.id) + R"(,"IslandUpgradeId":")" + upgrade +
+                       R"(","TalkingHeadCharacter":)" + std::to_string(Speaker(says)) + '}');
+    };
+    add("unlock", island.greets);
+    for (const Upgrade& upgrade : island.upgrades) add(upgrade.id, upgrade.says);
+  }
+  return R"({"Entries":[)" + all + "]}";
+}
+
+void CheckAmongOthers(const Island& island, const std::vector<Island>& before) {
+  for (const Island& other : before)
+    if (other.id == island.id || other.name == island.name || other.bundle == island.bundle)
+      island.head.Fail("it shares its id, name or bundle with " + other.head.file);
+  if (!before.empty() && !island.draft && island.greets.head.empty())
+    island.head.Fail("what is said on arrival is missing: greets en=… de=…");
+}
+
+}  // namespace
+
+}  // namespace Pack::Islands
+
+namespace Pack {
+
+void AddIslandRecords(Content& content, Mistakes& mistakes) {
+  std::vector<Islands::Island> islands;
+  for (const Bundle& bundle : content.bundles)
+    for (const Source& source : bundle.sources)
+      if (source.file.ends_with(".island"))
+        mistakes.Try([&] {
+          Islands::Island island(source, bundle);
+          Islands::CheckAmongOthers(island, islands);
+          islands.push_back(std::move(island));
+        });
+  if (islands.empty()) return;
+
+  Bundle& game = content.bundles[0];
+  mistakes.Try([&] { Islands::Templates(game).Check(); });
+  const auto add = [&](const std::string& path, const std::string& file, const std::string& text) {
+    game.sources.push_back({path, file, text, Engine::Crypto::Sha256(text)});
+  };
+  std::string all;
+  for (std::size_t i = 0; i < islands.size(); ++i) {
+    const Islands::Island& island = islands[i];
+    const Islands::Island* next = i + 1 < islands.size() ? &islands[i + 1] : nullptr;
+    mistakes.Try([&] {
+      add("islands/" + island.name, island.head.file + " (record).tree", Islands::Record(island, next, game));
+    });
+    add("Localization/islands/" + island.name, island.head.file + " (terms).csv", Islands::TermRows(island));
+    all += " islands/" + island.name;
+  }
+  add("islands/All", "(all islands).tree", "+AllIslandData islands=[" + all.substr(1) + "]\n");
+  add("islands/rarities", "(rarities of all islands).json", Islands::Rarities(islands));
+  add("islands/talking_heads", "(talking heads of all islands).json", Islands::TalkingHeads(islands));
+}
+
+}  // namespace Pack

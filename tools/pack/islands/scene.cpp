@@ -1,0 +1,382 @@
+#include "pack/islands/scene.h"
+
+#include <mutex>
+
+#include "engine/describe/tree.h"
+#include "pack/islands/island.h"
+#include "pack/islands/look.h"
+#include "pack/islands/templates.h"
+#include "pack/model/bake.h"
+#include "pack/model/copies.h"
+
+namespace Pack::Islands {
+
+namespace {
+
+using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
+
+constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatRoom = 1.6f;
+constexpr float neighbourhood = 2;  // so far round a look the ground takes its light away
+// The camera's distance from a new upgrade, by the radius of its look.
+constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 30;
+
+Line Group(std::vector<Line> lines) {
+  Line group;
+  group.head = "group";
+  group.lines = std::move(lines);
+  return group;
+}
+
+std::string List(const std::string& prefix, int count) {
+  std::string list;
+  for (int i = 1; i <= count; ++i) list += (i > 1 ? " " : "") + prefix + std::to_string(i);
+  return '[' + list + ']';
+}
+
+/// What the camera, the icon and the finger aim at: the look without what drifts away from it, unless the
+/// upgrade says focus=x,y,z,radius.
+Bounds Focus(const Line& upgrade, const Piece& look) {
+  if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
+    if (focus.size() != 4) upgrade.Fail("focus=x,y,z,radius expected");
+    const Vec3 middle(focus[0], focus[1], focus[2]);
+    return {middle - focus[3], middle + focus[3]};
+  }
+  Bounds box;
+  for (const Model::Vertex& vertex : look.shape.vertices)
+    if (!vertex.bones[0] || !look.moving[std::size_t(vertex.bones[0] - 1)].line.Has("drift"))
+      box.Add(vertex.at);
+  return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
+}
+
+/// All that the jobs of one island share.
+class Maker {
+ public:
+  Maker(const Source& source, const Bundle& bundle, const Content& content)
+      : island(source, bundle), kit(content), templates(content.bundles[0]) {
+    kit.AddOwn(bundle);
+    AddPaints();
+  }
+
+  const Island island;
+
+  /// Of lines that stand on this ground, in this style.
+  std::string Key(std::string_view part, std::vector<Line> lines) const {
+    lines.push_back(island.ground);
+    return Digest(
+        {"island", island.name, island.head.file, part, kit.Key(Styled(std::move(lines))), templates.Key()});
+  }
+  Line Rooms() const;
+  Line Things(const Upgrade& upgrade) const;
+  Line ChestPart(const std::string& thing) const;
+
+  void MakeGround(Product& product);
+  void MakeUpgrade(const Upgrade& upgrade, Product& product);
+  void MakeLoose(const std::string& part, const Line& lines, bool far, Product& product);
+  void MakeFixtures(Product& product);
+  void MakeScene(Product& product) const;
+
+ private:
+  void AddPaints();
+  Line Styled(std::vector<Line> lines) const;
+  const Piece& Ground();
+  Builder NewBuilder();
+  Mat4 Frame(const Line& line);
+  std::string CameraWords(std::string_view object, const Line& line, const std::string& more = {}) const;
+  std::string Places(const std::vector<Line>& lines, const Mat4& space, const std::string& indent);
+  Piece Look(const Upgrade& upgrade, const Mat4& frame, bool built);
+  std::string SkyWords() const;
+  std::string Path(const std::string& part) const { return island.name + '/' + part; }
+  void AddText(const std::string& path, const std::string& text, Product& product) const;
+
+  Model::Kit kit;
+  const Templates templates;
+  std::mutex groundMutex;
+  std::optional<Piece> ground;
+};
+
+/// The colours paint0 to paint2, which stay as they are, and tint0 to tint2, which the player may change.
+void Maker::AddPaints() {
+  Line colours{"colours", {}, {}, island.head.file, island.head.number};
+  for (std::size_t i = 0; i < island.paints.size(); ++i) {
+    const std::string number = std::to_string(i), paint = island.paints[i];
+    const std::string line = Hex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
+    const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
+      colours.lines.push_back({name, std::move(pairs), {}, colours.file, colours.number});
+    };
+    add("paint" + number, {{"body", paint}, {"gloss", ".5"}});
+    add("paintline" + number, {{"body", line}, {"line", "0"}});
+    add("tint" + number, {{"body", paint}, {"gloss", ".5"}, {"tinted", "surface"}});
+    add("tintline" + number, {{"body", line}, {"line", "0"}, {"tinted", "line"}});
+  }
+  kit.Add(Group({colours}));
+}
+
+Line Maker::Styled(std::vector<Line> lines) const {
+  Line style = Group(std::move(lines));
+  style.pairs = island.style.pairs;
+  style.file = island.head.file;
+  style.number = island.style.number;
+  return style;
+}
+
+const Piece& Maker::Ground() {
+  const std::lock_guard lock(groundMutex);
+  if (!ground) {
+    Piece piece;
+    Builder(kit).Build(Styled(island.ground.lines), Mat4(1), piece);
+    if (piece.shape.indices.empty()) island.ground.Fail("nothing stands below it");
+    ground = std::move(piece);
+  }
+  return *ground;
+}
+
+Builder Maker::NewBuilder() {
+  Builder builder(kit);
+  builder.ground = &Ground().shape;
+  return builder;
+}
+
+/// at=x,z stands on the ground, at=x,y,z just there.
+Mat4 Maker::Frame(const Line& line) {
+  Mat4 frame = Model::Placement(line);
+  if (line.Numbers("at").size() == 3) return frame;
+  const auto spot = Ground().shape.Hit({frame[3].x, line.Number("drop", 100), frame[3].z}, {0, -1, 0});
+  if (!spot) line.Fail("there is no ground at " + line.Text("at"));
+  frame[3].y = spot->at.y;
+  return frame;
+}
+
+void Maker::AddText(const std::string& path, const std::string& text, Product& product) const {
+  const auto bytes = std::as_bytes(std::span(text));
+  product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
+              island.head.file + " (" + path + ").tree");
+}
+
+/// A line for each place that the scenery keeps free.
+Line Maker::Rooms() const {
+  Line rooms;
+  const auto add = [&](const Line& line, float radius) {
+    rooms.lines.push_back(
+        {"room", {{"at", line.Text("at")}, {"r", Figure(radius)}}, {}, line.file, line.number});
+  };
+  for (const Upgrade& upgrade : island.upgrades) {
+    add(upgrade.line, upgrade.line.Number("room", 1));
+    for (const Line& below : upgrade.line.lines)
+      if (below.head == "pet") add(below, petRoom);
+  }
+  for (const Line& pet : island.pets) add(pet, petRoom);
+  add(island.chest, chestRoom);
+  add(island.threats, island.threats.Number("r", threatRoom) / 2);
+  return rooms;
+}
+
+void Maker::MakeGround(Product& product) {
+  Piece piece = Ground();
+  Builder builder = NewBuilder();
+  for (const Line& room : Rooms().lines) {
+    const Vec4 at = Model::Placement(room)[3];
+    builder.taken.push_back({{at.x, at.z}, room.Number("r", 1)});
+  }
+  builder.Build(Styled(island.scenery.lines), Mat4(1), piece);
+  Model::BakeSky(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
+  AddText(Path("Ground"), AddLook(piece, kit, {"Ground from=islands/Look", Path("Ground"), 0}, product),
+          product);
+}
+
+/// Life in the air and what lies far away, which nothing shades.
+void Maker::MakeLoose(const std::string& part, const Line& lines, bool far, Product& product) {
+  Piece piece;
+  NewBuilder().Build(Styled(lines.lines), Mat4(1), piece);
+  const std::string object = part + (far ? " from=islands/Far" : " from=islands/Look");
+  AddText(Path(part), AddLook(piece, kit, {object, Path(part), 0}, product), product);
+}
+
+Line Maker::Things(const Upgrade& upgrade) const {
+  Line things = Group(upgrade.line.lines);
+  std::erase_if(things.lines, [](const Line& line) { return line.head == "pet"; });
+  const std::string paint = std::to_string(std::max(upgrade.paint, 0)),
+                    kind = upgrade.paint < 0 ? "paint" : "tint";
+  things.pairs = {{"tint", kind + paint}, {"tintline", kind + "line" + paint}};
+  return things;
+}
+
+Piece Maker::Look(const Upgrade& upgrade, const Mat4& frame, bool built) {
+  Builder builder = NewBuilder();
+  builder.built = built;
+  // The upgrade's roles stand outside the style's, so that roof=tint may be a part of the style.
+  Line things = Things(upgrade);
+  things.lines = {Styled(std::move(things.lines))};
+  Piece piece;
+  builder.Build(things, frame, piece);
+  if (island.draft && piece.shape.indices.empty()) return piece;
+  if (piece.shape.indices.empty())
+    upgrade.line.Fail(built ? "it has no built look" : "it has no neglected look: no spot stays empty");
+  const auto tinted = [&](const Model::Vertex& vertex) {
+    return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
+  };
+  if (built && upgrade.paint >= 0 && std::ranges::none_of(piece.shape.vertices, tinted))
+    upgrade.line.Fail("it has a paint, but nothing in it has the colour tint");
+
+  const Bounds box = piece.shape.Box();
+  const Shape around = Ground().shape.Part([&](const Model::Vertex& corner, auto&, auto&) {
+    return glm::distance(glm::clamp(corner.at, box.least, box.greatest), corner.at) < neighbourhood;
+  });
+  Model::BakeSky(piece.shape, {.smoothing = 2, .around = &around});
+  Move(piece, glm::inverse(frame));
+  return piece;
+}
+
+/// The camera looks at the front of a thing, unless `view` turns it elsewhere.
+std::string Maker::CameraWords(std::string_view object, const Line& line, const std::string& more) const {
+  return templates.Fill(object, "+CameraTarget",
+                        "yAngle=" + Figure(-line.Number("view", line.Number("turn", 0))) + more);
+}
+
+std::string Maker::Places(const std::vector<Line>& lines, const Mat4& space, const std::string& indent) {
+  std::string text;
+  int number = 0;
+  for (const Line& pet : lines)
+    if (pet.head == "pet")
+      text += indent + "new Place" + std::to_string(++number) + " from=islands/SpawnPoint " +
+              Standing(space * Frame(pet)) + CameraWords("SpawnPoint", pet) + '\n';
+  return text;
+}
+
+void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
+  const Mat4 frame = Frame(upgrade.line);
+  const Piece built = Look(upgrade, frame, true), neglected = Look(upgrade, frame, false);
+  const Bounds box = Focus(upgrade.line, built);
+  const Vec3 size = box.Size(), middle = box.Centre() * Vec3(1, 1, -1);
+  const float distance = std::clamp(glm::length(size) / 2 * distancePerRadius, nearestCamera, farthestCamera);
+  const float turn = upgrade.line.Number("turn", 0);
+  const std::string path = Path(upgrade.id);
+
+  std::string text =
+      upgrade.id + (upgrade.paint < 0 ? " from=islands/Upgrade " : " from=islands/TintedUpgrade ");
+  text +=
+      Standing(frame) +
+      templates.Fill("Upgrade", "+IslandUpgrade",
+                     "islandUpgradeId=" + upgrade.id + " spawnPoints=" + List("Places/Place", upgrade.pets)) +
+      '\n';
+  if (upgrade.paint >= 0)
+    text +=
+        "  Add +Volume centre=" + Figures(middle) + " sides=" + Figures(glm::max(size * 0.85f, 1.2f)) + '\n';
+  const std::string icon = " +ModelIcon centre=" + Figures(middle) + " sides=" + Figures(size);
+  text += AddLook(built, kit, {"Add/Look" + icon, path + "/new"}, product);
+  text += AddLook(neglected, kit, {"Remove/Look", path + "/old"}, product);
+  text += "  Target pos=" + Figures(middle) + " turn=0," + Figure(turn - upgrade.line.Number("view", turn)) +
+          ",0" + CameraWords("Upgrade", upgrade.line, " distanceOverride=" + Figure(distance)) + '\n';
+  text += "  Dust pos=" + Figures({middle.x, std::max(box.least.y, 0.f), middle.z}) +
+          " scale=" + Figure(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
+  text += "  Places\n" + Places(upgrade.line.lines, glm::inverse(frame), "    ");
+  AddText(path, text, product);
+}
+
+/// With the roles of the chest's line.
+Line Maker::ChestPart(const std::string& thing) const {
+  Line part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
+  std::erase_if(part.pairs,
+                [](auto& pair) { return pair.key == "at" || pair.key == "turn" || pair.key == "drop"; });
+  return part;
+}
+
+void Maker::MakeFixtures(Product& product) {
+  std::string chest =
+      "Chest from=islands/Chest " + Standing(Frame(island.chest)) + CameraWords("Chest", island.chest) + '\n';
+  for (const std::string part : {"Body", "Lid"}) {
+    Piece piece;
+    Builder(kit).Build(Styled({ChestPart("Chest" + part)}), Mat4(1), piece);
+    Model::BakeSky(piece.shape);
+    chest += AddLook(piece, kit, {part == "Body" ? "Body" : "Body/Lid", Path("Chest/" + part)}, product);
+  }
+  AddText(Path("Chest"), chest, product);
+  AddText(Path("Places"), "Places\n" + Places(island.pets, Mat4(1), "  "), product);
+  AddText(Path("Threats"), "Threats from=islands/Threats " + Standing(Frame(island.threats)) + '\n', product);
+}
+
+std::string Maker::SkyWords() const {
+  const Line& sky = island.sky;
+  const auto between = [](Vec3 top, Vec3 horizon) {
+    return (top + horizon) / 2.f + Vec3(0.03f, 0.07f, 0.21f) * (horizon.r + 0.07f);
+  };
+  const Vec3 top = sky.Colour(sky.Text("top")), horizon = sky.Colour(sky.Text("horizon"));
+  const Vec3 middle = sky.Has("middle") ? sky.Colour(sky.Text("middle")) : between(top, horizon);
+  std::string words = " evening=[" + Hex(top) + ' ' + Hex(middle) + ' ' + Hex(horizon) + ']';
+  std::vector<Vec3> dawn;
+  Engine::ForEachWord(sky.Text("dawn"), [&](std::string_view word) { dawn.push_back(sky.Colour(word)); });
+  if (dawn.empty()) return words;
+  if (dawn.size() != 2) sky.Fail("dawn=[top horizon] expected");
+  return words + " dawn=[" + Hex(dawn[0]) + ' ' + Hex(between(dawn[0], dawn[1])) + ' ' + Hex(dawn[1]) + ']';
+}
+
+void Maker::MakeScene(Product& product) const {
+  const auto child = [&](const std::string& name) {
+    return "    new " + name + " from=" + Path(name) + '\n';
+  };
+  std::string majors, minors, life, lifeFrom, paints;
+  int majorCount = 0;
+  for (const Upgrade& upgrade : island.upgrades) {
+    (upgrade.major ? majors : minors) += child(upgrade.id);
+    majorCount += upgrade.major;
+  }
+  for (std::size_t i = 0; i < island.life.size(); ++i) {
+    life += child("Life" + std::to_string(i + 1));
+    lifeFrom += ' ' + std::to_string(int(island.life[i].Number("from", 0)));
+  }
+  for (const std::string& paint : island.paints) paints += ' ' + paint;
+
+  std::string text =
+      island.name + " from=islands/Island +IslandLife lifeFrom=[" + lifeFrom + ']' + SkyWords();
+  text += templates.Fill(
+      "Island", "+IslandService",
+      "alwaysAvailablePetSpawnPoints=" + List("Visuals/Places/Place", int(island.pets.size())) +
+          " majorUpgrades=" + List("Visuals/Majors/major", majorCount) +
+          " minorUpgrades=" + List("Visuals/Minors/minor", int(island.upgrades.size()) - majorCount) +
+          " colorsForItemCustomisation=[" + paints + ']');
+  text += "\n  Visuals\n";
+  for (const char* part : {"Ground", "Far", "Places", "Chest", "Threats"}) text += child(part);
+  AddText(island.name,
+          text + "  Visuals/Majors\n" + majors + "  Visuals/Minors\n" + minors + "  Visuals/Life\n" + life,
+          product);
+}
+
+}  // namespace
+
+}  // namespace Pack::Islands
+
+namespace Pack {
+
+std::vector<Job> PlanIsland(const Source& source, const Content& content) {
+  const auto home = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
+    return std::ranges::count(bundle.sources, source.file, &Source::file) > 0;
+  });
+  const auto maker = std::make_shared<Islands::Maker>(source, *home, content);
+  const Islands::Island& island = maker->island;
+  const std::string state = island.draft ? " draft" : "";
+
+  std::vector<Job> jobs;  // the longest first
+  jobs.push_back({maker->Key("ground" + state, {island.scenery, maker->Rooms()}),
+                  [maker](Product& product) { maker->MakeGround(product); }});
+  for (const Islands::Upgrade& upgrade : island.upgrades)
+    jobs.push_back({maker->Key(upgrade.id + state, {upgrade.line, maker->Things(upgrade)}),
+                    [maker, &upgrade](Product& product) { maker->MakeUpgrade(upgrade, product); }});
+  const auto addLoose = [&](const std::string& part, const Model::Line& lines, bool far) {
+    jobs.push_back({maker->Key(part, lines.lines), [maker, part, &lines, far](Product& product) {
+                      maker->MakeLoose(part, lines, far, product);
+                    }});
+  };
+  addLoose("Far", island.far, true);
+  for (std::size_t i = 0; i < island.life.size(); ++i)
+    addLoose("Life" + std::to_string(i + 1), island.life[i], false);
+
+  std::vector<Model::Line> fixtures = island.pets;
+  fixtures.insert(fixtures.end(), {island.chest, island.threats, maker->ChestPart("ChestBody"),
+                                   maker->ChestPart("ChestLid")});
+  jobs.push_back(
+      {maker->Key("fixtures", fixtures), [maker](Product& product) { maker->MakeFixtures(product); }});
+  jobs.push_back(
+      {maker->Key("scene" + source.digest, {}), [maker](Product& product) { maker->MakeScene(product); }});
+  return jobs;
+}
+
+}  // namespace Pack
