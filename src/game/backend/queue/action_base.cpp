@@ -55,8 +55,12 @@ bool ActionBaseGeneric::IsOffline() const {
   return NeedsPlayFabLogin() && !(reachable && BackendClient::Instance().IsClientLoggedIn());
 }
 
-void ActionBaseGeneric::setDelay(float seconds) { delayedStart = Engine::Clock::RealSeconds() + seconds; }
-bool ActionBaseGeneric::IsDelayed() const { return delayedStart > Engine::Clock::RealSeconds(); }
+void ActionBaseGeneric::setDelay(float seconds) {
+  delayedStart = Engine::Clock::BootMilliseconds() + std::lround(seconds * 1000);
+}
+bool ActionBaseGeneric::IsDelayed() const {
+  return delayedStart != 0 && delayedStart > Engine::Clock::BootMilliseconds();
+}
 
 void ActionBaseGeneric::Call(std::string_view operation, Engine::Json request,
                              BackendClient::OnResult onResult) {

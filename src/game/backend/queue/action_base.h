@@ -130,9 +130,9 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Answered(const Callback& takeAnswer);
 
   std::string actionId;
-  std::string accountId;       // of the player for whom it was made
-  std::uint64_t sequence = 0;  // counts the actions in the order in which the queue first saw them
-  double delayedStart = 0;
+  std::string accountId;          // of the player for whom it was made
+  std::uint64_t sequence = 0;     // counts the actions in the order in which the queue first saw them
+  std::int64_t delayedStart = 0;  // milliseconds since boot
   int failedSendings = 0;
   bool isRunning = false;
   bool mayHaveBeenSent = false;  // its record must not change any more: the backend may know its id
