@@ -51,8 +51,9 @@ void AudioStatusService::StopContiniousAudioStateCheck() {
 
 Engine::Routine AudioStatusService::CheckDeviceAudioState() {
   for (;;) {
-    const double due = Engine::Clock::RealSeconds() + DEVICE_AUDIOSTATE_CHECK_DELAY;
-    while (Engine::Clock::RealSeconds() < due) co_await Engine::NextFrame();
+    const std::int64_t due =
+        Engine::Clock::BootMilliseconds() + static_cast<int>(DEVICE_AUDIOSTATE_CHECK_DELAY * 1000);
+    while (Engine::Clock::BootMilliseconds() < due) co_await Engine::NextFrame();
     MuteAudioOnBackgroundAudioPlaying(/*pause*/ false);
   }
 }

@@ -49,9 +49,12 @@ CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view 
     // The JSON reader quotes the text at which it stopped, and reports leave the device.
     const std::string_view reason = fault.what();
     Platform::ReportCrash(title, reason.substr(0, reason.find("; last read")), Engine::StackOfThrow());
-    Engine::Files::Delete(path);
-    return ReadResult::Damaged;
   }
+  const std::string older = Engine::Files::OlderCopy(path);
+  if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path) && Read(take) == ReadResult::Taken)
+    return ReadResult::Taken;
+  Engine::Files::Delete(path);
+  return ReadResult::Damaged;
 }
 
 bool CacheFile::Write(std::string json) {

@@ -19,8 +19,8 @@ class CacheFile {
       : fileName(fileName), salt(salt), title(title) {}
 
   std::string Path() const;
-  /// Hands the JSON to `take`. When that throws, or the digest is wrong, the file is reported and deleted.
-  /// A file that is missing, or has another salt, gives Nothing.
+  /// Hands the JSON to `take`. When that throws, or the digest is wrong, the file is reported and deleted,
+  /// and its older copy gets a try. A file that is missing, or has another salt, gives Nothing.
   ReadResult Read(const std::function<void(std::string_view json)>& take);
   /// A JSON object with at least one key. A file that holds it already is not written again.
   bool Write(std::string json);

@@ -1,0 +1,67 @@
+// The whole game against the served backend, with the packed catalog and title data.
+#include <gtest/gtest.h>
+
+#include "backend/http_server.h"
+#include "engine/system/files.h"
+#include "game/account_game.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "platform/addresses.h"
+#include "platform/crash_reports_for_tests.h"
+
+namespace {
+
+using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::InventoryService;
+
+TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
+  const Engine::TemporaryFolder data;
+  AccountGame game;
+  game.Launch();
+  CrashReportsForTests reports;
+  auto options = Platform::EmbeddedBackend::Options::For(data.Path());
+  options.allowsCheats = true;
+  const Served::HttpServer server(0, options, Platform::EmbeddedLevelServer::Options::For(data.Path()));
+  Platform::Addresses::UseServer(server.Address());
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.WinLevel());
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_TRUE(Engine::Files::Exists(data.Path() + "/level_server.db")) << "no report was taken";
+  EXPECT_FALSE(Engine::Files::Exists(game.Home() + "/backend.db"));
+
+  auto& user = game.User();
+  QIV::Backend::BackendClient::Instance().ExecuteCloudScript("cheatGems", {{"Amount", 5000}}, {}, {});
+  user.AddCoins(100'000);
+  ASSERT_TRUE(game.EmptyQueue());
+  user.Gems.Set(user.Gems.Value() + 5000);
+  const auto failed = [](const std::string& error) { ADD_FAILURE() << error; };
+  const auto title = Platform::Backend::Title::Read(options.titleFiles);
+  int pets = 0;
+  for (const auto& item : title.catalog) {
+    const auto& known = *CatalogService::Instance().GetItem(item.id);
+    if (title.PetPrice(item.id)) {
+      user.PurchasePet(
+          known, [&](const auto&) { ++pets; }, failed);
+    } else if (item.price && item.price->id != Platform::Backend::realMoney) {
+      user.PurchaseItem(known, {}, failed);
+    }
+    ASSERT_TRUE(game.EmptyQueue());
+  }
+  EXPECT_EQ(pets, 160);
+  EXPECT_EQ(user.Coins.Value(), game.BalanceOnBackend("CO"));
+  EXPECT_EQ(user.Gems.Value(), game.BalanceOnBackend("GE"));
+  for (const auto& instance : game.OnBackend().UserInventory) {
+    const auto* local = InventoryService::Instance().GetItem(instance.ItemId);
+    ASSERT_TRUE(local) << instance.ItemId;
+    EXPECT_EQ(local->RemainingUses, instance.RemainingUses.value_or(-1)) << instance.ItemId;
+  }
+
+  for (const auto& boost : user.PreGameBoosts()) EXPECT_GT(boost.grantedInGamePlus, 0);
+  for (const auto& offer : user.CurrentAvailablePromotions())
+    EXPECT_TRUE(offer.IsFlexiblePromotion() || offer.RemainingTimeInSeconds() > 0) << offer.itemIdInCatalogue;
+  EXPECT_EQ(user.CurrentAvailablePromotions().size(), title.offers.size());
+  EXPECT_EQ(reports.Take(), std::vector<std::string>{});
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+}  // namespace

@@ -1,0 +1,244 @@
+// The record and the economy in the whole game, against the embedded backend.
+#include <filesystem>
+
+#include "engine/app/app.h"
+#include "engine/system/settings.h"
+#include "engine/ui/text.h"
+#include "game/backend/backend_service.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/player_device.h"
+#include "game/util/script_localization.h"
+#include "game/util/time_helper.h"
+#include "game/whole_game.h"
+#include "platform/notifications/notifications.h"
+#include "platform/provided.h"
+
+namespace QIV::Backend {
+namespace {
+
+using com::kvib::qiv::service::RewardService;
+
+class RecordWithBackend : public testing::Test {
+ protected:
+  static UserService& User() { return PlayerDevice::User(); }
+  static auto& Lives() { return PlayerDevice::Lives(); }
+
+  void SetUp() override {
+    game.Launch();
+    Engine::Settings::SetInt("last_level_won", 10);  // the first levels would start by themselves
+    ASSERT_TRUE(game.Load());
+    EmptyTheQueue();
+  }
+  void TearDown() override { EXPECT_EQ(game.Errors(), std::vector<std::string>{}); }
+
+  void Start(const std::string& profile = "player") {
+    ASSERT_TRUE(game.Start(profile));
+    EmptyTheQueue();
+  }
+  void EmptyTheQueue() {
+    game.Step();
+    ASSERT_TRUE(game.Until([] { return PlayerDevice::Actions().ActionQueueCount() == 0; }));
+  }
+  /// Coins, gems, lives and the uses of each item.
+  static std::map<std::string, int> Holdings() {
+    std::map<std::string, int> holdings{{"CO", User().Coins}, {"GE", User().Gems}, {"EN", Lives().Lives}};
+    for (const auto& item : PlayerDevice::Inventory().Items()) holdings[item.ItemId] = item.RemainingUses;
+    return holdings;
+  }
+  void ExpectTheBackendToAgree() {
+    EmptyTheQueue();
+    const auto local = Holdings();
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo();
+    EmptyTheQueue();
+    EXPECT_EQ(local, Holdings());
+  }
+
+  WholeGame game;
+};
+
+TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {
+  const int coins = User().Coins, gems = User().Gems;
+  struct Watcher : Engine::Tracked {
+    void Changed(int value) { shown.push_back(value); }
+    std::vector<int> shown;
+  } watcher;
+  User().Coins.Get(&watcher, Engine::Listen<&Watcher::Changed>(&watcher));
+  User().AddCoins(20);
+  User().ConsumeCoins(100);
+  User().AddCoins(5);
+  watcher.shown.clear();
+  ExpectTheBackendToAgree();
+  for (const int shown : watcher.shown)
+    EXPECT_EQ(shown, coins - 75) << "an earlier answer has shown an old balance";
+
+  const auto& boost = User().PreGameBoosts()[0];
+  const int boostPrice = static_cast<int>(boost.price), boostsBought = boost.amountToPurchase;
+  User().PurchaseItem(boostPrice, boost.contentType, ItemType::Diamonds, {}, {}, /*buyAsBundle*/ true);
+  User().PurchasePet(*PlayerDevice::Catalog().GetItem("Pet20"), {}, {});
+  EXPECT_EQ(RewardService::GrantReward({ItemType::AimLineExtension, 2}), RewardStatusEnum::RewardGranted);
+  EmptyTheQueue();
+  EXPECT_TRUE(User().ConsumeItem(PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension)));
+  Lives().ConsumeLives(1);
+  ExpectTheBackendToAgree();
+  EXPECT_EQ(User().Coins.Value(), coins - 175);
+  EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
+  EXPECT_EQ(Holdings()["AimLineExtension"], boostsBought + 1);
+  EXPECT_TRUE(User().InventoryContainsPet(UserData::PetId{20}));
+
+  bool refused = false;
+  User().PurchaseItem(
+      boostPrice + 1, ItemType::AimLineExtension, ItemType::Diamonds, {}, [&](auto&) { refused = true; },
+      true);
+  EmptyTheQueue();
+  EXPECT_TRUE(refused);
+  EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
+}
+
+TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
+  auto expected = Holdings();
+  const int xp = User().XP;
+  DooberingService::Instance().FeedPet({});
+  ASSERT_EQ(DooberingService::Instance().LatestGrants().size(), 1u);
+  const Reward fed = DooberingService::Instance().LatestGrants().front();
+  ExpectTheBackendToAgree();
+  if (fed.itemType == ItemType::XP)
+    EXPECT_EQ(User().XP.Value(), xp + fed.amount);
+  else
+    expected[std::string(ItemTypeStringExtension::ToPlayfabString(fed.itemType))] += fed.amount;
+  EXPECT_EQ(Holdings(), expected);
+
+  RewardService& rewards = RewardService::Instance();
+  rewards.AddReward({.Id = "1:Default",
+                     .ItemId = "DailyChallengeTutorialReward",
+                     .Source = com::kvib::qiv::data::RewardSource::DailyChallenge,
+                     .DateRequested = PlayerDevice::Now()});
+  EmptyTheQueue();
+  std::string outcomes;
+  for (int claim = 0; claim < 2; ++claim) {
+    rewards.ClaimReward(
+        "1:Default", [&](auto*) { outcomes += "paid "; }, [&](auto*) { outcomes += "refused"; });
+    game.Play(0.5);
+  }
+  EXPECT_EQ(outcomes, "paid refused");
+  EXPECT_NE(Holdings(), expected);
+  ExpectTheBackendToAgree();
+}
+
+TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
+  Lives().ConsumeLives(2);
+  EmptyTheQueue();
+  for (const auto& [secondsClosed, lives] : {std::pair{1700, 3}, {200, 4}, {1600, 4}, {200, 5}}) {
+    game.Kill();
+    game.Wait(secondsClosed);
+    Start();
+    EXPECT_EQ(Lives().Lives.Value(), lives);
+    ExpectTheBackendToAgree();
+  }
+}
+
+TEST_F(RecordWithBackend, TheLivesTimerCountsDownAndBringsTheLifeBack) {
+  using com::kvib::lib::util::TimeHelper::FormatDuration;
+  auto& symbol = Engine::World::Current().Make("Symbol");
+  auto& text = Engine::World::Current().Make("Timer").Add<Engine::Text>();
+  const auto drawn = [&] {
+    Lives().DrawTimer(text, &symbol);
+    return std::pair(text.Value(), symbol.ActiveSelf());
+  };
+  Lives().ConsumeLives(1);
+  Engine::Clock::Skip(100);
+  EXPECT_EQ(drawn(), std::pair(FormatDuration(1700), false));
+  Engine::Clock::Skip(1701);
+  EXPECT_EQ(drawn(), std::pair(Loc::ScriptLocalization::Misc::Full(), false));
+  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 7230 + 3600);
+  EXPECT_EQ(drawn(), std::pair(FormatDuration(7230 + 3600), true));
+}
+
+TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
+  struct Planned : Platform::INotifications {
+    void RegisterForPush(const Engine::Listener<const std::string&>&) override {}
+    void Schedule(const Platform::Notification& notification) override {
+      times[notification.text] = notification.localTime;
+    }
+    void Cancel(int) override {}
+    std::map<std::string, std::int64_t> times;
+  };
+  auto* planned = new Planned;
+  Platform::Provided<Platform::INotifications>::Use(std::unique_ptr<Planned>(planned));
+  // From noon, so that none falls into the night.
+  constexpr int noon = 12 * 3600;
+  Engine::Clock::Skip(PlayerDevice::day -
+                      Vexo::DateUtilities::GetCurrentLocalTimestamp() % PlayerDevice::day + noon);
+  User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + 600;
+  Lives().ConsumeLives(4);
+  Engine::App::SetPaused(true);
+
+  namespace Texts = Loc::ScriptLocalization::Notifications;
+  std::string petIsWaiting = Texts::Day3Return();
+  petIsWaiting.replace(petIsWaiting.find("{0}"), 3,
+                       Data::PetData::PetIdExtension::ToTranslation(UserData::PetId{3}));
+  const std::pair<std::string, int> expected[] = {{Texts::PetFeeding(), 600},
+                                                  {Texts::FullLives(), 4 * 1800},
+                                                  {petIsWaiting, 3 * PlayerDevice::day},
+                                                  {Texts::Day7Return(), 7 * PlayerDevice::day},
+                                                  {Texts::Day14Return(), 14 * PlayerDevice::day}};
+  const std::int64_t now =
+      Vexo::DateUtilities::ConvertFromUnixTimestamp(Vexo::DateUtilities::GetCurrentLocalTimestamp())
+          .time_since_epoch()
+          .count();
+  for (const auto& [text, seconds] : expected)
+    EXPECT_NEAR(static_cast<double>(planned->times[text] - now) / 1000, seconds, 2) << text;
+}
+
+TEST_F(RecordWithBackend, AFriendsLifeIsAcceptedAndSentBack) {
+  const std::string player = User().PlayFabUserId();
+  Lives().ConsumeLives(2);
+  EmptyTheQueue();
+  Start("friend");
+  Lives().SendLives({player});
+  EmptyTheQueue();
+
+  Start();
+  bool accepted = false;
+  Lives().AcceptAndSendLivesBack([&] { accepted = true; });
+  ExpectTheBackendToAgree();
+  EXPECT_TRUE(accepted);
+  EXPECT_EQ(Lives().Lives.Value(), 4);
+  using Messages = com::kvib::lib::message::MessageService;
+  EXPECT_TRUE(Messages::Instance().GetMessages().empty());
+  Start("friend");
+  EXPECT_TRUE(Messages::Instance().HasMessageOfType(Messages::MessageType::SendLives));
+}
+
+TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
+  const std::string account = User().PlayFabUserId(), deviceId = User().DeviceId();
+  const auto playUpTo = [&](int level) {
+    User().ToNextLevel(level);
+    User().LostLevels = level;
+    User().SaveUserData();
+    EmptyTheQueue();
+    game.Kill();
+    game.Wait(60);
+  };
+  const auto expectProgress = [&](int level) {
+    EXPECT_EQ(User().PlayFabUserId(), account);
+    EXPECT_EQ(User().CurrentLevel, level);
+    EXPECT_EQ(User().LostLevels, level);
+  };
+  playUpTo(15);
+  std::filesystem::remove(game.Folder() + "/user_data.dat");
+  Start();
+  expectProgress(15);
+
+  playUpTo(16);
+  game.Launch("tablet");
+  Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
+  ASSERT_TRUE(game.Load());
+  expectProgress(16);
+  playUpTo(18);
+  Start();
+  expectProgress(18);
+}
+
+}  // namespace
+}  // namespace QIV::Backend

@@ -1,0 +1,188 @@
+#include <nlohmann/json.hpp>
+
+#include "game/player/player_device.h"
+#include "game/player/records/backend_settings.h"
+
+namespace QIV::Backend {
+namespace {
+
+class RecordImport : public PlayerTest {
+ protected:
+  static Info WithOnlineData(const Engine::Json& onlineData) {
+    Info info = NewAccount();
+    info.UserData = {{"UserData", {onlineData.dump()}}};
+    return info;
+  }
+};
+
+TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
+  enum class Saved { BeforeTheStart, InThisRun };
+  enum class Import { Login, Forced, Pull };
+  struct Case {
+    const char* name;
+    Saved saved;
+    Import import;
+    int onlineIsNewerBy, onlineLevel;
+    bool onlineWins;
+    int level;
+  } cases[] = {
+      {"newer, at a lower level", Saved::BeforeTheStart, Import::Login, 1, 8, true, 10},
+      {"older, at a higher level", Saved::BeforeTheStart, Import::Login, -1, 14, false, 14},
+      {"as old as the file", Saved::BeforeTheStart, Import::Login, 0, 10, true, 10},
+      {"older, but forced", Saved::BeforeTheStart, Import::Forced, -500, 8, true, 10},
+      {"a pull", Saved::BeforeTheStart, Import::Pull, 500, 14, false, 10},
+      {"newer than the file, older than this run's save", Saved::InThisRun, Import::Login, -1, 10, false, 10},
+      {"this run's own save", Saved::InThisRun, Import::Login, 0, 10, false, 10},
+      {"another device's, after this run's save", Saved::InThisRun, Import::Login, 1, 11, true, 11},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayerDevice device;
+    device.LogIn();
+    device.User().CurrentLevel = 10;
+    device.User().LostLevels = 1;
+    device.User().PlayMusic = false;
+    device.User().SaveUserData();
+    std::int64_t savedAt = device.Timestamp();
+    device.Restart(600);
+    UserService& user = device.User();
+    if (c.saved == Saved::InThisRun) {
+      user.SaveUserData();
+      savedAt = device.Timestamp();
+    }
+
+    auto info = device.NewAccount();
+    info.UserVirtualCurrency = {{"CO", 77}};
+    const Engine::Json online{{"savedAt", savedAt + c.onlineIsNewerBy},
+                              {"currentLevel", c.onlineLevel},
+                              {"lostLevels", 2},
+                              {"hasRatedUs", true}};
+    info.UserData = {{"UserData", {online.dump()}}};
+    user.ImportPlayFabUserData(info, c.import == Import::Forced, c.import != Import::Pull);
+
+    EXPECT_EQ(user.CurrentLevel, c.level);
+    EXPECT_EQ(user.LostLevels, c.onlineWins ? 2 : 1);
+    EXPECT_EQ(user.hasRated, c.onlineWins);
+    EXPECT_FALSE(user.PlayMusic);
+    EXPECT_EQ(user.Coins.Value(), c.import == Import::Forced ? 77 : 500);
+  }
+}
+
+TEST_F(RecordImport, IslandUpgradesAreTakenOnlyWhenTheyAreFurther) {
+  const auto upgrades = [](const char* majors, const char* minors) {
+    return std::string(R"({"Upgrades":[{"IslandIndex":0,"Major":[)") + majors + R"(],"Minor":[)" + minors +
+           R"(],"Colors":[]}]})";
+  };
+  const std::string local = upgrades(R"("a")", R"("x")");
+  const std::pair<std::string, bool> cases[] = {{upgrades("", R"("x","y")"), false},
+                                                {upgrades(R"("b")", R"("y")"), false},
+                                                {upgrades(R"("b")", R"("x","y")"), true},
+                                                {upgrades(R"("a","b")", ""), true},
+                                                {"{broken", false}};
+  for (const auto& [online, taken] : cases) {
+    SCOPED_TRACE(online);
+    Islands().Model().SetUserIslandUpgradeDataJson(local);
+    Islands().Model().SaveUserIslandUpgradeDataToDisk();
+    Info info = WithOnlineData({{"savedAt", 1}});
+    info.UserData.push_back({"IslandUpgrades", {online}});
+    LogIn(info);
+    Restart();
+    EXPECT_EQ(Islands().Model().UserIslandUpgradeDataJson(), taken ? online : local);
+  }
+}
+
+TEST_F(RecordImport, TimersOfTheBackendsCopyFollowTheCalendar) {
+  BackendSettings::Instance().dooberingSettings.feedingMoment = {.hour = 18, .minute = 30};
+  const std::int64_t local = Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  LogIn(WithOnlineData({{"savedAt", Timestamp()}, {"todaysCoins", 90}, {"nextDoobering", local + day}}));
+  EXPECT_EQ(User().TodaysCoins, 90);
+  EXPECT_EQ(User().dooberingData.nextGrant, local + day);
+
+  LogIn(WithOnlineData(
+      {{"savedAt", Timestamp() - day}, {"todaysCoins", 90}, {"nextDoobering", local + day + 1}}));
+  EXPECT_EQ(User().TodaysCoins, 0);
+  EXPECT_EQ(User().dooberingData.nextGrant % day, 18 * 3600 + 30 * 60);
+  EXPECT_LE(User().dooberingData.nextGrant, local + day);
+}
+
+TEST_F(RecordImport, AMalformedValueIsReportedAndTheRestTakenIn) {
+  Info info = WithOnlineData({{"savedAt", 1}, {"currentLevel", 4}});
+  info.TitleData = {{"links", R"({"TermsOfService":"first"})"}, {"hardLevelIds", R"({"LevelIds":[7]})"}};
+  LogIn(info);
+  TakeReports();
+
+  info = WithOnlineData({{"savedAt", 1}, {"currentLevel", 5}});
+  info.TitleData = {
+      {"hardLevelIds", R"({"LevelIds":[8,"nine"]})"},
+      {"links", "no JSON"},
+      {"convertCoinsGemsTable", R"({"Table":[{"Coins":500,"Gems":10},{"Coins":100,"Gems":3}]})"}};
+  info.UserData.push_back({"Messages", {R"({"messages":[{"messageType":"sendlives"}]})"}});
+  info.UserVirtualCurrency = {{"CO", 77}};
+  LogIn(info);
+  EXPECT_EQ(TakeReports(), (Texts{"hardLevelIds JSON exception", "Links title data JSON exception",
+                                  "Was not able to load the messages"}));
+  EXPECT_TRUE(User().IsHardLevel(7));
+  EXPECT_FALSE(User().IsHardLevel(8));
+  EXPECT_EQ(User().Links->TermsOfService, "first");
+  EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
+  EXPECT_EQ(User().CurrentLevel, 5);
+  EXPECT_EQ(User().Coins.Value(), 77);
+}
+
+TEST_F(RecordImport, AfterAChangeOfAccountTheOlderCopyWinsAndTheDeviceIsLinked) {
+  LogIn();
+  User().CurrentLevel = 30;
+  User().SaveUserData({.onlySaveOffline = true});
+  const std::string oldDeviceId = User().DeviceId();
+  User().Clear();
+  User().SaveUserData();
+  EXPECT_EQ(Waiting("SaveUserData"), 0);
+
+  LogIn(WithOnlineData({{"savedAt", 1}, {"currentLevel", 4}, {"lostLevels", 2}}));
+  EXPECT_EQ(User().CurrentLevel, 4);
+  EXPECT_EQ(User().LostLevels, 2);
+  EXPECT_EQ(User().DeviceId().size(), 32u);
+  EXPECT_NE(User().DeviceId(), oldDeviceId);
+  EXPECT_EQ(Waiting("LinkAndroid"), 1);
+}
+
+TEST_F(RecordImport, TutorialsAndEventsThatJoinGetTheirData) {
+  struct Joined : Engine::Tracked, ITutorialProgress, ILiveEvents {
+    Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return loaded; }
+    void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int levelIndex, bool) override {
+      loaded = data, level = levelIndex;
+    }
+    void ResetProgress() override {}
+    bool IsPetFeedingTapInProgress() const override { return false; }
+    void OnProgressDataLoaded() override {}
+    void ImportTitleData(std::string_view, const std::string& json) override { imported.push_back(json); }
+    void ImportPlayerData(const std::string& json) override { imported.push_back(json); }
+    void Clear() override {}
+    bool IsCollectionEventOpen() const override { return false; }
+    Vexo::FTUE::FTUEStepSaveData loaded;
+    int level = 0;
+    Texts imported;
+  } joined;
+  const auto withSteps = [](int level, std::vector<int> steps, std::vector<int> states) {
+    return WithOnlineData({{"savedAt", Timestamp()},
+                           {"currentLevel", level},
+                           {"ftueStepSaveData", {{"steps", steps}, {"stepFinishedStates", states}}}});
+  };
+  LogIn(withSteps(6, {1, 2}, {3, 1}));
+  LogIn(withSteps(5, {2, 1, 4}, {2, 0, 1}));
+  User().SetTutorialProgress(&joined);
+  EXPECT_EQ(joined.loaded.steps, (std::vector{1, 2, 4}));
+  EXPECT_EQ(joined.loaded.stepFinishedStates, (std::vector{3, 2, 1}));
+
+  User().SetLiveEvents(&joined);
+  Info info = withSteps(2, {}, {});
+  info.TitleData = {{"collectionEvent_clientVersion1007006", "event"},
+                    {"dailyChallenges_clientVersion1007000", "challenges"}};
+  info.UserData.push_back({"DailyChallenge", {"player"}});
+  LogIn(info);
+  EXPECT_EQ(joined.imported, (Texts{"challenges", "event", "player"}));
+  EXPECT_EQ(joined.level, 6) << "the last load is with the level that holds";
+}
+
+}  // namespace
+}  // namespace QIV::Backend

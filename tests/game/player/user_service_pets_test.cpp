@@ -1,0 +1,78 @@
+#include "engine/assets/asset.h"
+#include "game/player/islands/all_island_data.h"
+#include "game/player/player_device.h"
+
+namespace QIV::Backend {
+namespace {
+
+class PlayersPets : public PlayerTest {
+ protected:
+  using PetId = UserData::PetId;
+
+  static PlayFab::ItemInstance Pet(int number, Vexo::PairList<std::string> customData = {},
+                                   std::string date = {}) {
+    const std::string id = "Pet" + std::to_string(number);
+    return {.ItemId = id,
+            .ItemClass = "PurchasablePet",
+            .ItemInstanceId = id + "-1",
+            .PurchaseDate = date,
+            .CustomData = customData};
+  }
+  /// Four with room for one pet each; three are unlocked.
+  static void MakeIslands() {
+    AllIslandData all;
+    for (int index = 0; index < 4; ++index) {
+      auto& island = all.islands.emplace_back(new Metagame::IslandData);
+      island->IslandUpgrade().InitialSpawnPoints = 1;
+      if (index < 3) Islands().UnlockIsland(index);
+    }
+    Islands().Model().LoadIslandUpgradeData(all);
+    User().InitializeGame();
+  }
+};
+
+TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
+  MakeIslands();
+  Info info = NewAccount();
+  // The pet that holds the current island's place comes last.
+  info.UserInventory = {Pet(1), Pet(2, {{"islandID", "5"}}), Pet(3), Pet(4, {{"islandIndex", "0"}})};
+  LogIn(info);
+  const int expected[] = {2, 1, -1, 0};
+  for (int pet = 1; pet <= 4; ++pet)
+    EXPECT_EQ(User().GetIslandIndexForPet(PetId{pet}), expected[pet - 1]) << pet;
+  EXPECT_EQ(User().GetActiveIsland()->AssociatedPetIDs(), std::vector{PetId{1}});
+  EXPECT_FALSE(User().HasFreeSpaceForNewPets());
+  EXPECT_EQ(Waiting("SetCustomItemData"), 3);
+
+  Inventory().UpdateItems({});
+  EXPECT_EQ(Waiting("SetCustomItemData"), 3) << "nothing has changed for the pet without an island";
+  Islands().UnlockIsland(3);
+  Inventory().UpdateItems({});
+  EXPECT_EQ(User().GetIslandIndexForPet(PetId{3}), 3);
+}
+
+TEST_F(PlayersPets, AnOlderClientsPlacementIsKeptAndUploadedAtTheStart) {
+  Inventory().UpdateItems({Pet(1, {{"islandID", "2"}}), Pet(2)});
+  MakeIslands();
+  EXPECT_EQ(User().GetIslandIndexForPet(PetId{1}), 1);
+  EXPECT_EQ(User().GetIslandIndexForPet(PetId{2}), 0);
+  EXPECT_EQ(Waiting("SetCustomItemData"), 1);
+}
+
+TEST_F(PlayersPets, TheRarestRestedOneComesAlong) {
+  EXPECT_EQ(User().GetNextRestedPet(), PetId{3});
+  Catalog().UpdateItems(
+      std::vector<PlayFab::CatalogItem>{{.ItemId = "Pet5", .CustomData = R"({"rarity":2})"},
+                                        {.ItemId = "Pet6", .CustomData = R"({"rarity":3})"}});
+  Inventory().UpdateItems({Pet(5, {}, "2027-01-01"), Pet(7, {}, "2027-01-03"), Pet(6, {}, "2027-01-02")});
+  User().exhaustedPets.nextRefresh = Timestamp() + 100;
+  for (const int expected : {6, 5, 7, 7}) {  // the catalog lacks 7; when all rest, it is the latest
+    EXPECT_EQ(User().GetNextRestedPet(), PetId{expected});
+    User().exhaustedPets.pets.push_back(PetId{expected});
+  }
+  Pass(101);
+  EXPECT_EQ(User().GetNextRestedPet(), PetId{6});
+}
+
+}  // namespace
+}  // namespace QIV::Backend

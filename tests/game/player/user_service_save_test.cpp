@@ -1,0 +1,197 @@
+#include <filesystem>
+#include <nlohmann/json.hpp>
+
+#include "engine/app/app.h"
+#include "engine/system/settings.h"
+#include "game/player/player_device.h"
+#include "game/util/crypto_helper.h"
+
+namespace QIV::Backend {
+namespace {
+
+namespace SaveCrypto = com::kvib::lib::util::CryptoHelper;
+using Engine::Settings;
+
+class SavedRecord : public PlayerTest {
+ protected:
+  static std::string Decoded(const std::string& file) {
+    return SaveCrypto::Base64DecodeAndUnsaltText(file, UserData::USER_DATA_CACHE_PASSWORD).value();
+  }
+  static std::string Encoded(const std::string& json) {
+    return SaveCrypto::Base64EncodeAndSaltText(json, UserData::USER_DATA_CACHE_PASSWORD);
+  }
+  Engine::Json SavedJson() {
+    return Engine::Json::parse(Decoded(Engine::Files::Read(Path("user_data.dat")).value()));
+  }
+};
+
+TEST_F(SavedRecord, EveryStoredValueComesBack) {
+  // No value is a default, so a field that is not read, or not written, shows as a difference.
+  auto file =
+      Engine::Json::parse(R"({"facebookToken":null,"targetUnlimitedLivesDateTime":"2027-03-02T08:00:00Z",
+    "currentLevel":12,"currentIsland":2,"currentlyProcessingReroll":true,"lostLevels":4,"lastSeedUpdate":5,
+    "deviceId":"device","lastTuningUpdate":6,"tuningVersion":"20270101000000","sessionStart":"2027-03-01T10:00:00Z",
+    "energySaverModeEnabled":true,"todaysXP":7,"todaysCoins":8,"todaysPowerUps":9,"lastDoobering":4012000000,
+    "nextDoobering":4012000001,"tunedHoppers":[{"l":3,"h":20}],
+    "updateData":{"androidData":{"version":1,"force":true,"link":"a"},"iosData":{"version":2,"force":true,"link":"i"}},
+    "facebookName":"Ada","playFabFacebookId":"77","lastLogin":"yesterday","finishedEventTriggers":["first"],
+    "ftueStepSaveData":{"currentlyActiveFTUEFlowStep":20,"steps":[0,10],"stepFinishedStates":[3,1]},
+    "firedDataCortexFTUEEvents":[22],"playSFX":false,"playMusic":false,"savedAt":0,"notificationStatusTracked":true,
+    "promotionData":{"currentRunningPromotions":[{"priority":1,"itemIdInCatalogue":"a","itemIdToOverride":"b",
+      "startTimeUTC":"2027-01-01","endTimeUTC":"2027-02-01","promotionKind":3,"availableFromLevel":4,
+      "flexiblePromotionTime":5,"fallbackItemIdInCatalogue":"c","fallbackItemIdToOverride":"d","fallbackPromotionKind":4}]},
+    "purchasedPromotions":[{"ItemId":"a","serializedDateUtc":"2027-01-05T00:00:00Z"}],"softNotificationOptIn":2,
+    "hardLevelIds":{"LevelIds":[9]},"links":{"TermsOfService":"t","PrivacyPolicy":"p"},
+    "startedFlexiblePromotions":[{"promotionKind":2,"startTime":"2027-01-06T00:00:00Z"}],
+    "adUserData":{"nextDataReset":"2027-03-02T00:00:00Z","dataEntries":[{"id":1,"views":2}]},"PlayfabId":"ABC",
+    "petExhaustionData":{"nextRefresh":10,"pets":[20],"noticeShown":true},"petBonusItems":{"byRarity":["Fireball"]},
+    "latestUnlockedPet":"Pet51","convertCoinsGemsTable":{"Table":[{"Coins":100,"Gems":10}]},
+    "levelSeedsList":{"Levels":[{"level":5,"seeds":[1034]}]},"whatsNewVersionDisplayed":11,"collectionEventLevelIndex":13})");
+  file["savedAt"] = Timestamp();
+  Restart(0, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded(file.dump())); });
+  EXPECT_TRUE(User().UserDataCacheValid);
+  EXPECT_EQ(Settings::Text("DeviceId"), "device");
+  EXPECT_EQ(Settings::Text("PlayfabId"), "ABC");
+  EXPECT_EQ(Engine::App::FrameRate(), 30);
+  EXPECT_EQ(Waiting("FetchTuning"), 0);
+
+  User().SaveUserData();
+  auto saved = SavedJson();
+  for (const char* key : {"digest", "petStoreItems", "lastPetStoreUpdate"})
+    EXPECT_EQ(saved.erase(key), 1u) << key;
+  EXPECT_EQ(Engine::Json::diff(file, saved).dump(), "[]");
+}
+
+TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy) {
+  struct Case {
+    const char* name;
+    std::function<std::string(std::string)> damage;  // empty: the file is deleted
+    bool reportedAndDeleted;
+  } cases[] = {
+      {"deleted", {}, false},
+      {"emptied", [](std::string) { return ""; }, false},
+      {"another salt", [](std::string file) { return file.replace(0, 4, "salt"); }, false},
+      {"cut off inside the Base64", [](std::string file) { return file.substr(0, 401); }, false},
+      {"cut off inside the JSON", [](std::string file) { return Encoded(Decoded(file).substr(0, 300)); },
+       true},
+      {"a value of another type", [](std::string) { return Encoded(R"({"currentLevel":"ten"})"); }, true},
+      {"a letter of the device id changed",
+       [](std::string file) {
+         std::string json = Decoded(file);
+         json[json.find("\"deviceId\":\"") + 15] = '_';
+         return Encoded(json);
+       },
+       true},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    LogIn();
+    User().CurrentLevel = 9;
+    User().SaveUserData({.onlySaveOffline = true});
+    const std::string deviceId = User().DeviceId(), path = Path("user_data.dat");
+    const std::int64_t savedAt = Timestamp();
+    Restart(60, [&] {
+      std::filesystem::remove(path + ".before");
+      c.damage ? Engine::Files::Write(path, c.damage(*Engine::Files::Read(path)))
+               : Engine::Files::Delete(path);
+    });
+    EXPECT_EQ(User().DeviceId(), deviceId);
+    EXPECT_FALSE(User().UserDataCacheValid);
+    EXPECT_EQ(User().CurrentLevel, 0);
+    EXPECT_EQ(std::ranges::count(TakeReports(), "Was not able to load the user data cache "),
+              c.reportedAndDeleted);
+    EXPECT_FALSE(c.reportedAndDeleted && Engine::Files::Exists(path));
+
+    // The player leaves while the game loads, and comes back later.
+    User().SaveUserData();
+    EXPECT_EQ(Waiting("SaveUserData"), 0);
+    Restart(60);
+    Info info = NewAccount();
+    info.UserData = {
+        {"UserData", {Engine::Json{{"savedAt", savedAt}, {"currentLevel", 9}, {"lostLevels", 3}}.dump()}}};
+    LogIn(info);
+    EXPECT_EQ(User().CurrentLevel, 9);
+    EXPECT_EQ(User().LostLevels, 3);
+  }
+}
+
+TEST_F(SavedRecord, TheSaveBeforeADamagedOneLetsThePlayerGoOnOffline) {
+  LogIn();
+  for (const int level : {8, 9}) {
+    User().ToNextLevel(level);
+    User().SaveUserData();
+  }
+  Restart(60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
+  EXPECT_TRUE(User().UserDataCacheValid);
+  EXPECT_EQ(User().CurrentLevel, 8);
+}
+
+TEST_F(SavedRecord, TheDeferredSavesOfAFrameAreOne) {
+  LogIn();
+  User().SaveUserData({.onlySaveOffline = true, .deferred = true});
+  User().SaveUserData({.onlySaveOffline = true, .deferred = true});
+  EXPECT_FALSE(Engine::Files::Exists(Path("user_data.dat")));
+  User().CurrentLevel = 3;
+  Step();
+  EXPECT_EQ(SavedJson()["currentLevel"], 3);
+  EXPECT_EQ(Waiting("SaveUserData"), 0);
+
+  for (const bool onlySaveOffline : {true, false, true})
+    User().SaveUserData({.onlySaveOffline = onlySaveOffline, .deferred = true});
+  Step();
+  EXPECT_EQ(Waiting("SaveUserData"), 1);
+}
+
+TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
+  LogIn();
+  User().TodaysCoins = 40;
+  User().SaveUserData();
+  Restart(3600);
+  EXPECT_EQ(User().TodaysCoins, 40);
+
+  Pass(day);
+  User().RefreshDayCounters();
+  EXPECT_EQ(User().TodaysCoins, 0);
+  User().TodaysCoins = 7;
+  User().SaveUserData();
+  Restart(60);
+  EXPECT_EQ(User().TodaysCoins, 7) << "they are today's, though the session began yesterday";
+  Restart(day);
+  EXPECT_EQ(User().TodaysCoins, 0);
+}
+
+TEST_F(SavedRecord, TheOldSettingsAreCarriedOverOnce) {
+  Restart(0, [] {
+    Settings::SetInt("last_level_won", 7);
+    Settings::SetInt("play_music", 0);
+    Settings::SetInt("energy_saver", 1);
+  });
+  Restart();
+  EXPECT_EQ(User().CurrentLevel, 7);
+  EXPECT_FALSE(User().PlayMusic);
+  EXPECT_TRUE(User().PlaySFX);
+  EXPECT_EQ(Engine::App::FrameRate(), 30);
+  for (const char* key : {"last_level_won", "play_music", "energy_saver"})
+    EXPECT_FALSE(Settings::Has(key)) << key;
+  LogIn();
+  EXPECT_EQ(User().CurrentLevel, 7);
+}
+
+TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
+  LogIn();
+  User().FacebookToken = {.permissions = {"email"}, .tokenString = "very-secret", .userId = "77"};
+  User().SaveUserData();
+  EXPECT_TRUE(SavedJson()["facebookToken"].is_null());
+  for (const auto& entry : std::filesystem::directory_iterator(Engine::Files::DataFolder()))
+    EXPECT_EQ(Engine::Files::Read(entry.path()).value_or("").find("very-secret"), std::string::npos) << entry;
+  Restart();
+  EXPECT_EQ(User().FacebookToken.tokenString, "very-secret");
+
+  User().FacebookToken.Clear();
+  User().SaveUserData();
+  Restart(0, [&] { Engine::Files::Write(Path("facebook_token.dat"), "damaged"); });
+  EXPECT_EQ(User().FacebookToken.tokenString, "") << "an older copy has brought it back";
+}
+
+}  // namespace
+}  // namespace QIV::Backend
