@@ -1,4 +1,5 @@
 #include "bench/bench.h"
+#include "bot/game.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
 #include "engine/scene/template.h"
@@ -48,6 +49,26 @@ const Bench::Figure shotsFigure("30 shots at a rack, with all that follows", "ms
   play.Start();
   return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;
 });
+
+/// The robot's games of every level, each with three of its own seeds.
+Bot::Result PlayAllLevels() {
+  Engine::OpenContent();
+  Engine::Random::Looks().Seed(1);
+  Bot::Game game(1 / 60.);
+  Bot::Result all;
+  for (const std::string& name : Bot::Game::AllLevels()) {
+    const auto level = Engine::Load<LevelData>("Levels/" + name);
+    const std::vector<int> seeds = level->Seeds();
+    for (std::size_t i = 0; i < 3 && !seeds.empty(); ++i)
+      all += game.Play(level, seeds[i % seeds.size()], 200);
+  }
+  return all;
+}
+
+const Bench::Figure turnTime("median time from a shot to the next bubble, over all levels", "s",
+                             Bench::AtMost(1.1), [] { return PlayAllLevels().MedianTurn(); });
+const Bench::Figure deadColors("bubbles dealt in a colour that has left the rack", "%", Bench::AtMost(1),
+                               [] { return PlayAllLevels().DeadColorPercent(); });
 
 const Bench::Figure frame("a frame of a full rack at rest", "us", Bench::AtMost(1000), [] {
   Play play;

@@ -10,7 +10,7 @@
 #include "engine/scene/world.h"
 #include "game/app/robot_game.h"
 #include "game/debug/rack_drawing.h"
-#include "game/debug/rack_judge.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace Bot {
 
@@ -23,13 +23,23 @@ Result& Result::operator+=(const Result& other) {
   games += other.games;
   won += other.won;
   shots += other.shots;
+  swaps += other.swaps;
+  sacrifices += other.sacrifices;
+  hopperNeeded += other.hopperNeeded;
+  deadColors += other.deadColors;
   disagreements += other.disagreements;
   errors += other.errors;
   stuck += other.stuck;
-  time += other.time;
-  longestTurn = std::max(longestTurn, other.longestTurn);
+  turnTimes.insert(turnTimes.end(), other.turnTimes.begin(), other.turnTimes.end());
   return *this;
 }
+
+double Result::MedianTurn() const {
+  std::vector<double> sorted = turnTimes;
+  std::ranges::sort(sorted);
+  return sorted.empty() ? 0 : sorted[sorted.size() / 2];
+}
+double Result::LongestTurn() const { return turnTimes.empty() ? 0 : std::ranges::max(turnTimes); }
 
 Game::Game(double frame) : frame(frame) {
   level = &QIV::OpenGameFor(hand);
@@ -72,8 +82,9 @@ bool Game::StepUntilReadyOrOver() {
   return false;
 }
 
-Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int shots) {
-  Result result{.games = 1};
+Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns) {
+  Result result;
+  result.games = 1;
   if (seed >= 0) data->SetSeeds(data->LevelId(), std::vector{seed});
   struct Errors : Tracked {
     int count = 0;
@@ -83,34 +94,75 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int shots) {
 
   tremble.Seed(++games);
   level->StartLevel({data});
-  turn = 0;
+  turn = bubblesUsed = 0;
+  const int wrongDropsBefore = dropJudge.WrongDrops();
   bool goesOn = StepUntilReadyOrOver();
-  for (RackHexField* field : level->Rack().Fields())
-    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::BubbleGone>(this));
-  if (log) LogTurn(0);
-  while (goesOn && !Over() && result.shots < shots) {
-    const float degrees = angles.empty() ? player->Choose().degrees + tremble.Float(-trembling, trembling)
-                                         : angles[std::size_t(turn) % angles.size()];
-    WatchShot();
-    player->Shoot(degrees, turn % 5 == 4);
-    ++turn, ++result.shots;
-    goesOn = StepUntilReadyOrOver();
-    result.time += turnTime;
-    result.longestTurn = std::max(result.longestTurn, turnTime);
+  if (log.is_open()) LogTurn();
+  while (goesOn && !Over() && turn < mostTurns) {
+    goesOn = PlayTurn(result);
     result.disagreements += !Over() && !QIV::Debug::HangsAsItShould(level->Rack());
-    if (log) LogTurn(degrees);
+    if (log.is_open()) LogTurn();
   }
+  result.disagreements += dropJudge.WrongDrops() - wrongDropsBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
   result.errors = errors.count;
   return result;
 }
 
+bool Game::PlayTurn(Result& result) {
+  using Move = QIV::Debug::RobotPlayer::Move;
+  const Launcher& launcher = level->LauncherOfLevel();
+  const auto isFromHopper = [](const ILaunchableBubble* bubble) {
+    return bubble && !BubbleTypeExtension::IsSpecialOrPowerUp(bubble->Type());
+  };
+  const auto slots = launcher.BubbleHolder().Slots();
+  const auto oldestSlot =
+      std::ranges::find_if(slots, [&](auto& slot) { return isFromHopper(slot.Bubble()); });
+  const ILaunchableBubble* oldest = oldestSlot == slots.end() ? nullptr : oldestSlot->Bubble();
+  result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
+  happened = {};
+
+  Move move;
+  if (angles.empty()) {
+    while ((move = player->Decide()).kind == Move::Kind::Swap) {
+      player->Make(move);
+      if (++happened.swaps > static_cast<int>(slots.size()) || !StepUntilReadyOrOver()) return false;
+    }
+    move.shot.degrees += tremble.Float(-trembling, trembling);
+  } else {
+    move.shot.degrees = angles[std::size_t(turn) % angles.size()];
+  }
+  result.swaps += happened.swaps;
+  happened.degrees = move.shot.degrees;
+  happened.sacrificed = move.kind == Move::Kind::Sacrifice;
+  WatchTurn();
+  // A swap to the newer bubble needs one more in the hopper than is used.
+  if (const ILaunchableBubble* bubble = launcher.ActiveBubble(); isFromHopper(bubble))
+    result.hopperNeeded = ++bubblesUsed + (bubble != oldest);
+
+  if (happened.sacrificed)
+    player->Make(move);
+  else
+    player->Shoot(move.shot.degrees, /*fromBelow=*/turn % 5 == 4);
+  ++turn;
+  if (launcher.AllowInput()) {
+    std::fprintf(stderr, "level %d, turn %d: the move did nothing\n", level->Level()->LevelId(), turn);
+    return false;
+  }
+  ++(happened.sacrificed ? result.sacrifices : result.shots);
+  const bool goesOn = StepUntilReadyOrOver();
+  if (!happened.sacrificed && !Over()) result.turnTimes.push_back(turnTime);
+  return goesOn;
+}
+
 // ---- the log
 
-void Game::WatchShot() {
+void Game::WatchTurn() {
+  dropJudge.Watch(level->Rack());
+  for (RackHexField* field : level->Rack().Fields())
+    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::BubbleGone>(this));
   ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
-  happened = {};
   happened.colour = level->ColorTypeConverter().Convert(bubble->Type());
   bubble->AsBubble().OnLerpedToParentHexField().RegisterListener(Engine::Listen<&Game::ShotLanded>(this));
 }
@@ -129,7 +181,7 @@ void Game::BubbleGone(RackHexField* field, IBubble* bubble) {
   list.push_back({field->Column(), field->Row()});
 }
 
-void Game::LogTurn(float degrees) {
+void Game::LogTurn() {
   using Engine::Json;
   Json line{{"turn", turn}};
   if (turn > 0) {
@@ -139,7 +191,9 @@ void Game::LogTurn(float degrees) {
       return list;
     };
     line["colour"] = static_cast<int>(happened.colour);
-    line["angle"] = degrees;
+    line["swaps"] = happened.swaps;
+    line["sacrificed"] = happened.sacrificed;
+    line["angle"] = happened.degrees;
     line["bounces"] = happened.bounces;
     line["landed"] = {happened.landed.first, happened.landed.second};
     line["matched"] = fields(happened.matched);

@@ -4,14 +4,24 @@
 #include <memory>
 
 #include "engine/base/random.h"
+#include "game/debug/rack_judge.h"
 #include "game/debug/robot_player.h"
 
 namespace Bot {
 
 struct Result {
-  int games = 0, won = 0, shots = 0, disagreements = 0, errors = 0, stuck = 0;
-  double time = 0, longestTurn = 0;  // seconds of game time, of all turns and of the longest
+  int games = 0, won = 0;
+  int shots = 0, swaps = 0, sacrifices = 0;
+  int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
+  int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
+  int disagreements = 0, errors = 0;
+  int stuck = 0;                  // a turn waited for ever, or a move did nothing
+  std::vector<double> turnTimes;  // seconds of game time from each shot until the launcher took the next
+
   Result& operator+=(const Result& other);
+  double MedianTurn() const;
+  double LongestTurn() const;
+  double DeadColorPercent() const { return 100. * deadColors / std::max(1, shots + sacrifices); }
 };
 
 class Game : public Engine::Tracked {
@@ -24,22 +34,26 @@ class Game : public Engine::Tracked {
   void WriteTo(const std::string& file);
   void PlayAngles(const std::string& file);
   /// Without a seed (-1) the level draws one of its own.
-  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int shots);
+  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int mostTurns);
 
  private:
   using Field = QIV::Gameplay::RackHexField;
   /// False when nothing has come to an end after 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool Over() const;
-  void WatchShot();
+  /// Swaps, then a shot or a sacrifice. False when the game is stuck.
+  bool PlayTurn(Result& result);
+  void WatchTurn();
   void ShotLanded(QIV::Gameplay::IBubble* bubble);
-  void LogTurn(float degrees);
+  void LogTurn();
   void BubbleGone(Field* field, QIV::Gameplay::IBubble* bubble);
 
   using Place = std::pair<int, int>;  // column and row
   struct Happened {
     QIV::Gameplay::BubbleColor colour = QIV::Gameplay::BubbleColor::None;
-    int bounces = 0;
+    int bounces = 0, swaps = 0;
+    float degrees = 0;
+    bool sacrificed = false;
     Place landed{-1, -1};
     std::vector<Place> matched, destroyed, dropped;
   };
@@ -49,6 +63,8 @@ class Game : public Engine::Tracked {
   QIV::Debug::RobotHand hand;
   QIV::Gameplay::GameplayService* level = nullptr;
   std::unique_ptr<QIV::Debug::RobotPlayer> player;
+  QIV::Debug::DropJudge dropJudge;
+  int bubblesUsed = 0;  // of the hopper, in this game
   std::ofstream log;
   std::vector<float> angles;
   int turn = 0, games = 0;

@@ -31,21 +31,25 @@ int main(int count, char** words) {
     if (!angles.empty()) game.PlayAngles(angles);
     const auto start = std::chrono::steady_clock::now();
     Bot::Result all;
-    std::printf("%6s %6s %6s %8s %8s\n", "level", "games", "won", "shots", "longest");
+    std::printf("%6s %6s %6s %8s %8s %8s\n", "level", "games", "won", "shots", "median", "longest");
     for (const std::string& level : levels == "all" ? Bot::Game::AllLevels() : std::vector{levels}) {
       const auto data = Engine::Load<QIV::Gameplay::LevelData>("Levels/" + level);
       if (!data) throw std::runtime_error("there is no level " + level);
       Bot::Result result;
       for (int run = 0; run < runs; ++run) result += game.Play(data, seed < 0 ? -1 : seed + run, shots);
-      std::printf("%6s %6d %5d%% %8.1f %7.1fs\n", level.c_str(), result.games,
+      std::printf("%6s %6d %5d%% %8.1f %7.2fs %7.1fs\n", level.c_str(), result.games,
                   100 * result.won / std::max(1, result.games),
-                  double(result.shots) / std::max(1, result.games), result.longestTurn);
+                  double(result.shots) / std::max(1, result.games), result.MedianTurn(),
+                  result.LongestTurn());
       std::fflush(stdout);
       all += result;
     }
     const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
     std::printf("%d shots in %.1f s; %d turns disagree with a plain flood fill; %d errors logged\n",
                 all.shots, took.count(), all.disagreements, all.errors);
+    std::printf(
+        "%d swaps, %d sacrifices; %.2f s from shot to shot; %.2f %% of the colours had left the rack\n",
+        all.swaps, all.sacrifices, all.MedianTurn(), all.DeadColorPercent());
     return all.disagreements || all.errors || all.stuck ? 1 : 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -11,7 +11,8 @@ namespace Levels {
 
 static constexpr std::string_view head =
     "# How hard the levels are\n"
-    "Written by `./dev levels`: a robot that takes what it can see has played each level 200 times. Half of "
+    "Written by `./dev levels`: a robot that takes what it can see, swaps and uses the charge bar has played "
+    "each level 200 times. Half of "
     "the games needed no more shots than stand under \"needed\". It should win more than 95 % up to level "
     "10, "
     "80 to 90 % after that, and 35 to 50 % of the hard levels 20, 30, 40 …\n\n"

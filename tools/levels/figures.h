@@ -12,7 +12,7 @@ struct Figures {
   int shots = 0;     // that the level gives
   int needed = 0;    // by half of the games
   int won = 0;       // percent
-  double turn = 0;   // seconds from shot to shot
+  double turn = 0;   // seconds from shot to shot, the median
   std::string sum;   // of the level's file
 
   static std::string SumOf(std::string_view file);

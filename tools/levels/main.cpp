@@ -28,12 +28,12 @@ static std::vector<int> Play(Bot::Game& game, const LevelFile& file, int runs, F
   Bot::Result all;
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds.empty() ? run : seeds[static_cast<std::size_t>(run) % seeds.size()];
-    const Bot::Result result = game.Play(level, seed, mostShots);
-    needed.push_back(result.won ? result.shots : mostShots + 1);
+    const Bot::Result result = game.Play(level, seed, 2 * mostShots);
+    needed.push_back(result.won ? result.hopperNeeded : mostShots + 1);
     all += result;
   }
   std::sort(needed.begin(), needed.end());
-  figures.turn = all.time / std::max(1, all.shots);
+  figures.turn = all.MedianTurn();
   return needed;
 }
 
@@ -53,6 +53,14 @@ static void Tune(LevelFile& file, int level, const std::vector<int>& needed) {
   file.text = std::regex_replace(file.text, std::regex("\nshots [0-9]+"), "\nshots " + std::to_string(shots),
                                  std::regex_constants::format_first_only);
   if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
+}
+
+/// Reads the table anew, so that several runs can share the levels. Rows of deleted levels go.
+static void UpdateTable(Table table) {
+  table.merge(ReadTable());
+  const auto levels = AllLevels();
+  std::erase_if(table, [&](const auto& row) { return !levels.contains(row.first); });
+  if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
 }
 
 static int Check(const Table& table) {
@@ -90,10 +98,9 @@ int main(int count, char** words) {
     Engine::TestWorld world;
     Engine::OpenContent();
     Bot::Game game(1 / 60.);
-    Table table;
     std::printf("%5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "turn");
     for (auto& [level, file] : AllLevels()) {
-      Figures& figures = table[level];
+      Figures figures;
       if (const auto known = before.find(level); known != before.end()) figures = known->second;
       if (only ? level != only : !all && figures.sum == Figures::SumOf(file.text)) continue;
       const std::vector<int> needed = Play(game, file, runs, figures);
@@ -109,8 +116,9 @@ int main(int count, char** words) {
       std::printf("%5d %6d %6d %4d%% %5.1fs%s\n", level, figures.shots, figures.needed, figures.won,
                   figures.turn, remark);
       std::fflush(stdout);
+      UpdateTable({{level, figures}});
     }
-    if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
+    UpdateTable({});
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

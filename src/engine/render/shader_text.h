@@ -90,10 +90,12 @@ vec4 Shade() {
 uniform sampler2D _MainTex;
 uniform vec4 _Color = 1,1,1,1;
 uniform float _FadeLine = 0;
+uniform float _SolidLine = 0;  // 1: a plain strip in place of the picture
 vec4 Shade() {
   float pixel = fwidth(uv2.x);
   float side = pixel > 0.0 ? clamp(min(uv2.x, 1.0 - uv2.x) / pixel, 0.0, 1.0) : 1.0;  // smooth borders
-  return MainTex(uv) * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
+  vec4 picture = mix(MainTex(uv), vec4(1.0), _SolidLine);
+  return picture * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
 }
 )"},
     {"mesh", R"(

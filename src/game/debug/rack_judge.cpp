@@ -41,4 +41,23 @@ bool HangsAsItShould(const Rack& rack) {
   });
 }
 
+void DropJudge::Watch(const Rack& watched) {
+  rack = &watched;
+  for (RackHexField* field : watched.Fields())
+    field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&DropJudge::BubbleRemoved>(this));
+}
+
+/// Of a group that drops wrongly, at least one bubble leaves the top row or a neighbour that holds it.
+void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
+  if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
+  if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;
+  if (field->Row() > 0 && !field->HasNeighbourWithBubble()) return;
+  const FieldSet held = HeldFields(*rack);
+  const auto holds = [&](HexOrientation::Direction d) {
+    const RackHexField* next = field->Neighbour(d);
+    return held.contains(next) && next->CurrentBubbleStatus() != BubbleStatus::Ghosting;
+  };
+  wrongDrops += field->Row() == 0 || std::ranges::any_of(HexOrientation::AllDirections, holds);
+}
+
 }  // namespace QIV::Debug

@@ -12,6 +12,9 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
   void Move(Engine::Vec3 to) { Tell(onInputUpdated, to, 1); }
   void Lift(Engine::Vec3 at) { Tell(onLastingInputReleased, at, 0); }
 
+  /// A second finger on the game.
+  void Swap() { DebugSwapInput().CallListeners(); }
+
   bool IsPaused() const override { return !pausedBy.empty(); }
   bool IsPointerOverUIObjectCheckedWithRayTrace() override { return false; }
   int TouchCount() const override { return touches; }

@@ -6,6 +6,7 @@
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_bubble_component.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/gameplay/rack/hex_circle.h"
 
 namespace QIV::Debug {
@@ -14,6 +15,13 @@ using namespace Gameplay;
 using Engine::Vec2, Engine::Vec3;
 
 static constexpr float shotRadius = 0.25f;
+static constexpr int widestAngle = 74;  // degrees: inside the launcher's cone, also for a trembling hand
+static constexpr int mostBounces = 1;
+
+// What shots are worth, beside 20 for each bubble that goes and 100 for each that counts for the objective.
+static constexpr int worthOfAnyPop = 500;
+static constexpr int worthOfOwnColor = 50;  // for each bubble of the group that a shot without a pop makes
+static constexpr int worthOfASwap = 30;     // nobody swaps for less
 
 static Vec2 Direction(float degrees) {
   return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
@@ -134,21 +142,20 @@ static bool IsDangerous(const RackHexField& field) {
 }
 
 /// His own colour defeats him. After any other he has that of the next shot.
-int RobotPlayer::WorthAgainstBoss(const RackHexField& field) const {
+int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBubble& bubble) const {
   constexpr int defeat = 5000, hit = 1300;
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {
     const RackHexField* next = field.Neighbour(d);
     if (!next || !BubbleTypeExtension::IsBossBubble(next->CurrentBubbleType())) continue;
     const auto* boss = next->CurrentBubble()->GetBubbleComponent<IShowsAnotherColor>();
-    const auto* shot = dynamic_cast<const IColoredBubble*>(level.LauncherOfLevel().ActiveBubble());
+    const auto* shot = dynamic_cast<const IColoredBubble*>(&bubble);
     return boss && shot && boss->CurrentColor() == shot->Color() ? defeat : hit;
   }
   return 0;
 }
 
-int RobotPlayer::Worth(const Shot& shot) const {
+int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const {
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return -100;
-  const ILaunchableBubble& bubble = *level.LauncherOfLevel().ActiveBubble();
   FindMatch(*shot.field, bubble.Type());
   const int size = static_cast<int>(std::count_if(taken.begin(), taken.end(), Counts));
   const bool blast = bubble.GetImpactType() == ImpactType::RadialImpact;
@@ -156,14 +163,14 @@ int RobotPlayer::Worth(const Shot& shot) const {
   if (blast) FindBlast(*shot.field, bubble.GetImpactExtent());
   FindStruck(*shot.field);
 
-  const int againstBoss = WorthAgainstBoss(*shot.field);
+  const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
   if (taken.empty()) {  // then beside its own colour, where it covers little else
     int covered = 0;
     for (HexOrientation::Direction d : HexOrientation::AllDirections)
       covered += !shot.field->Neighbour(d) || shot.field->Neighbour(d)->CurrentBubble();
-    return againstBoss + (IsDangerous(*shot.field) ? 0 : size * 50) - covered * 5 - shot.bounces;
+    return againstBoss + (IsDangerous(*shot.field) ? 0 : size * worthOfOwnColor) - covered * 5 - shot.bounces;
   }
-  int worth = againstBoss + 500 + std::max(0, 40 - shot.field->Row()) * 5;
+  int worth = againstBoss + worthOfAnyPop + std::max(0, 40 - shot.field->Row()) * 5;
   const auto gain = [&](const RackHexField& field) {
     const BubbleType type = field.CurrentBubbleType();
     if (type == BubbleType::None || !Counts(&field)) return;
@@ -177,27 +184,68 @@ int RobotPlayer::Worth(const Shot& shot) const {
   return worth;
 }
 
-RobotPlayer::Shot RobotPlayer::Choose() const {
-  constexpr int widest = 44;  // degrees
+void RobotPlayer::FindShots() const {
+  angles.clear();
+  for (int degrees = -widestAngle; degrees <= widestAngle; ++degrees)
+    angles.push_back(Foresee(float(degrees)));
   shots.clear();
-  for (int degrees = -widest; degrees <= widest; ++degrees) shots.push_back(Foresee(float(degrees)));
-  const Shot* best = &shots.front();
-  int most = -1000;
-  for (std::size_t first = 0, next; first < shots.size(); first = next) {
-    for (next = first + 1; next < shots.size() && shots[next].field == shots[first].field; ++next) {}
-    // The middle of all that settle there: hands tremble.
-    const Shot& shot = shots[(first + next - 1) / 2];
-    if (const int worth = Worth(shot); worth > most) most = worth, best = &shot;
+  for (std::size_t first = 0, next; first < angles.size(); first = next) {
+    for (next = first + 1; next < angles.size() && angles[next].field == angles[first].field; ++next) {}
+    const Shot& middle = angles[(first + next - 1) / 2];  // hands tremble
+    if (middle.bounces <= mostBounces) shots.push_back(middle);
   }
-  return *best;
+}
+
+RobotPlayer::Rated RobotPlayer::BestShotOf(const ILaunchableBubble& bubble) const {
+  Rated best{{}, -1000};
+  for (const Shot& shot : shots)
+    if (const int worth = Worth(shot, bubble); worth > best.worth) best = {shot, worth};
+  return best;
+}
+
+RobotPlayer::Shot RobotPlayer::Choose() const {
+  FindShots();
+  return BestShotOf(*level.LauncherOfLevel().ActiveBubble()).shot;
+}
+
+/// For a bubble that pops nothing: when it finds not even one of its colour, or when it fills the bar.
+bool RobotPlayer::SacrificePays(int worthOfShot) const {
+  const Charger& bar = ChargeBar();
+  if (worthOfShot >= worthOfAnyPop || bar.State() != Charger::States::FillingUp ||
+      !bar.IsFinishedCharging() ||
+      !BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type()))
+    return false;
+  return worthOfShot <= worthOfOwnColor ||
+         bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();
+}
+
+RobotPlayer::Move RobotPlayer::Decide() const {
+  const auto& holder = level.LauncherOfLevel().BubbleHolder();
+  FindShots();
+  const Rated first = BestShotOf(*holder.FirstSlot().Bubble());
+  const ITutorialsInLevel* tutorials = level.Tutorials();
+  if (holder.AllowSwapping && !(tutorials && tutorials->SwappingIsHeldBack()))
+    for (const auto& slot : holder.Slots().subspan(1))
+      if (slot.Bubble() && BestShotOf(*slot.Bubble()).worth > first.worth + worthOfASwap)
+        return {Move::Kind::Swap};
+  return {SacrificePays(first.worth) ? Move::Kind::Sacrifice : Move::Kind::Shoot, first.shot};
+}
+
+void RobotPlayer::Make(const Move& move) {
+  switch (move.kind) {
+    case Move::Kind::Shoot: return Shoot(move.shot.degrees);
+    case Move::Kind::Swap: return hand.Swap();
+    case Move::Kind::Sacrifice: return ChargeBar().ChargeBarTapped();
+  }
 }
 
 void RobotPlayer::Shoot(float degrees, bool fromBelow) {
   const Vec3 from = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
-  const Vec3 finger = from + Vec3(Direction(degrees) * (fromBelow ? -3.f : 6.f), 0);
-  hand.Press(finger);
-  hand.Move(finger);
-  hand.Lift(finger);
+  const auto at = [&](float distance) { return from + Vec3(Direction(degrees) * distance, 0); };
+  // A pull begins right behind the bubble: further out it might begin on the swap button.
+  hand.Press(at(fromBelow ? -1.1f : 6));
+  hand.Move(at(fromBelow ? -3 : 6));
+  hand.Lift(at(fromBelow ? -3 : 6));
 }
 
 }  // namespace QIV::Debug

@@ -98,6 +98,11 @@ class PlayedLevel : public Engine::Tracked {
 
   /// As the robot's log writes it; see DrawRow.
   std::string Rack() { return Debug::DrawRack(service); }
+  /// How many effects of this kind are out of their pool.
+  int Effects(SpecialPFX kind) const {
+    const auto* pool = service.BubblePool().Object().Child(Engine::NamesOf<SpecialPFX>::Name(kind));
+    return pool->Get<ParticlePool>()->ActiveItemCount();
+  }
   RackHexField& Field(int column, int row) const { return *service.Rack().Item(column, row); }
 
   /// Shoots a bubble of this colour slot so that it settles there, with bounces if it must, and plays the
@@ -108,12 +113,11 @@ class PlayedLevel : public Engine::Tracked {
     LoadSpecial(type);
     ShootAt(AngleTo(to));
   }
-  void LoadSpecial(BubbleType type) {
+  void LoadSpecial(BubbleType type, SpecialBubbleOptions options = {.allowSwapping = true, .addSlot = true}) {
     const Engine::Vec3 from = service.LauncherOfLevel().GetTransform().Position();
     special = BubbleData(type);
     service.LauncherOfLevel().SpecialBubbleOverride(
-        dynamic_cast<ILaunchableBubble*>(service.BubblePool().GetBubble(&special, from).bubble),
-        {.allowSwapping = true, .addSlot = true});
+        dynamic_cast<ILaunchableBubble*>(service.BubblePool().GetBubble(&special, from).bubble), options);
     Settle();
   }
   /// To the right of straight up.
@@ -127,6 +131,20 @@ class PlayedLevel : public Engine::Tracked {
   /// Whatever lies there.
   void ShootAt(float degrees) {
     player.Shoot(degrees);
+    Settle();
+  }
+  /// A finger goes down, moves, and lets go.
+  void AimAt(float degrees) {
+    world.Play(0.1);  // the aim forgets earlier directions
+    hand.Press(FingerAt(degrees));
+    hand.Move(FingerAt(degrees));
+  }
+  void MoveAimTo(float degrees) {
+    world.Play(0.1);
+    hand.Move(FingerAt(degrees));
+  }
+  void LetGo(float degrees) {
+    hand.Lift(FingerAt(degrees));
     Settle();
   }
   /// Until the launcher takes the next shot, or the level is over.
@@ -157,6 +175,10 @@ class PlayedLevel : public Engine::Tracked {
     if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;
   }
 
+  Engine::Vec3 FingerAt(float degrees) const {
+    return service.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition() +
+           6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
+  }
   float AngleTo(Place to) {
     for (float degrees = -44; degrees <= 44; degrees += 0.25f)
       if (player.Foresee(degrees).field == &Field(to.column, to.row)) return degrees;

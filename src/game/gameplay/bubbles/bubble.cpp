@@ -156,6 +156,11 @@ void Bubble::Despawn() {
   ScenePoolItem::Despawn();
 }
 
+void Bubble::Interrupt() {
+  if (gameplayService) StopUpdating();
+  currentState = Idle;
+}
+
 void Bubble::Despawned() {
   if (CurrentState() != Idle) onDespawnedWithReference.CallListeners(this);
   Clear();
@@ -167,6 +172,7 @@ void Bubble::Clear() {
   affectedByHazards.clear();
   status = BubbleStatus::Default;
   data = nullptr;
+  parentHexField = nullptr;
   GetTransform().SetLocalScale(1);
   if (Object().Active()) FireTrigger("Idle");
 }
@@ -190,29 +196,43 @@ bool Bubble::ResolveBubbleComponents(RackHexField* field) {
 
 // ---- the states
 
-void Bubble::Leave(BubbleState next) {
+void Bubble::StopUpdating() {
   BubbleManager& manager = gameplayService->BubbleManager();
+  switch (CurrentState()) {
+    case LerpingToParentHexField:
+      return manager.OnUpdateLerpingBubbles.DeregisterListener(Listen<&Bubble::UpdateLerping>(this));
+    case AboutToBeMatched:
+      return manager.OnUpdateAboutToBeMatchedBubbles.DeregisterListener(
+          Listen<&Bubble::UpdateAboutToBeMatched>(this));
+    case WaitForMatching:
+      return manager.OnUpdateAboutToBeDestroyedBubbles.DeregisterListener(
+          Listen<&Bubble::UpdateWaitForMatching>(this));
+    case BubbleState::Destroyed:
+      return manager.OnUpdateDestroyedBubbles.DeregisterListener(Listen<&Bubble::UpdateDestroyed>(this));
+    case Dropping:
+      return manager.OnUpdateDroppingBubbles.DeregisterListener(Listen<&Bubble::UpdateDropping>(this));
+    case Idle:
+    case ShotAtRack:
+    case BubbleState::Despawned:
+    case ResolvingBubbleComponents: return;
+  }
+}
+
+void Bubble::Leave(BubbleState next) {
+  StopUpdating();
   auto only = [next](BubbleState allowed, const char* otherwise) {
     if (next != allowed) Engine::Log::Error(otherwise);
   };
   switch (CurrentState()) {
     case LerpingToParentHexField:
-      manager.OnUpdateLerpingBubbles.DeregisterListener(Listen<&Bubble::UpdateLerping>(this));
       return only(Idle, "ChangeState only allows _LerpingToParentHexField_ -> Idle");
     case AboutToBeMatched:
-      manager.OnUpdateAboutToBeMatchedBubbles.DeregisterListener(
-          Listen<&Bubble::UpdateAboutToBeMatched>(this));
       return only(WaitForMatching, "ChangeState only allows _AboutToBeMatched_ -> WaitForMatching");
     case WaitForMatching:
-      manager.OnUpdateAboutToBeDestroyedBubbles.DeregisterListener(
-          Listen<&Bubble::UpdateWaitForMatching>(this));
       return only(BubbleState::Destroyed, "ChangeState only allows _WaitForMatching_ -> Destroyed");
     case BubbleState::Destroyed:
-      manager.OnUpdateDestroyedBubbles.DeregisterListener(Listen<&Bubble::UpdateDestroyed>(this));
       return only(BubbleState::Despawned, "ChangeState only allows _Destroyed_ -> Despawned");
-    case Dropping:
-      manager.OnUpdateDroppingBubbles.DeregisterListener(Listen<&Bubble::UpdateDropping>(this));
-      return only(BubbleState::Despawned, "ChangeState only allows _Dropping_ -> Despawned");
+    case Dropping: return only(BubbleState::Despawned, "ChangeState only allows _Dropping_ -> Despawned");
     case Idle:
     case ShotAtRack:
     case BubbleState::Despawned:

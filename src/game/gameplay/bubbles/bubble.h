@@ -68,6 +68,8 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
                         Engine::Vec2 relativeVelocity) override;
   IBubble* Drop(ExecutedTurnAction action) override;
   virtual void StopDropping();
+  /// Back to Idle from any state, so that a level that is cleared in mid-turn can despawn it.
+  void Interrupt();
   void NotificationAfterBubbleWasPlaced(RackHexField* field) override {
     onAfterBubbleWasPlaced.CallListeners(field);
   }
@@ -110,6 +112,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
  private:
   void ChangeState(BubbleState next);
   void Leave(BubbleState next);
+  void StopUpdating();
   bool IsProtected() const;
   void FireTrigger(std::string_view name);
   void PlayEnergySound();

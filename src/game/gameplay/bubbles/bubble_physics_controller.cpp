@@ -61,6 +61,7 @@ void BubblePhysicsController::PrepareForLaunching() {
 }
 
 void BubblePhysicsController::Launched(Vec2 direction, float power) {
+  if (!Object().ActiveSelf()) return;  // a rainbow is back in its pool by now
   positionOnLastVelocityChange = Centre();
   Object().SetLayer(data->layerOfBubblesWhenLaunched.number);
   SwitchState(State::Launched);

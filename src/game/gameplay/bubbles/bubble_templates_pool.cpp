@@ -49,8 +49,6 @@ void BubbleTemplatesPool::MakePools(const std::string& folder, Vexo::GCFree::Dic
 void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConverter) {
   if (initialized) {
     DespawnAllBubbles();
-    for (BubblePool* pool : bubbleTemplatePools.Values())
-      pool->ExcecuteActionOnAllInactiveItems([](Bubble& bubble) { bubble.Clear(); });
   } else {
     MakePools("gameplay/bubbles/", bubbleTemplatePools);
     if (proxyBubblePool) proxyBubblePool->Initialize();
@@ -65,8 +63,17 @@ void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConver
   converter = &levelConverter;
 }
 
+void BubbleTemplatesPool::InterruptAllBubbles() {
+  for (BubblePool* pool : bubbleTemplatePools.Values())
+    for (int i = 0; i < pool->ActiveItemCount(); ++i) pool->GetActiveItemByIndex(i).Interrupt();
+}
+
 void BubbleTemplatesPool::DespawnAllBubbles() {
-  for (BubblePool* pool : bubbleTemplatePools.Values()) pool->DespawnAll();
+  for (BubblePool* pool : bubbleTemplatePools.Values()) {
+    pool->DespawnAll();
+    // What outlives its bubble, like the splinters of a cluster bomb, ends here.
+    pool->ExcecuteActionOnAllInactiveItems([](Bubble& bubble) { bubble.Clear(); });
+  }
 }
 
 BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,

@@ -50,6 +50,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   /// None when the kind has no effect.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position);
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
+  void InterruptAllBubbles();
   void DespawnAllBubbles();
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
   const BubbleColorTypeConverter& Converter() const { return *converter; }

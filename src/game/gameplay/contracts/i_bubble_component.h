@@ -1,7 +1,13 @@
 // What rack and bubbles know of the components that make special bubbles special.
 #pragma once
+#include <functional>
+
 #include "game/core/listeners/event_list.h"
 #include "game/gameplay/contracts/bubble_type.h"
+
+namespace Engine {
+class SceneObject;
+}
 
 namespace QIV::Gameplay {
 
@@ -63,6 +69,9 @@ class IBubbleComponentBiggerThan1Bubble {
  public:
   virtual ~IBubbleComponentBiggerThan1Bubble() = default;
   virtual bool CheckIfBubbleFitsOnRack(RackHexField& center) = 0;
+  using DestroyAction = std::function<void(Engine::SceneObject& bubble)>;
+  /// Hands every other bubble under its shape to `destroy`.
+  virtual void ClearOutOverlappingNeighbours(RackHexField& center, const DestroyAction& destroy) = 0;
   virtual void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) = 0;
   virtual void DestroyProxies() = 0;
 };

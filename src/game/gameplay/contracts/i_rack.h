@@ -83,6 +83,7 @@ class IRackForBubbles {
   virtual BubbleColor GetRandomVisibleBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleType GetRandomAvailableBubbleType(BubbleColor exclude = BubbleColor::None) = 0;
   virtual BubbleColor GetRandomAvailableBubbleColor(BubbleColor exclude = BubbleColor::None) = 0;
+  virtual RackHexField* Item(int column, int row) const = 0;  // none outside the rack
   /// False when there is no such field or it is empty.
   virtual bool DestroyBubbleAtPositionIfPossible(int column, int row) = 0;
   virtual void RegisterBarrierBubble(IBubble* bubble) = 0;

@@ -110,7 +110,9 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  if (gameplayUI && gameplayUI->InputInWorldSpacePositionMatchesSwappingButton(input))
+  // The swap button lies in the lower cone. A pull that has begun elsewhere goes on across it.
+  const bool pulling = inputStartPositionState == InputPositionState::Bottom;
+  if (!pulling && gameplayUI && gameplayUI->InputInWorldSpacePositionMatchesSwappingButton(input))
     return InputPositionState::Invalid;
   if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
   if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
@@ -185,6 +187,8 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   }
   if (inputHandler->TouchCount() > 1) return SecondFingerDown();
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
+  currentOpacity = 0;
+  if (visualizer) visualizer->ClearTarget();
   launcherState = IsOnSwapButton(info) ? LauncherState::ExchangeBubble : LauncherState::PreviewShot;
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
   if (inputStartPositionState == InputPositionState::Invalid) return;
@@ -307,7 +311,7 @@ void Launcher::RenderLinearAimHighlights(const LauncherPreviewPathRenderer::Line
     const Vec2 start(camera->WorldToScreen(impact.start));
     visualizer->RenderLineImpact(start, ComputeLinearAimLineEnd(start, impact.direction));
   } else {
-    visualizer->ClearAllHighlights();
+    visualizer->ClearTarget();
   }
 }
 

@@ -41,7 +41,7 @@ void LauncherBubbleHolder::Clear() {
   currentState = States::Uninitialized;
   StopRoutines();
   launchDelay.Restart();
-  for (LauncherBubbleSlot& slot : Slots()) slot.Clear();
+  for (LauncherBubbleSlot& slot : slots) slot.Clear();  // an unused one may still stand in the other layout
   additionalSpecialBubbleSlot = 0;
   currentlyDisplayedAmountOfSlots = -1;
   specialPowerHasBeenOverriden = restartExchangeDurationOnReloading = false;
@@ -112,19 +112,21 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Bubbles move forward into what is empty; new ones come in at the back.
+/// Bubbles move forward into what is empty; new ones come in at the back. Each nested call ends with a check
+/// of the colours: a check makes one draw, which may give another colour that has left the rack, so the
+/// number of checks decides how seldom the player gets such a bubble.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp()) return;
-  const std::span<LauncherBubbleSlot> used = Slots();
-  for (std::size_t i = std::size_t(startingFromSlot); i < used.size(); ++i) {
-    const auto next = std::find_if(used.begin() + std::ptrdiff_t(i), used.end(),
-                                   [](const LauncherBubbleSlot& slot) { return !slot.IsEmpty(); });
-    if (next == used.end()) {
-      FillSlot(used[i]);
-    } else if (&*next != &used[i]) {
-      used[i].Take(next->Bubble(), next->IsShotOfThree());
-      next->Take(nullptr, false);
+  const auto i = static_cast<std::size_t>(startingFromSlot);
+  if (i + 1 == UsedSlots()) {
+    FillSlot(slots[i]);
+  } else if (i < UsedSlots()) {
+    RefillSlots(startingFromSlot + 1);
+    if (slots[i].IsEmpty()) {
+      slots[i].Take(slots[i + 1].Bubble(), slots[i + 1].IsShotOfThree());
+      slots[i + 1].Take(nullptr, false);
+      RefillSlots(startingFromSlot + 1);
     }
   }
   VerifyAndCleanBubblesAccordingToRack(0);
@@ -251,8 +253,7 @@ void LauncherBubbleHolder::WaitForEndOfTurn() {
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging()) return;
-  currentState = States::Reloading;
-  // The first place stays free for the bubble that a full charge bar is about to bring.
+  // A full charge bar is about to bring its bubble: nothing else is loaded or shot before that.
   if (charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerHasBeenOverriden) return;
   specialPowerHasBeenOverriden = false;
   RefillSlots(0);

@@ -23,7 +23,7 @@ void LauncherBubbleSlot::Clear() {
   positionBeforeExchange = scaleBeforeExchange = Vec3(0);
   exchangeDuration->Reset(false);
   if (slotVisuals) slotVisuals->SetActive(false);
-  if (bubbleTransform) bubbleTransform->GetTransform().SetPosition(originalBubbleTransformPosition);
+  if (initialized) bubbleTransform->GetTransform().SetPosition(originalBubbleTransformPosition);
 }
 
 void LauncherBubbleSlot::SetBubble(ILaunchableBubble* value) {

@@ -214,6 +214,7 @@ void GameplayService::Clear() {
     comboChainLength.Set(0);
     ui->Charger()->Clear();
     SelectedSpecialPower().Clear();
+    bubblePool->InterruptAllBubbles();
     launcher->Clear();
     hopper->Clear();
     rack->Clear();

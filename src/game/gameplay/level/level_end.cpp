@@ -61,7 +61,11 @@ Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperate
 
 void GameplayService::DesperateBuy() {
   desperateBuyIsPending = false;
-  if (state == States::Playing && launcher->IsEmpty()) OfferContinue(/*cheated=*/false);
+  if (state != States::Playing || !launcher->IsEmpty()) return;
+  // Dropping bubbles give their charge after the turn's check, and may have filled the bar since.
+  if (Charger* charger = ui->Charger(); charger->Charged())
+    return onSpecialBubbleIsRequired.CallListeners(charger);
+  OfferContinue(/*cheated=*/false);
 }
 
 void GameplayService::OfferContinue(bool cheated) {
@@ -146,6 +150,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   if (state != States::Won && state != States::Lost) return;
   if (won) {
     GrantWonLevel();
+    game->Input()->UnPauseUI();  // a tap sends the banner away; the HUD is hidden
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
     banner.OnClosed.RegisterListener(Listen<&GameplayService::WinBannerClosed>(this));
     banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd);

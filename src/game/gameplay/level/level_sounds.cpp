@@ -17,7 +17,6 @@ void LevelSounds::Register(const GameplayService& service, Launcher& launcher, R
   level = &service;
   Add(launcher.OnBubbleExchanged(), Sounds::PlaySwapBubblesSound);
   Add(launcher.OnSacrifice(), Sounds::PlayBubbleGotConvertedToEnergySound);
-  Add(rack.OnTurnEndedWithoutMatch, Sounds::PlayBubbleHitRackNegativeSound);
   Add(rack.OnRackMoves, Sounds::PlayRackMovesSound);
   Add(charger.OnGotCharged, Sounds::PlayEnergyLevelChangedSound);
   launcher.OnLaunchedWithInfo().RegisterListener(Listen<&LevelSounds::BubbleLaunched>(this));

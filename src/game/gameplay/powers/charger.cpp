@@ -228,7 +228,7 @@ void Charger::ChargeBarTapped() {
   // A full bar would get nothing for the bubble.
   if (linksInFlight > 0 || Charged() || !launcher->AskForSacrifice()) return;
 
-  int amount = fullChargeAmount * settings->ChargeAmountForSacrificeInPercent() / 100;
+  int amount = ChargeOfSacrifice();
   if (Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1) amount = fullChargeAmount;
   sacrificeWasMade = amount > 0;
   onBubbleGotSacrificed.CallListeners();

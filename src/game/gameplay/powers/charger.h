@@ -66,6 +66,9 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   bool Initialized() const { return currentState != States::Uninitialized; }
   int ChargeAmount() const { return chargeAmount; }
   int FullChargeAmount() const { return fullChargeAmount; }
+  int ChargeOfSacrifice() const {
+    return fullChargeAmount * settings->ChargeAmountForSacrificeInPercent() / 100;
+  }
 
   // ---- ICharger
   bool Charged() const override { return chargeAmount >= fullChargeAmount; }

@@ -200,7 +200,7 @@ class Rack : public Vexo::SceneBehaviour,
   ExecutedTurnAction DropReason() const;
   void DropPass(ExecutedTurnAction action, bool endGhosting);
   void StartedMatchingDelay(IBubble* bubble);
-  void FinallyMatched(IBubble* bubble);
+  void FinallyMatched(RackHexField* formerField, IBubble* bubble);
   void ObjectiveMatched(RackHexField* formerField, IBubble* bubble);
   void TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble, bool inTopRow);
   void DroppedBubbleLeftScreen(IBubble* bubble);

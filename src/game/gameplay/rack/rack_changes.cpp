@@ -46,7 +46,7 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
         (mode == GameMode::BeatTheBoss && BubbleTypeExtension::IsBossBubble(bubble.Type()));
     if (counts) bubble.OnMatched().RegisterListener(Listen<&Rack::ObjectiveMatched>(this, &formerField));
   }
-  bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::FinallyMatched>(this));
+  bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::FinallyMatched>(this, &formerField));
   bubble.OnAboutToBeMatched().RegisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   BubbleInformation information;
   information.Position = PositionOf(bubble);
@@ -69,9 +69,12 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
   TriggerScore();
 }
 
-void Rack::FinallyMatched(IBubble* bubble) {
-  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::FinallyMatched>(this));
-  ++poppedByShot;
+/// A level that is cleared despawns its bubbles before they have popped: no listener may stay on them.
+void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
+  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::FinallyMatched>(this, formerField));
+  bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
+  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
+  if (poppedByShot < matchedByShot) ++poppedByShot;
 }
 
 // ---- destruction
@@ -136,6 +139,8 @@ void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
 
 void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
+  bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
+      Listen<&Rack::DroppedBubbleLeftScreen>(this));
   ++droppedAndGone;
   ScrollWhenSettled();
 }

@@ -33,7 +33,6 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form) {
   const Words& words = terms[static_cast<std::size_t>(mode)];
   headline->SetKey(isPregameUI ? words.start : words.end);
   description->SetKey(words.description);
-  description->Object().SetActive(isPregameUI);
   goal->SetSprite(gameModeConfiguration->PictureOf(mode));
   Show();
   timeTillAutoDisappearance.Restart();

@@ -16,11 +16,10 @@ void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
       .Fields<&ConfirmLevelFailUI::headingFail, &ConfirmLevelFailUI::timeTillAutoDisappearance>();
 }
 
-void ConfirmLevelFailUI::Show(IGameService& game, int levelId) {
+void ConfirmLevelFailUI::Show(IGameService& game) {
   gameService = &game;
   gameplayUI = &game.UI()->GetCachedUIContainer<GameplayUI>();
-  level.OverwriteWithFormat(Loca::PreGame::Level(), levelId);
-  heading.OverwriteWithFormat(Loca::PostGame::LevelFailed(), level.ToString()).Draw(*headingFail);
+  headingFail->Set(Loca::PostGame::LevelFailed());
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();

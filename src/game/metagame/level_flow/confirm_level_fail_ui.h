@@ -4,7 +4,6 @@
 #include "game/core/i_game_service.h"
 #include "game/core/time/duration.h"
 #include "game/ui/ui_container.h"
-#include "game/util/string_builder.h"
 
 namespace QIV::Gameplay::UI {
 
@@ -16,7 +15,7 @@ class ConfirmLevelFailUI : public QIV::UI::UIContainer {
   static void Describe(Engine::Description<ConfirmLevelFailUI>& d);
 
   using UIContainer::Show;
-  void Show(IGameService& game, int levelId);
+  void Show(IGameService& game);
   void Update() override;
 
  protected:
@@ -28,7 +27,6 @@ class ConfirmLevelFailUI : public QIV::UI::UIContainer {
 
   Engine::Ref<IGameService> gameService;
   Engine::Ref<GameplayUI> gameplayUI;
-  Vexo::GCFree::Strings::StringBuilder level{16}, heading{48};
 };
 
 }  // namespace QIV::Gameplay::UI

@@ -101,7 +101,7 @@ Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
     ++UserService::Instance().LostLevels;
     auto& screen = game->UI()->GetUIContainer<Gameplay::UI::ConfirmLevelFailUI>();
-    screen.Show(*game, result.level.LevelId());
+    screen.Show(*game);
     return &screen;
   }
   constexpr float afterBanner = 0.1f;  // seconds

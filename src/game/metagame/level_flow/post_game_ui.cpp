@@ -3,6 +3,7 @@
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
 #include "game/core/audio/audio_action_names.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {
@@ -20,8 +21,11 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points) {
   gameService = &game;
-  levelName.OverwriteWithFormat(Loca::PreGame::Level(), level.LevelId());
-  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), levelName.ToString()).Draw(*headingWin);
+  // The id of an event level means nothing to the player.
+  const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
+  const std::string levelText = numbered ? std::to_string(level.LevelId()) : "";
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText))
+      .Draw(*headingWin);
   score = points;
   counted = 0;
   DrawScore(0);

@@ -34,7 +34,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   Engine::Ref<IGameService> gameService;
   int score = 0, shownScore = -1;
   float counted = 0;  // seconds
-  Vexo::GCFree::Strings::StringBuilder levelName{16}, heading{48}, scoreBuilder{24};
+  Vexo::GCFree::Strings::StringBuilder heading{48}, scoreBuilder{24};
 };
 
 }  // namespace QIV::Gameplay::UI

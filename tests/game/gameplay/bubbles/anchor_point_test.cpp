@@ -153,5 +153,18 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
     }
   }
 }
+
+TEST(AnchorPoint, LeavesNoSplashOnItsNeighboursForTheNextLevel) {
+  PlayedLevel level("def A ColoredAnchorColor2", R"(
+    1 1 1 1 1 1 1 1 1 1 1
+     . . . . A 1 . . . .
+    . . . . 1 1 . . . . .)");
+  level.Start("", "1 1 1 1 1 1 1 1 1 1 2\n1 1 1 1 1 1 1 1 1 2\n1 1 1 1 1 1 1 1 1 1 2");
+  int splashes = 0;
+  level.EachFrame = [&] { splashes += level.Effects(SpecialPFX::AnchorBubbleSplashRemoval); };
+  level.ShootAt(1, 0);
+  EXPECT_EQ(splashes, 0);
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

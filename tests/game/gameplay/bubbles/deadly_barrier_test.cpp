@@ -48,20 +48,35 @@ TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
       << "what hangs on nothing has fallen";
 }
 
-TEST(DeadlyBarrier, DrinksFromTheChargeBar) {
-  PlayedLevel level("", R"(
-    2 2 4 4 3 3 2 4 2 2 1
-     . . . . 1 . . . 4 .
-    . . . . 1 . . . 3 . .
-     . . . . . . . . . .
-    . . . . . . . . . . .)");
-  auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-  level.Shoot(3, {5, 1});
-  EXPECT_EQ(charger.ChargeAmount(), 5);
-  BubbleData piece(BubbleType::DeadlyBarrierBubble);
-  BuildWall(level, piece);
-  level.Shoot(1, {4, 4});
-  EXPECT_EQ(charger.ChargeAmount(), 1) << "the light of the burst bubble itself";
+TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {
+  const struct {
+    int worthOfABubble, before, after;  // five bubbles go in the first shot; the second touches two pieces
+  } cases[] = {{14, 70, 30}, {20, 100, 100}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.before);
+    const std::string worth = std::to_string(c.worthOfABubble);
+    PlayedLevel level(
+        "", R"(
+      2 2 4 4 3 3 2 4 2 2 1
+       . . . . 1 . . . 4 .
+      . . . . 1 . . . 3 . .
+       . . . . . . . . . .
+      . . . . . . . . . . .)",
+        {{"gameplay/ChargerSettings.tree",
+          "+ChargerSettings chargePerSecond=400 chargeAmountForDestruction=0 chargeAmountForMatch=" + worth +
+              " chargeAmountForDroppingByMatch=" + worth}});
+    auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
+    level.Shoot(3, {5, 1});
+    EXPECT_EQ(charger.ChargeAmount(), c.before);
+    BubbleData piece(BubbleType::DeadlyBarrierBubble);
+    BuildWall(level, piece);
+    if (charger.Charged()) {  // its special bubble waits behind
+      level.Service().LauncherOfLevel().SwapButtonPressed();
+      level.Settle();
+    }
+    level.Shoot(1, {4, 4});
+    EXPECT_EQ(charger.ChargeAmount(), c.after);
+  }
 }
 
 }  // namespace

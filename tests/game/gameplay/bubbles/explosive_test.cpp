@@ -22,16 +22,16 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
        R"(
         1 1 2 . . 3 4 4 1 1 2
         1 1 . . . 3 4 4 1 1)"},
-      {"one sets off the next",
+      {"one sets off the next, which the shot has not touched",
        "def F 37 FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
-         1 1 2 F 3 F 4 4 1 1
+         1 1 2 F F 3 4 4 1 1
         . . . . . . . . . . 2)",
        {3, 2},
        R"(
-        1 1 2 . . 3 4 4 1 1 2
-        1 1 . . . t37 4 4 1 1
+        1 1 2 . . . 4 4 1 1 2
+        1 1 . . . . 4 4 1 1
         . . . . . . . . . . 2)"},
       {"a line blast clears its row",
        "def L 217 LineBlast r=1 i=1",
@@ -110,20 +110,39 @@ TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
   EXPECT_EQ(destroyed.count, 6 + 4) << level.Rack();  // the fireball, five beside it, and four splinters
 }
 
-TEST(Explosives, SplintersDontReachTheNextLevel) {
+TEST(Explosives, SplintersEndWithTheirLevel) {
   PlayedLevel level("", fullRack);
   auto& swarms = *level.Service().BubblePool().SwarmLerperPool();
   bool left = false;
   level.EachFrame = [&] {
     if (left || swarms.ActiveItemCount() == 0) return;
     left = true;
+    level.Service().Clear();
+    EXPECT_EQ(swarms.ActiveItemCount(), 0);
+    level.world.Play(2);  // without a rack to land on
     level.Start("", fullRack);
   };
   level.ShootSpecial(BubbleType::ClusterBomb, {5, 5});
   EXPECT_TRUE(left);
   level.world.Play(2);
   EXPECT_EQ(level.Rack(), Rows(fullRack));
-  EXPECT_EQ(swarms.ActiveItemCount(), 0);
+}
+
+TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
+  PlayedLevel level("def F 37 FireBall r=2 i=1",
+                    "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 F 3 3 4 4 1 1\n. . . . . . . . . . 2");
+  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  level.Service().RestartLevel();
+  level.Settle();
+  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  int blastsInRack = 0;
+  level.EachFrame = [&] {
+    blastsInRack =
+        std::max(blastsInRack, level.Effects(SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1));
+  };
+  level.Shoot(1, {3, 2});
+  EXPECT_EQ(blastsInRack, 1);
+  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 0);
 }
 
 TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
@@ -136,7 +155,12 @@ TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
         1 1 2 2 3 . . 4 1 1 2
         2 2 3 3 . . 1 1 2 2
         1 1 2 2 3 . . 4 1 1 2)"));
-  EXPECT_TRUE(level.Service().LauncherOfLevel().ActiveBubble());
+
+  level.LoadSpecial(BubbleType::RainbowBlastBubble);  // the same one, from its pool
+  level.world.Play(1);
+  const auto& slot = level.Service().LauncherOfLevel().BubbleHolder().FirstSlot();
+  EXPECT_LT(glm::distance(slot.Bubble()->BubbleObject().GetTransform().Position(), slot.BubblePosition()),
+            0.01f);
 }
 
 }  // namespace

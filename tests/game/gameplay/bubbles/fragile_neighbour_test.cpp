@@ -92,5 +92,18 @@ TEST(Spikes, LeaveNothingBesideThem) {
          {{3, {4, 1}, two.c_str()}, {3, {4, 1}, one.c_str()}}}});
 }
 
+TEST(FragileNeighbour, HoldsTheTurnForItsAnimationAfterTheLastHitToo) {
+  PlayedLevel level(
+      "def W WoodBubbleLevel1", "1 1 2 2 3 3 4 4 1 1 2\n. . . . W . . . . 2\n. . . . . . . . . . 2",
+      {{"gameplay/bubbles/WoodBubbleLevel1.tree",
+        "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1\n"}});
+  double waited = 0;  // since it broke
+  level.EachFrame = [&] {
+    if (!level.Field(4, 1).CurrentBubble() && level.Service().CurrentTurn() == 0) waited += level.frame;
+  };
+  level.Shoot(1, {5, 1});
+  EXPECT_NEAR(waited, 0.7, 0.1);
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -45,7 +45,16 @@ TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
   level.Shoot(1, {1, 1});
   EXPECT_EQ(CountIce(level), 2);
   EXPECT_EQ(level.Field(4, 0).CurrentBubbleStatus(), BubbleStatus::Frozen);
+  struct Heard : Engine::Tracked {
+    int count = 0;
+    void Revealed(BubbleComponentFrozenBubble*, int, IBubble*) { ++count; }
+  } heard;
+  auto& frozen = *level.Field(4, 0).CurrentBubble()->GetBubbleComponent<BubbleComponentFrozenBubble>();
+  frozen.OnRevealed.RegisterListener(Engine::Listen<&Heard::Revealed>(&heard));
+  EXPECT_EQ(frozen.FreezerBubbleReference(),
+            level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFreezer>());
   level.Shoot(1, {3, 1});
+  EXPECT_EQ(heard.count, 1);
   EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 t289 . . . 1 .\n. . . . . . . . 4 . ."))
       << "ice matches with nobody";
   EXPECT_EQ(CountIce(level), 1) << "the next turn's";

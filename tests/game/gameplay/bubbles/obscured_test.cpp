@@ -103,5 +103,17 @@ TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
   EXPECT_EQ(film->GetColour().a, 0) << "and nothing of it is seen";
 }
 
+TEST(Oil, StopsListeningToABigNeighbourWhenTheLevelIsCleared) {
+  PlayedLevel level("def O OilBubbleColor1\ndef C CoverBubbleR2Color2", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     . . 3 O . . . . . .
+    . . . . . . . . . . .
+     . . . C . . . . . .
+    . . . . . . . . . . .)");
+  auto& listeners = level.Field(3, 3).CurrentBubble()->OnPreparingForMatching();
+  level.Service().Clear();
+  EXPECT_EQ(listeners.ListenerCount(), 1) << "that of its own component";
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -120,6 +120,33 @@ TEST_F(LauncherByHand, TheMouseShootsWhereItPoints) {
   }
 }
 
+TEST_F(LauncherByHand, ShootsWithinItsCones) {
+  const struct {
+    const char* name;
+    Vec2 down, up;  // from the loaded bubble
+    bool shoots;
+  } cases[] = {{"flat, at 73 degrees", {5.7f, 1.75f}, {5.7f, 1.75f}, true},
+               {"too flat", {5.7f, 1.3f}, {5.7f, 1.3f}, false},
+               {"on the loaded bubble", {0.1f, 0.4f}, {0.1f, 0.4f}, false},
+               {"a pull that ends on the swap button", {-0.3f, -1.2f}, {-2, -2.2f}, true},
+               {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    WaitForShot();
+    watcher.shots.clear();
+    const auto touch = [&](Engine::InputEvent::Kind kind, Vec2 offset) {
+      const Vec3 at = launcher->BubbleHolder().FirstSlot().BubblePosition() + Vec3(offset, 0);
+      Engine::Input::Take({kind, 0, Vec2(level->GameplayCamera()->WorldToScreen(at))});
+      world.Play(0.3);
+    };
+    using enum Engine::InputEvent::Kind;
+    touch(MouseDown, c.down);
+    touch(MouseMove, c.up);
+    touch(MouseUp, c.up);
+    EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
+  }
+}
+
 TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
   for (int frames = 0; frames < 150; frames += 10) {
     SCOPED_TRACE(frames);

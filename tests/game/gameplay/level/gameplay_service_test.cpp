@@ -11,6 +11,7 @@
 namespace QIV::Gameplay {
 namespace {
 
+using namespace std::string_literals;
 using States = GameplayService::States;
 
 /// A match at the top, and little else.
@@ -45,6 +46,52 @@ TEST(GameplayService, SaysAfterEachTurnHowTheLevelStands) {
   static_cast<IGameObjectiveTracker&>(service.ObjectiveTracker()).TopRowClearedValueChanged(11);
   EXPECT_EQ(turn(2), "won ") << "whatever the launcher still holds";
   EXPECT_EQ(turn(3), "") << "once is enough";
+}
+
+TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFillsTheBar) {
+  // The shot pops 4, and 3 more drop.
+  constexpr const char* rack = R"(
+    2 2 3 3 4 4 2 2 3 3 4
+     . . . . 1 . . . . .
+    . . . . 1 1 . . . . .
+     . . . 2 . . . . . .
+    . . . 3 4 . . . . . .)";
+  const struct {
+    const char *name, *bar;
+    bool special;
+  } cases[] = {
+      {"by what pops", "fullChargeAmount=4 chargePerSecond=400", true},
+      {"by what drops, after the turn's check", "fullChargeAmount=7 chargePerSecond=400", true},
+      {"by what drops, and the bar is slower than the offer", "fullChargeAmount=7 chargePerSecond=2", true},
+      {"not quite", "fullChargeAmount=8 chargePerSecond=400", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayedLevel level("shots 1", rack, {{"gameplay/ChargerSettings.tree", "+ChargerSettings "s + c.bar}});
+    level.Shoot(1, {6, 2});
+    EXPECT_EQ(level.host.heard, c.special ? "began " : "began offer lost ");
+    const auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
+    EXPECT_EQ(holder.ContainsSpecialPower(), c.special);
+    EXPECT_EQ(holder.BubbleCount(), c.special ? 1 : 0);
+  }
+}
+
+TEST(GameplayService, AsksForTheSpecialBubbleAtOnceWhenTheLauncherIsEmptyAndTheBarFull) {
+  PlayedLevel level(
+      "shots 1", small,
+      {{"gameplay/ChargerSettings.tree", "+ChargerSettings fullChargeAmount=1 chargePerSecond=0.1"}});
+  GameplayService& service = level.Service();
+  const auto& holder = service.LauncherOfLevel().BubbleHolder();
+  ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());
+  level.Field(0, 2).DestroyBubble(false);
+  service.CurrentTurn().Set(1);
+  EXPECT_FALSE(holder.ContainsSpecialPower()) << "the charge still flies";
+  level.world.Play(0.3);
+  EXPECT_TRUE(holder.ContainsSpecialPower()) << "long before the bar shows it";
+
+  service.LauncherOfLevel().SpecialBubbleAbort();
+  service.CurrentTurn().Set(2);
+  EXPECT_TRUE(holder.ContainsSpecialPower());
+  EXPECT_EQ(level.host.heard, "began ");
 }
 
 TEST(GameplayService, LosesALevelWithoutBubblesWhenAllIsAtRest) {
@@ -200,14 +247,34 @@ TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
   }
 }
 
-TEST(GameplayService, MayLeaveALevelWhileAShotFlies) {
-  PlayedLevel level("", small);
-  bool left = false;
-  level.EachFrame = [&] {
-    if (!std::exchange(left, true)) level.Start("", small);
-  };
-  level.ShootAt(0);
-  EXPECT_EQ(level.Rack(), Rows(small));
+TEST(GameplayService, MayLeaveALevelInEachFrameOfATurn) {
+  // The shot pops fields of the top row, and a bubble drops.
+  constexpr const char* rack = R"(
+    2 2 3 3 1 1 4 4 2 2 3
+     . . . . 1 . . . . 4
+    . . . . 2 . . . . . 4)";
+  PlayedLevel level("", rack);
+  struct Heard : Engine::Tracked {
+    int cleared = 0;
+    void Cleared(Engine::SceneObject*) { ++cleared; }
+  } heard;
+  level.Service().Rack().OnTopRowSpotCleared().RegisterListener(Engine::Listen<&Heard::Cleared>(&heard));
+  for (int leaveIn = 1; !HasFailure(); leaveIn += 2) {
+    SCOPED_TRACE(leaveIn);
+    level.Start("", rack);
+    int frames = 0;
+    level.EachFrame = [&] {
+      if (++frames == leaveIn) level.Service().RestartLevel();
+    };
+    level.Shoot(1, {5, 2});
+    level.EachFrame = nullptr;
+    if (frames < leaveIn) break;  // the turn was over before
+    EXPECT_EQ(level.Rack(), Rows(rack));
+    heard.cleared = 0;
+    level.Shoot(3, {9, 2});  // a miss, which ends only when no pop is counted any more
+    level.Shoot(1, {5, 2});
+    EXPECT_EQ(heard.cleared, 2) << "only those of this level";
+  }
 }
 
 TEST(GameplayService, HidesTheCountOfBubblesWhileAPowerUpIsArmed) {

@@ -2,6 +2,7 @@
 
 #include "engine/base/memory.h"
 #include "engine/base/random.h"
+#include "game/debug/rack_judge.h"
 #include "game/gameplay/level_for_tests.h"
 #include "game/gameplay/rack/hex_circle.h"
 
@@ -77,12 +78,14 @@ TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
   LevelForTests level;
   Engine::Random& random = Engine::Random::Looks();
   random.Seed(7);
+  Debug::DropJudge judge;
   for (int seed = 0; seed < 40; ++seed) {
     Engine::Random::Rules().Seed(seed);
     level.Start({"???????????", " ??????????", "???????????", " ????#?????", "???????????", " ??????????",
                  "?????.?????", " ??????????", "??.????.???", " ??..???.??", "??...??...?", " ?.........?"});
     ExpectSoundRack(level);
     for (int turn = 0; turn < 60; ++turn) {
+      judge.Watch(*level.rack);
       std::vector<RackHexField*> occupied;
       for (RackHexField* f : level.rack->Fields())
         if (f->CurrentBubble()) occupied.push_back(f);
@@ -97,9 +100,19 @@ TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
         level.Shoot(static_cast<BubbleType>(random.Int(1, 5)), f, Beside(f, d));
       }
       ASSERT_NO_FATAL_FAILURE(ExpectSoundRack(level)) << "seed " << seed << " turn " << turn;
+      ASSERT_EQ(judge.WrongDrops(), 0) << "seed " << seed << " turn " << turn;
     }
     level.End();
   }
+}
+
+TEST(DropJudge, SeesABubbleDropThatWasHeld) {
+  LevelForTests level;
+  level.Start({"22222222222", " 3311332222", "4......4444"});
+  Debug::DropJudge judge;
+  judge.Watch(*level.rack);
+  level.rack->Item(0, 2)->Drop(ExecutedTurnAction::Match);
+  EXPECT_EQ(judge.WrongDrops(), 1);
 }
 
 TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {

@@ -28,11 +28,15 @@ void BubbleComponentAnchorPoint::Describe(Engine::Description<BubbleComponentAnc
               &Self::pfxOnRemovedNeighbours, &Self::showPFXWhenNeighbourSpawned>();
 }
 
-BubbleComponentAnchorPoint::BubbleComponentAnchorPoint() { anchoredFields.reserve(200); }
+BubbleComponentAnchorPoint::BubbleComponentAnchorPoint() {
+  anchoredFields.reserve(200);
+  directNeighbours.reserve(12);
+}
 
 void BubbleComponentAnchorPoint::Created() {
   using Self = BubbleComponentAnchorPoint;
   BubbleComponent::Created();
+  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
       Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
@@ -140,6 +144,22 @@ void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   IBubble& whole = Whole(neighbour);
   whole.OnMatched().RegisterListener(Listen<&Self::DirectNeighbourMatched>(this));
   whole.OnAboutToBeDestroyed().RegisterListener(Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
+  whole.OnDespawnedWithReference().RegisterListener(Listen<&Self::StopListeningToNeighbour>(this));
+  if (std::ranges::find(directNeighbours, &whole) == directNeighbours.end())
+    directNeighbours.push_back(&whole);
+}
+
+void BubbleComponentAnchorPoint::StopListeningToNeighbour(IBubble* neighbour) {
+  using Self = BubbleComponentAnchorPoint;
+  neighbour->OnMatched().DeregisterListener(Listen<&Self::DirectNeighbourMatched>(this));
+  neighbour->OnAboutToBeDestroyed().DeregisterListener(
+      Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
+  neighbour->OnDespawnedWithReference().DeregisterListener(Listen<&Self::StopListeningToNeighbour>(this));
+  std::erase(directNeighbours, neighbour);
+}
+
+void BubbleComponentAnchorPoint::Clear() {
+  while (!directNeighbours.empty()) StopListeningToNeighbour(directNeighbours.back());
 }
 
 void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent,
@@ -164,9 +184,7 @@ void BubbleComponentAnchorPoint::DirectNeighbourAboutToBeDestroyed(RackHexField*
 }
 
 void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEffect) {
-  using Self = BubbleComponentAnchorPoint;
-  neighbour.OnMatched().DeregisterListener(Listen<&Self::DirectNeighbourMatched>(this));
-  neighbour.OnAboutToBeDestroyed().DeregisterListener(Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
+  StopListeningToNeighbour(&neighbour);
   // An anchor that has left meanwhile has nothing to do with it.
   if (showEffect && bubble->ParentHexField() && pfxOnRemovedNeighbours != SpecialPFX::None)
     gameplayService->BubblePool().GetSpecialPFX(pfxOnRemovedNeighbours,

@@ -46,6 +46,8 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void DirectNeighbourMatched(IBubble* neighbour);
   void DirectNeighbourAboutToBeDestroyed(RackHexField* field);
   void ListenToNeighbour(IBubble& neighbour);
+  void StopListeningToNeighbour(IBubble* neighbour);
+  void Clear();
   void NeighbourLeaves(IBubble& neighbour, bool showEffect);
 
   bool dropIfAlone = false;
@@ -55,6 +57,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   SpecialPFX pfxOnRemovedNeighbours = SpecialPFX::AnchorBubbleSplashRemoval;
   bool showPFXWhenNeighbourSpawned = true;
   std::vector<RackHexField*> anchoredFields;  // its own among them
+  std::vector<IBubble*> directNeighbours;     // that it listens to
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -119,6 +119,13 @@ bool BubbleComponentBigBubble::CheckIfBubbleFitsOnRack(RackHexField& center) {
   return fields == AmountOfFieldsToBeCoveredAccordingToData();
 }
 
+void BubbleComponentBigBubble::ClearOutOverlappingNeighbours(RackHexField& center,
+                                                             const DestroyAction& destroy) {
+  for (RackHexField& field : HexCircle::Filled(center, bubbleRadius))
+    if (IBubble* other = field.CurrentBubble(); other && other != bubble.Get())
+      destroy(other->BubbleObject());
+}
+
 void BubbleComponentBigBubble::FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) {
   for (RackHexField& field : HexCircle::Hollow(center, 2, bubbleRadius))
     SpawnProxyOnNeighbourHexField(field, factory);
@@ -131,6 +138,15 @@ bool BubbleComponentTriangleBubble::CheckIfBubbleFitsOnRack(RackHexField& center
   const bool flat = Data().FlatTopped();
   return center.Neighbour(flat ? Direction::UpLeft : Direction::DownLeft) &&
          center.Neighbour(flat ? Direction::UpRight : Direction::DownRight);
+}
+
+void BubbleComponentTriangleBubble::ClearOutOverlappingNeighbours(RackHexField& center,
+                                                                  const DestroyAction& destroy) {
+  using enum Direction;
+  const bool flat = Data().FlatTopped();
+  for (Direction side : {flat ? UpLeft : DownLeft, flat ? UpRight : DownRight})
+    if (const RackHexField* field = center.Neighbour(side); field && field->CurrentBubble())
+      destroy(field->CurrentBubble()->BubbleObject());
 }
 
 void BubbleComponentTriangleBubble::FillNeighboursWithProxies(RackHexField& center,

@@ -54,6 +54,7 @@ class BubbleComponentBigBubble : public BubbleComponentBiggerThan1Bubble<BubbleC
     d.Base<BubbleComponentBiggerThan1Bubble>().Fields<&BubbleComponentBigBubble::bubbleRadius>();
   }
   bool CheckIfBubbleFitsOnRack(RackHexField& center) override;
+  void ClearOutOverlappingNeighbours(RackHexField& center, const DestroyAction& destroy) override;
   void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) override;
 
  private:
@@ -81,6 +82,7 @@ class BubbleComponentTriangleBubble
     d.Base<BubbleComponentBiggerThan1Bubble>();
   }
   bool CheckIfBubbleFitsOnRack(RackHexField& center) override;
+  void ClearOutOverlappingNeighbours(RackHexField& center, const DestroyAction& destroy) override;
   void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) override;
 
  private:

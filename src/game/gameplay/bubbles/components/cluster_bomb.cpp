@@ -16,7 +16,7 @@ void BubbleComponentClusterBomb::Describe(Engine::Description<BubbleComponentClu
   d.Base<BubbleComponent>()
       .Own<&B::fireBallComponent>()
       .Fields<&B::swarmLerperForSplinterParticlesSettings, &B::splinterPFX, &B::splinterExplosionPFX,
-              &B::delayInbetweenExplosionsAndSplintersFlying>();
+              &B::splinterExplosionIdlePFX, &B::delayInbetweenExplosionsAndSplintersFlying>();
 }
 
 void BubbleComponentClusterBomb::Created() {
@@ -33,8 +33,8 @@ void BubbleComponentClusterBomb::Created() {
 void BubbleComponentClusterBomb::Initialize() {
   bubble->OnLerpedToParentHexField().RegisterListener(
       Listen<&BubbleComponentClusterBomb::LerpedToParentHexField>(this));
-  explosion.Initialize(bubble->Type(), Data().ExplosionRadius(), gameplayService->BubblePool(),
-                       splinterExplosionPFX);
+  explosion.Initialize(*bubble, Data().ExplosionRadius(), gameplayService->BubblePool(),
+                       {.idle = splinterExplosionIdlePFX, .blast = splinterExplosionPFX});
   currentState = States::Idle;
 }
 
@@ -120,6 +120,7 @@ void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
 
 /// The bubble itself is cleared before the splinters fly. Once more while they do: the level was left.
 void BubbleComponentClusterBomb::BubbleCleared() {
+  explosion.DespawnIdleEffect();
   if (currentState == States::SplintersAreFlying) GiveSwarmBack();
 }
 

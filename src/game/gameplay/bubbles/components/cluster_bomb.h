@@ -57,6 +57,7 @@ class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentCluster
   Vexo::SwarmLerperAnimationSettings swarmLerperForSplinterParticlesSettings;
   SpecialPFX splinterPFX = SpecialPFX::ClusterBombSplinter;
   SpecialPFX splinterExplosionPFX = SpecialPFX::ClusterBombSplinterExplosionRadius0;
+  SpecialPFX splinterExplosionIdlePFX = SpecialPFX::None;
   Vexo::DurationAnimation delayInbetweenExplosionsAndSplintersFlying{0.4f};
 
   States currentState = States::Uninitialized;

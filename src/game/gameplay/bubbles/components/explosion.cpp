@@ -16,12 +16,22 @@ ENGINE_REGISTER(BubbleComponentExplosionBaseData, BubbleComponentFireBallData, B
 
 // ---- a blast
 
-void BubbleComponentFireBallExplosion::Initialize(BubbleType bubbleKind, int radius,
-                                                  BubbleTemplatesPool& effects, SpecialPFX effect) {
-  kind = bubbleKind;
+void BubbleComponentFireBallExplosion::Initialize(const IBubble& bubble, int radius,
+                                                  BubbleTemplatesPool& effectPool, Effects effects) {
+  kind = bubble.Type();
   explosionRadius = radius;
-  pool = &effects;
-  specialFXToBePlayedOnExplosion = effect;
+  pool = &effectPool;
+  specialFXToBePlayedOnExplosion = effects.blast;
+  DespawnIdleEffect();
+  idlePfxParent = &bubble.BubbleObject();
+  idlePfx = pool->GetSpecialPFX(effects.idle, idlePfxParent->GetTransform().Position());
+  if (idlePfx) idlePfx->Object().SetParent(idlePfxParent.Get());
+}
+
+void BubbleComponentFireBallExplosion::DespawnIdleEffect() {
+  // One that has ended by itself may serve another bubble by now.
+  if (idlePfx && idlePfx->Object().Parent() == idlePfxParent.Get()) idlePfx->Despawn();
+  idlePfx = nullptr;
 }
 
 static void PlayExplosion(BubbleType kind) {
@@ -34,6 +44,7 @@ static void PlayExplosion(BubbleType kind) {
 }
 
 void BubbleComponentFireBallExplosion::Explode(RackHexField& center) {
+  DespawnIdleEffect();
   ShowEffect(specialFXToBePlayedOnExplosion, center);
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
     field.DestroyBubble(false);
@@ -58,12 +69,12 @@ void BubbleComponentExplosionBase::Created() {
       Listen<&BubbleComponentExplosionBase::NeighbourPlaced>(this));
   bubble->OnAboutToBeDestroyed().RegisterListener(
       Listen<&BubbleComponentExplosionBase::AboutToBeDestroyed>(this));
+  bubble->OnClear().RegisterListener(Listen<&BubbleComponentExplosionBase::Clear>(this));
   bubble->AddImpactInfoProvider(this);
 }
 
 void BubbleComponentExplosionBase::Initialize() {
-  explosion.Initialize(bubble->Type(), Data().ExplosionRadius(), gameplayService->BubblePool(),
-                       specialFXToBePlayed);
+  explosion.Initialize(*bubble, Data().ExplosionRadius(), gameplayService->BubblePool(), Effects());
   currentState = States::Idle;
 }
 
@@ -87,6 +98,11 @@ bool BubbleComponentExplosionBase::IsDoneCooking() {
   Explode();
   currentState = States::Idle;
   return false;
+}
+
+BubbleComponentFireBallExplosion::Effects BubbleComponentFireBall::Effects() const {
+  return {idlePFX, bubble->WasPlacedOnRackSinceStart() ? fxToBePlacedIfFireBallGotPlacedOnRack
+                                                       : BubbleComponentExplosionBase::Effects().blast};
 }
 
 // ---- along a row

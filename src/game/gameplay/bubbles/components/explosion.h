@@ -1,5 +1,6 @@
 // Bubbles that blow up others: fireballs and line blasts.
 #pragma once
+#include "game/core/pools/pool_item.h"
 #include "game/core/time/duration.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"
@@ -38,13 +39,19 @@ class BubbleComponentFireBallExplosion {
  public:
   EventList<RackHexField*> OnExploded{1};  // its centre
 
-  /// The kind of the bubble gives the sound, also when the bubble itself is long gone.
-  void Initialize(BubbleType kind, int radius, BubbleTemplatesPool& pool, SpecialPFX effect);
+  struct Effects {
+    SpecialPFX idle = SpecialPFX::None;  // on the bubble, until the first blast
+    SpecialPFX blast = SpecialPFX::None;
+  };
+  void Initialize(const IBubble& bubble, int radius, BubbleTemplatesPool& pool, Effects effects);
+  void DespawnIdleEffect();
   void Explode(RackHexField& center);
   void ShowEffect(SpecialPFX kind, RackHexField& field) const;
 
  private:
-  BubbleType kind = BubbleType::None;
+  BubbleType kind = BubbleType::None;  // gives the sound, also when the bubble itself is long gone
+  Engine::Ref<Vexo::PoolSystem::ScenePoolItem> idlePfx;
+  Engine::Ref<Engine::SceneObject> idlePfxParent;
   int explosionRadius = 2;
   BubbleTemplatesPool* pool = nullptr;
   SpecialPFX specialFXToBePlayedOnExplosion = SpecialPFX::None;
@@ -59,6 +66,7 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
   static void Describe(Engine::Description<BubbleComponentExplosionBase>& d) {
     d.Base<BubbleComponent>()
         .Fields<&BubbleComponentExplosionBase::cookingTimeOnRack,
+                &BubbleComponentExplosionBase::specialFXIdle,
                 &BubbleComponentExplosionBase::specialFXWhileCooking,
                 &BubbleComponentExplosionBase::specialFXToBePlayed>();
   }
@@ -72,6 +80,9 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
 
  protected:
   void Initialize() override;
+  virtual BubbleComponentFireBallExplosion::Effects Effects() const {
+    return {specialFXIdle, specialFXToBePlayed};
+  }
   virtual void Explode() = 0;
 
   BubbleComponentFireBallExplosion explosion;
@@ -81,8 +92,10 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
   void NeighbourPlaced(RackHexField* parent, RackHexField* neighbour);
   void AboutToBeDestroyed(RackHexField* parent) { NeighbourPlaced(parent, nullptr); }
   bool IsDoneCooking();
+  void Clear() { explosion.DespawnIdleEffect(); }
 
   Vexo::DurationGamePlay cookingTimeOnRack{0.3f};
+  SpecialPFX specialFXIdle = SpecialPFX::None;
   SpecialPFX specialFXWhileCooking = SpecialPFX::ClusterBombCharge;
   SpecialPFX specialFXToBePlayed = SpecialPFX::ClusterBombExplosionRadius1;
   States currentState = States::Uninitialized;
@@ -92,11 +105,17 @@ class BubbleComponentExplosionBase : public BubbleComponent<BubbleComponentExplo
 class BubbleComponentFireBall : public BubbleComponentExplosionBase {
  public:
   static void Describe(Engine::Description<BubbleComponentFireBall>& d) {
-    d.Base<BubbleComponentExplosionBase>();
+    using F = BubbleComponentFireBall;
+    d.Base<BubbleComponentExplosionBase>().Fields<&F::idlePFX, &F::fxToBePlacedIfFireBallGotPlacedOnRack>();
   }
 
  protected:
+  BubbleComponentFireBallExplosion::Effects Effects() const override;
   void Explode() override { explosion.Explode(*parentHexField); }
+
+ private:
+  SpecialPFX idlePFX = SpecialPFX::None;                                // in place of specialFXIdle
+  SpecialPFX fxToBePlacedIfFireBallGotPlacedOnRack = SpecialPFX::None;  // the blast of one that was not shot
 };
 
 /// Field after field along its row, to both sides at once.

@@ -29,15 +29,15 @@ void BubbleComponentFragileNeighbour::Created() {
 }
 
 void BubbleComponentFragileNeighbour::Initialize() {
+  animationDelay.Reset(false);
+  turnWaits = false;
   currentState = States::Initialized;
   currentHealth = maxHealth;
   UpdateOverlay();
 }
 
 void BubbleComponentFragileNeighbour::Clear() {
-  destructionDelay.Reset(false);
-  animationDelay.Reset(false);
-  turnWaits = false;
+  destructionDelay.Reset(false);  // animationDelay runs on: the turn waits for it after the last hit, too
   currentState = States::Initialized;
 }
 

@@ -59,7 +59,7 @@ void BubbleComponentFreezer::FreezeOne() {
   const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
   possibleFrozenBubbles[static_cast<std::size_t>(drawn)]
       ->GetBubbleComponent<BubbleComponentFrozenBubble>()
-      ->Freeze(Data());
+      ->Freeze(*this);
   if (freezerAnimator && freezerAnimator->Ready()) freezerAnimator->Play(Data().FreezeAnimationName());
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleFreezesSound);
 }
@@ -102,12 +102,16 @@ void BubbleComponentFrozenBubble::Created() {
   bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
 }
 
-void BubbleComponentFrozenBubble::Freeze(const BubbleComponentFreezerData& by) {
-  freezer = &by;
+void BubbleComponentFrozenBubble::Freeze(BubbleComponentFreezer& by) {
+  freezerBubbleReference = &by;
+  freezer = &by.Data();
   bubble->SetStatus(BubbleStatus::Frozen);
   ice->Object().SetActive(true);
   fading = StartRoutine(FadeIn());
-  if (RackHexField* field = bubble->ParentHexField()) field->CheckNeighbours();
+  if (RackHexField* field = bubble->ParentHexField()) {
+    field->CheckNeighbours();
+    clusterID = field->ClusterID();
+  }
 }
 
 Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
@@ -127,7 +131,7 @@ Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
 }
 
 void BubbleComponentFrozenBubble::Clear() {
-  freezer = nullptr;
+  if (std::exchange(freezer, nullptr)) OnRevealed.CallListeners(this, clusterID, bubble.Get());
   StopRoutine(fading);
   ice->Object().SetActive(false);
   bubble->OnResolveBubbleComponents().DeregisterListener(

@@ -23,11 +23,10 @@ class BubbleComponentFreezerData : public BubbleComponentData {
  private:
   int turnAmount = 1, bubbleAmount = 1;  // so many bubbles each so many turns; below 1: none
   float frozenBubbleFadeSpeed = 1;
-  SpecialPFX shatteringPFX = SpecialPFX::FreezerHazardShattering,
-             freezeEffect = SpecialPFX::FreezerHazardFreezing;
+  SpecialPFX shatteringPFX = SpecialPFX::FreezerHazardShattering, freezeEffect = SpecialPFX::None;
   std::string freezeAnimationName = "freezer_static_exit";
   Engine::Curve freezingAnimationCurve{{{0, 0}, {0.5f, 1}}};  // how thick the ice is, by seconds
-  float timeDelayForFreezingEffect = 0.2f;                    // seconds
+  float timeDelayForFreezingEffect = 1.2f;                    // seconds
 };
 
 /// Every so many turns on the screen it freezes bubbles beside itself or beside the ice that it has made.
@@ -59,7 +58,12 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   static void Describe(Engine::Description<BubbleComponentFrozenBubble>& d) {
     d.Base<BubbleComponent>().Fields<&BubbleComponentFrozenBubble::ice>();
   }
-  void Freeze(const BubbleComponentFreezerData& by);
+  /// Once for each freezing: when the ice breaks, or goes with its bubble.
+  EventList<BubbleComponentFrozenBubble*, int /*clusterID, as it froze*/, IBubble*> OnRevealed{3};
+
+  void Freeze(BubbleComponentFreezer& by);
+  /// The one that made its last ice.
+  BubbleComponentFreezer* FreezerBubbleReference() const { return freezerBubbleReference.Get(); }
   bool IsFrozen() const { return freezer; }
 
   void Created() override;
@@ -75,6 +79,8 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
 
   Engine::Ref<Engine::SpriteRenderer> ice;
   const BubbleComponentFreezerData* freezer = nullptr;  // whose ice it is; none: it isn't frozen
+  Engine::Ref<BubbleComponentFreezer> freezerBubbleReference;
+  int clusterID = -1;
   Engine::RoutineHandle fading;
 };
 

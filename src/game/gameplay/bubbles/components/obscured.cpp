@@ -34,6 +34,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
 
 void BubbleComponentObscured::Created() {
   BubbleComponent::Created();
+  neighboursListenedTo.reserve(12);
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
       Listen<&Self::NeighbourSettled>(this));
   bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this));
@@ -53,6 +54,10 @@ void BubbleComponentObscured::Clear() {
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
   if (RackHexField* own = bubble->ParentHexField()) LeftItsField(own, nullptr);
+  // Not all are found through their fields: a despawned proxy no longer knows its bubble.
+  for (IBubble* neighbour : neighboursListenedTo)
+    neighbour->OnPreparingForMatching().DeregisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+  neighboursListenedTo.clear();
 }
 
 bool BubbleComponentObscured::StillValidAndPausing() const {
@@ -75,9 +80,10 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& own) {
 }
 
 void BubbleComponentObscured::ListenTo(RackHexField& neighbour) {
-  Whole(*neighbour.CurrentBubble())
-      .OnPreparingForMatching()
-      .RegisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+  IBubble& whole = Whole(*neighbour.CurrentBubble());
+  whole.OnPreparingForMatching().RegisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+  if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
+    neighboursListenedTo.push_back(&whole);
   neighbour.OnBubbleWasRemoved.RegisterListener(Listen<&Self::Forget>(this));
 }
 

@@ -55,6 +55,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   Vexo::DurationGamePlay clearingDelayOnMatch, clearingDelayOnMatchOnNeighbour;
   Vexo::DurationGamePlay* currentClearingDelay = nullptr;
+  std::vector<IBubble*> neighboursListenedTo;  // since it was spawned
   States currentState = States::Uninitialized;
   ClearingReasons currentClearingReason = ClearingReasons::None;
 };

@@ -5,6 +5,7 @@
 #include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_rack.h"
+#include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 
@@ -18,7 +19,10 @@ void BubbleComponentRainbowBubble::Created() {
 
 void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
   for (const auto& place : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
-    rack->DestroyBubbleAtPositionIfPossible(place.x, place.y);
+    if (rack->DestroyBubbleAtPositionIfPossible(place.x, place.y)) {
+      const RackHexField* field = rack->Item(place.x, place.y);
+      ShowEffect(victimParticle, field->GetTransform().Position(), field);
+    }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
     beam->Object().GetTransform().SetRotation(
         glm::angleAxis(std::atan2(-direction.x, direction.y), Engine::Vec3(0, 0, 1)));

@@ -23,7 +23,8 @@ class BubbleComponentRainbowBubble : public BubbleComponent<BubbleComponentRainb
                                      public IImpactInfoProvider {
  public:
   static void Describe(Engine::Description<BubbleComponentRainbowBubble>& d) {
-    d.Base<BubbleComponent>().Fields<&BubbleComponentRainbowBubble::beamParticle>();
+    d.Base<BubbleComponent>()
+        .Fields<&BubbleComponentRainbowBubble::beamParticle, &BubbleComponentRainbowBubble::victimParticle>();
   }
   void Created() override;
   int GetImpactExtent() const override { return Data().ExplosionWidth(); }
@@ -35,6 +36,7 @@ class BubbleComponentRainbowBubble : public BubbleComponent<BubbleComponentRainb
  private:
   void Launched(Engine::Vec2 direction, float power);
   SpecialPFX beamParticle = SpecialPFX::RainbowBubbleBeam;  // points up
+  SpecialPFX victimParticle = SpecialPFX::RainbowBubbleVictumExplosionRadius0;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

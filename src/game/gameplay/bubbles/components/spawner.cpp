@@ -111,7 +111,9 @@ void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
     return !field.CurrentBubble() && FindsHold(field);
   };
   static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) && FindsHold(field);
+    // Not a shot that still glides into its field: the turn would wait for it for ever.
+    return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
+           field.CurrentBubble()->CurrentState() == BubbleState::Idle && FindsHold(field);
   };
   HexCircle around = HexCircle::Hollow(center, 2, spawnerSpawnRadius);
   int missing = spawnerAmountOfBubblesToSpawn;

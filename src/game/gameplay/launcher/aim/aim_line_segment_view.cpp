@@ -35,8 +35,6 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
 
 void AimLineSegmentView::UpdateColor(Engine::Colour color) {
   static const int property = Material::Id("_Color");
-  // Paler than the bubble, so that the line stands out from sky and rack.
-  for (float* part : {&color.r, &color.g, &color.b}) *part = Engine::Lerp(*part, 1, 0.7f);
   if (lineEndEffect) lineEndEffect->SetColour(color);
   if (lineEndEffectStar) lineEndEffectStar->SetColour(color);
   if (const auto& material = lineRenderer->GetMeshRenderer().GetMaterial()) material->Set(property, color);

@@ -18,6 +18,7 @@ class AimLineSegmentView : public Vexo::SceneBehaviour {
                      bool isLastLineSegment);
   /// All pieces of a line share their material, and so its colour.
   void UpdateColor(Engine::Colour color);
+  void SetOpacity(float opacity) { lineRenderer->GetMeshRenderer().SetColour({1, 1, 1, opacity}); }
   void UpdateMaterial(Engine::Asset<Engine::Material> material);
 
  private:

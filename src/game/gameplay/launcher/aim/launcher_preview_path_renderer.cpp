@@ -17,7 +17,8 @@ void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPa
               &L::layersToDetectCollisionsIn, &L::aimLineConfiguration, &L::aimLineSegmentList,
               &L::startOffset, &L::tailLength, &L::currentMaxBounceLineLength,
               &L::lineDrawingBorderHeightInPercent, &L::bubbleOffset, &L::width,
-              &L::normalBubbleMaxBounceAmount>();
+              &L::normalBubbleMaxBounceAmount>()
+      .Operations<&L::SetOpacity>();
 }
 
 void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Camera* camera) {
@@ -114,6 +115,10 @@ void LauncherPreviewPathRenderer::AimLineAssignPoints(Engine::Colour color) {
                           i + 1 == drawn);
     segment.UpdateColor(color);
   }
+}
+
+void LauncherPreviewPathRenderer::SetOpacity(float opacity) {
+  for (auto& segment : aimLineSegmentList) segment->SetOpacity(opacity);
 }
 
 void LauncherPreviewPathRenderer::AimCancelled(Vec2) {

@@ -42,6 +42,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
 
   void Initialize(Launcher& launcher, const Engine::Camera* camera);
   void PreviewShot(Engine::Vec3 direction, Engine::Colour color, BubbleType type);
+  void SetOpacity(float opacity);
   void Clear();
   void GrantAimLineExtension(ItemType itemType, int amount);
   void OnGameEnd();

@@ -32,6 +32,12 @@ void ShotPrevisualizer::ClearAllHighlights() {
   if (hexfieldHighlightPools) hexfieldHighlightPools->DespawnAll();
 }
 
+void ShotPrevisualizer::ClearTarget() {
+  ClearAllHighlights();
+  line.clear();
+  highlightedCount = 0;
+}
+
 /// A bubble that covers several fields gets one mark.
 void ShotPrevisualizer::CreateHighlights() {
   ClearAllHighlights();

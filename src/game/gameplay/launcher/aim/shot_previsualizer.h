@@ -49,7 +49,10 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
                           Engine::Vec3 bubbleHitPoint, bool hitTop);
   /// Between two points of the screen. Ends at the lowest barrier.
   void RenderLineImpact(Engine::Vec2 from, Engine::Vec2 to);
+  /// The count and the fields of a linear impact stay: the shot that follows needs them.
   void ClearAllHighlights();
+  /// Clears these, too: the aim has no target.
+  void ClearTarget();
   /// The fields that carry marks now; around an area's middle it is the first.
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 

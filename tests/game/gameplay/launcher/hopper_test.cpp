@@ -1,0 +1,164 @@
+// Hopper and bubble holder: which bubbles the player gets, in which order and colour.
+#include "../played_level.h"
+#include "engine/physics/body.h"
+#include "game/core/ids/item_type.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+constexpr const char* allColors = R"(
+  1 1 2 2 3 3 4 4 1 1 2
+   1 . . . . . . . . 2
+  1 . . . . . . . . . 2)";
+
+/// The types in the slots, from the front; "." is an empty one.
+std::string Loaded(PlayedLevel& level) {
+  std::string text;
+  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots())
+    text += (text.empty() ? "" : " ") + (slot.Bubble() ? std::to_string(int(slot.Bubble()->Type())) : ".");
+  return text;
+}
+
+TEST(HopperBubbleProbabilities, MakeADrawnColourRarerAndDropOneThatHasLeftTheRack) {
+  using enum BubbleColor;
+  Engine::TestWorld world({{"Chances.tree", "+HopperBubbleProbabilities probabilityReduction=15"}});
+  const auto chances = Engine::Load<HopperBubbleProbabilities>("Chances");
+  const std::vector all{Red, Blue, Green, Yellow};
+  const BubbleColorTypeConverter converter(all);
+  chances->Initialize(converter);
+  const BubbleColor drawn =
+      converter.Convert(chances->AssignRandomBubbleColorToBubbleType(BubbleType::RandomColor, all, Red));
+  for (BubbleColor color : all) EXPECT_EQ(chances->Weight(color), color == drawn ? 10 : 30);
+
+  for (int i = 0; i < 50; ++i) {
+    EXPECT_NE(chances->AssignRandomBubbleColorToBubbleType(BubbleType::Color1, {Blue, Green, Yellow}, Red),
+              BubbleType::Color1);
+    EXPECT_LE(chances->Weight(Red), 5) << "no more than its share of this one draw";
+  }
+}
+
+TEST(Hopper, BeginsWithColoursThatTheFirstShotsCanUse) {
+  PlayedLevel level("", "1 1 1 2 2 2 4 4 4 1 1\n3 3 3 3 3 3 3 3 3 3\n3 3 3 3 3 3 3 3 3 3 3");
+  for (int seed = 1; seed <= 10; ++seed) {
+    level.Service().Level()->SetSeeds(1, std::vector{seed});
+    level.Service().RestartLevel();
+    EXPECT_EQ(level.Service().Hopper().GetBubbleDataAtIndex(0).BubbleType(), BubbleType::Color3) << seed;
+  }
+  EXPECT_THROW(level.Service().Hopper().GetBubbleDataAtIndex(-1), std::out_of_range);
+}
+
+TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
+  PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
+  auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
+  int dead = 0;
+  for (int turn = 1; turn <= 90; ++turn) {
+    holder.Dequeue()->Despawn();
+    holder.RefillSlots(0);
+    dead += holder.FirstSlot().Bubble()->Type() != BubbleType::Color3;
+  }
+  EXPECT_LE(dead, 1);
+}
+
+TEST(LauncherBubbleHolder, RecoloursAWaitingBubbleWhenItsColourGoes) {
+  PlayedLevel level("shots 9 next 4 4 1",
+                    "1 1 2 2 4 4 3 3 1 1 2\n1 . . . . . . . . 2\n1 . . . . . . . . . 2");
+  ASSERT_EQ(Loaded(level), "4 4");
+  level.Shoot(4, {4, 1});
+  EXPECT_NE(level.Service().LauncherOfLevel().ActiveBubble()->Type(), BubbleType::Color4);
+}
+
+TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
+  PlayedLevel level("shots 9 next 1 2 3 4", allColors);
+  const Hopper& hopper = level.Service().Hopper();
+  level.LoadSpecial(BubbleType::PowerupFireBall, {.showOnlyFirstSlot = true});
+  EXPECT_EQ(Loaded(level), "39 1");
+  EXPECT_EQ(hopper.RemainingBubbles(), 9);
+  level.Service().LauncherOfLevel().SwapButtonPressed();
+  EXPECT_EQ(Loaded(level), "39 1") << "a power-up stays in front";
+  level.Service().LauncherOfLevel().SpecialBubbleAbort();
+  level.Settle();
+  EXPECT_EQ(Loaded(level), "1 2");
+  EXPECT_EQ(hopper.RemainingBubbles(), 9);
+}
+
+TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
+  PlayedLevel level("shots 9 next 1 2 3 4", allColors);
+  GameplayService& service = level.Service();
+  const auto third = [&] {
+    return service.LauncherOfLevel().BubbleHolder().Slots()[2].Anchor()->GetTransform().Position().x;
+  };
+  service.RestartLevel();
+  service.OnPurchasedPreGameBoost().CallListeners(ItemType::AdditionalLauncherSlot, 1);
+  level.Settle();
+  EXPECT_EQ(Loaded(level), "1 2 3");
+  service.LauncherOfLevel().SwapButtonPressed();
+  level.Settle();
+  EXPECT_EQ(Loaded(level), "2 3 1");
+
+  const float ofThree = third();
+  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
+  level.world.Play(0.5);
+  EXPECT_EQ(Loaded(level), "38 2 3 1");
+  EXPECT_LT(third(), ofThree);
+  level.ShootAt(20);
+  level.world.Play(0.5);
+  EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
+  EXPECT_FLOAT_EQ(third(), ofThree);
+  level.Start("shots 9 next 1 2", allColors);
+  EXPECT_EQ(Loaded(level), "1 2");
+}
+
+TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
+  PlayedLevel level("shots 9", allColors);
+  GameplayService& service = level.Service();
+  Hopper& hopper = service.Hopper();
+  struct Heard : Engine::Tracked {
+    const Hopper* hopper = nullptr;
+    std::vector<int> counts;
+    void Done() { counts.push_back(hopper->RemainingBubbles()); }
+  } heard;
+  heard.hopper = &hopper;
+  const BoughtBubbles five{.amount = 5, .onArrived = Engine::Listen<&Heard::Done>(&heard)};
+
+  level.host.grantedInGamePlus = 3;
+  service.RestartLevel();
+  service.OnPurchasedPreGameBoost().CallListeners(ItemType::AdditionalHopperBubbles, 1);
+  level.Settle();  // the banner has closed
+  level.world.Play(0.3);
+  EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 3);
+  EXPECT_TRUE(hopper.Object().Child("Booster")->ActiveSelf());
+  service.OnSuccessfulDesperateBuy().CallListeners(five);  // while the others fly
+  level.world.Play(2.2);
+  EXPECT_FALSE(hopper.Object().Child("Booster")->ActiveSelf());
+  service.OnSuccessfulDesperateBuy().CallListeners(five);  // while their number still shows
+  level.world.Play(3);
+  EXPECT_EQ(heard.counts, (std::vector{17, 22}));
+  EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 0);
+}
+
+TEST(Launcher, ShootsThreeInAFan) {
+  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
+  level.ShootAt(0);
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 . . . t67 . . . . 2
+    1 t67 . . . . . . . t67 2)"));
+  EXPECT_EQ(level.Service().CurrentTurn(), 1);
+}
+
+TEST(Launcher, TakesBackAShotThatNeverArrives) {
+  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  Engine::Body& body = *level.Service().LauncherOfLevel().ActiveBubble()->BubbleObject().Get<Engine::Body>();
+  bool turned = false;
+  level.EachFrame = [&] {
+    if (!std::exchange(turned, true)) body.SetVelocity({20, 0});  // from wall to wall
+  };
+  level.ShootAt(0);
+  EXPECT_EQ(level.Rack(), Rows(allColors));
+  EXPECT_EQ(Loaded(level), "2 1");
+  EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
