@@ -1,9 +1,11 @@
 #define BACKWARD_HAS_DW 1
 #include "engine/base/stack.h"
 
+#include <cxxabi.h>
 #include <dlfcn.h>
 #include <execinfo.h>
 #include <backward.hpp>
+#include <cstdlib>
 
 #include <sstream>
 
@@ -23,7 +25,14 @@ extern "C" void KeepStackOfThrow(void* object, void* type, void (*destroy)(void*
 
 namespace Engine {
 
-[[gnu::noinline]] Stack StackHere() {
+[[gnu::noinline]] std::string FullNameOf(const std::type_info& type) {
+  char* demangled = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
+  const std::string name = demangled ? demangled : type.name();
+  std::free(demangled);
+  return name;
+}
+
+Stack StackHere() {
   Stack s;
   s.count = backtrace(s.frames.data(), static_cast<int>(s.frames.size()));
   // the call, not what follows it

@@ -3,6 +3,7 @@
 #include <array>
 #include <stdexcept>
 #include <string>
+#include <typeinfo>
 
 namespace Engine {
 
@@ -13,6 +14,9 @@ struct Stack {
   std::string Text() const;
   friend bool operator==(const Stack&, const Stack&) = default;
 };
+
+/// As the source writes it, with its namespaces.
+std::string FullNameOf(const std::type_info& type);
 
 Stack StackHere();
 /// Of this thread's last throw: at the catch it is gone.

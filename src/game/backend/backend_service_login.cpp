@@ -45,6 +45,43 @@ int UserDataNumber(const BackendService::CombinedInfo& info, std::string_view ke
   return std::from_chars(text->data(), end, number).ptr == end ? number : 0;
 }
 
+/// None when it is missing or can't be read.
+template <class Record>
+std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, std::string_view key) try {
+  const std::string* json = info.FindUserData(key);
+  if (!json) return {};
+  Record record;
+  Engine::FromJsonText(record, *json);
+  return record;
+} catch (const std::exception&) {
+  return {};
+}
+
+/// A save that has waited in the queue replaces whatever another device has saved meanwhile. This puts back
+/// what was ahead before the flush: the newer record, the higher level, the upgrades with the higher score.
+bool RestoreWhatWasAhead(const BackendService::CombinedInfo& beforeFlush,
+                         BackendService::CombinedInfo& info) {
+  using Upgrades = com::kvib::qiv::vo::islandupgrade::IslandUpgradeUserDataVO;
+  constexpr const char *recordKey = UserData::titleKeyUserData,
+                       *upgradesKey = UserData::titleKeyIslandUpgrades;
+  bool restored = false;
+  const auto before = UserDataRecord<UserData::OnlineData>(beforeFlush, recordKey);
+  const auto after = UserDataRecord<UserData::OnlineData>(info, recordKey);
+  if (before && after && (before->savedAt > after->savedAt || before->currentLevel > after->currentLevel)) {
+    UserData::OnlineData merged = before->savedAt > after->savedAt ? *before : *after;
+    merged.currentLevel = std::max(before->currentLevel, after->currentLevel);
+    Vexo::SetValue(info.UserData, recordKey, {Engine::ToJsonText(merged)});
+    restored = true;
+  }
+  const auto upgradesBefore = UserDataRecord<Upgrades>(beforeFlush, upgradesKey);
+  const auto upgradesAfter = UserDataRecord<Upgrades>(info, upgradesKey);
+  if (upgradesBefore && upgradesAfter && upgradesBefore->UpgradeScore() > upgradesAfter->UpgradeScore()) {
+    Vexo::SetValue(info.UserData, upgradesKey, {*beforeFlush.FindUserData(upgradesKey)});
+    restored = true;
+  }
+  return restored;
+}
+
 void WriteUserDataNumber(const char* key, int number) {
   ActionService::Instance().ExecuteImmediate(std::make_shared<action::PlayFabUpdateUserDataAction>(
       action::vo::PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
@@ -57,6 +94,7 @@ struct BackendService::Login {
   bool forcePlayfabDataCopy = false;
   std::optional<AccountSwitch> accountSwitch{};
   int number = 0;
+  bool backendCopyIsBehind = false;
 };
 
 void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
@@ -148,10 +186,12 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
 
 /// The hooks answer with the player's info when they are asked to, or have changed it.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
-  const auto takeInfo = [this, login](const ExecuteCloudScriptResult& result) {
+  const auto takeInfo = [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
-        login->result.InfoResultPayload =
+        CombinedInfo info =
             com::kvib::qiv::util::ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
+        login->backendCopyIsBehind = hasFlushed && RestoreWhatWasAhead(login->result.InfoResultPayload, info);
+        login->result.InfoResultPayload = std::move(info);
         login->forcePlayfabDataCopy = true;
       } catch (const std::exception& fault) {
         Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
@@ -177,6 +217,7 @@ void BackendService::AfterLogin(const LoginPtr& login) {
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
   ProcessPlayerCombinedInfoResultPayload(info, login->forcePlayfabDataCopy);
+  if (login->backendCopyIsBehind) UserService().SaveUserData();
   UpdateDropTableList();  // before the catalog, for which the bar waits
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();
@@ -219,6 +260,8 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
 void BackendService::ReLoggedIn(const LoginResult& result) {
   TakeLogin(result);
   ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false);
+  if (ActionService::Instance().IsInQueue<action::PlayFabSaveUserDataAndIslandProgressAction>())
+    UserService().SaveUserData();  // the save that waits lacks what the import has brought
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
 }
 

@@ -187,24 +187,36 @@ TEST(BackendService, BringsTheSameAccountBackWhenTheSaveFileIsLost) {
 }
 
 TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord) {
-  AccountGame game;
-  PlayFirstLevel(game);
-  const std::string deviceId = game.User().DeviceId();
+  for (const bool onlineAtStart : {true, false}) {
+    SCOPED_TRACE(onlineAtStart);
+    AccountGame game;
+    PlayFirstLevel(game);
+    const std::string deviceId = game.User().DeviceId();
 
-  game.Launch("tablet");
-  Engine::Settings::SetText("DeviceId", deviceId);
-  ASSERT_TRUE(game.Load());
-  ASSERT_TRUE(game.EnterLevel());
-  EXPECT_EQ(game.Level().Level()->LevelId(), 2);
-  game.User().LostLevels = 9;
-  ASSERT_TRUE(game.WinLevel());
-  const int coins = game.BalanceOnBackend("CO");
-  game.Kill();
+    game.Launch("tablet");
+    Engine::Settings::SetText("DeviceId", deviceId);
+    ASSERT_TRUE(game.Load());
+    ASSERT_TRUE(game.EnterLevel());
+    EXPECT_EQ(game.Level().Level()->LevelId(), 2);
+    game.User().LostLevels = 9;
+    ASSERT_TRUE(game.WinLevel());
+    const int coins = game.BalanceOnBackend("CO");
+    game.Kill();
 
-  ASSERT_TRUE(game.Start());
-  EXPECT_EQ(game.User().CurrentLevel, 2);
-  EXPECT_EQ(game.User().LostLevels, 9);
-  EXPECT_EQ(game.User().Coins.Value(), coins);
+    // The save of this device's last quit still waits in its queue.
+    game.Launch();
+    game.SetOnline(onlineAtStart);
+    ASSERT_TRUE(game.Load());
+    game.SetOnline(true);
+    GoAwayAndComeBack();
+    const auto stored = game.OnBackend();
+    EXPECT_EQ(game.User().CurrentLevel, 2);
+    if (onlineAtStart) {  // else the pause has saved this device's record anew
+      EXPECT_EQ(game.User().LostLevels, 9);
+    }
+    EXPECT_EQ(game.User().Coins.Value(), coins);
+    EXPECT_EQ(nlohmann::json::parse(*stored.FindUserData("UserData"))["currentLevel"], 2);
+  }
 }
 
 TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
