@@ -43,12 +43,7 @@ void ActionBaseGeneric::Execute() {
   }
 }
 
-std::string ActionBaseGeneric::GetName() const {
-  const char* mangled = typeid(*this).name();
-  const std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(mangled, nullptr, nullptr, nullptr),
-                                                    std::free);
-  return name ? name.get() : mangled;
-}
+std::string ActionBaseGeneric::GetName() const { return Engine::FullNameOf(typeid(*this)); }
 
 bool ActionBaseGeneric::IsOffline() const {
   const bool reachable = Engine::Device::Network() != Engine::Reachability::None;
