@@ -11,7 +11,8 @@ ENGINE_REGISTER(Dimmer, Lamp, BlobShadow);
 namespace {
 
 constexpr Colour shadowColour = Colour::Hex(0x0d1736);
-constexpr float shadowLift = 0.04f;              // above the ground, which is never quite flat
+constexpr float shadowLift = 0.04f;  // above the ground, which is never quite flat
+constexpr float shadowNearer = 0.2f;
 constexpr int shadowOrder = -2, haloOrder = -1;  // below the screens and effects of the same layer
 
 struct SpotLook {
@@ -64,9 +65,12 @@ void Lamp::Draw(DrawList& list) {
 
 void BlobShadow::Draw(DrawList& list) {
   const Mat4& place = GetTransform().ToWorld();
-  DrawSpot({Vec3(place[3]) + Vec3(0, shadowLift, 0), Vec3(place[0]) * radius, Vec3(place[2]) * radius,
-            Multiplied(shadowColour.WithAlpha(opacity)), true},
-           list);
+  // The wider it is, the more the ground below it rises and falls: it comes a little towards the eye.
+  const Vec3 across = Vec3(place[0]) * radius, middle = Vec3(place[3]) + Vec3(0, shadowLift, 0);
+  const Vec3 nearer = -list.View().forward * (shadowNearer * std::max(glm::length(across) - 1, 0.f));
+  DrawSpot(
+      {middle + nearer, across, Vec3(place[2]) * radius, Multiplied(shadowColour.WithAlpha(opacity)), true},
+      list);
 }
 
 }  // namespace Engine
