@@ -1,9 +1,6 @@
 #include "game/backend/queue/action_base.h"
 
-#include <cxxabi.h>
-
 #include <cmath>
-#include <cstdlib>
 #include <nlohmann/json.hpp>
 
 #include "engine/system/clock.h"
