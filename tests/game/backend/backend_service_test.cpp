@@ -219,6 +219,35 @@ TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord)
   }
 }
 
+TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  EXPECT_FALSE(game.Backend().NeedMoreSeeds());
+  std::vector<std::string> asked;
+  {
+    const Engine::HttpRoute server(Platform::Addresses::LevelServer(), [&](const Engine::HttpCall& call, auto respond) {
+      asked.push_back(call.address.substr(call.address.find('?')));
+      respond(Engine::HttpReply::WithStatus(200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));
+    });
+    game.User().CurrentLevel = 7;  // the level three ahead is not among the first ten
+    game.Backend().FetchSeeds();
+    game.Backend().FetchSeeds();
+    game.Play(0.1);
+    game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
+    game.User().LastSeedUpdate = 0;
+    game.Backend().FetchSeeds();
+  }
+  EXPECT_EQ(asked, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
+  EXPECT_EQ(game.User().LevelSeedsList->Levels.size(), 2u);
+  game.Kill();
+
+  game.Launch();
+  game.SetOnline(false);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.Backend().GetEventLevel(9, nullptr)->Seeds(), std::vector{77});
+}
+
 TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
   AccountGame game;
   PlayFirstLevel(game);

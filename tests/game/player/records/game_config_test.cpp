@@ -1,0 +1,27 @@
+#include "game/player/records/game_config.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/system/temporary_folder.h"
+#include "platform/crash_reports_for_tests.h"
+
+namespace com::kvib::qiv::config {
+namespace {
+
+TEST(GameConfig, KeepsTheLastSoundTitleDataForTheNextStart) {
+  const Engine::TemporaryFolder home;
+  {
+    const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
+    CrashReportsForTests crashes;
+    EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 12);
+    GameConfig::DeserializeConfig(R"({"WhatsNewMinLevel":30})");
+    GameConfig::DeserializeConfig(R"({"WhatsNewMinLevel":"soon"})");
+    EXPECT_EQ(crashes.Take().size(), 1u);
+  }
+  const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
+  EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 30);
+}
+
+}  // namespace
+}  // namespace com::kvib::qiv::config
