@@ -225,10 +225,12 @@ TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
   EXPECT_FALSE(game.Backend().NeedMoreSeeds());
   std::vector<std::string> asked;
   {
-    const Engine::HttpRoute server(Platform::Addresses::LevelServer(), [&](const Engine::HttpCall& call, auto respond) {
-      asked.push_back(call.address.substr(call.address.find('?')));
-      respond(Engine::HttpReply::WithStatus(200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));
-    });
+    const Engine::HttpRoute server(
+        Platform::Addresses::LevelServer(), [&](const Engine::HttpCall& call, auto respond) {
+          asked.push_back(call.address.substr(call.address.find('?')));
+          respond(Engine::HttpReply::WithStatus(
+              200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));
+        });
     game.User().CurrentLevel = 7;  // the level three ahead is not among the first ten
     game.Backend().FetchSeeds();
     game.Backend().FetchSeeds();

@@ -12,13 +12,17 @@ namespace {
 TEST(ExperimentUnlockServiceQiv, UnlocksKnownExperimentsByLevelAndForgetsOneThatWasLeft) {
   const Engine::TestWorld world;
   auto& settings = QIV::Backend::BackendSettings::Instance();
-  settings.ExperimentUnlockList = {{"hopper_experiment", true, 10}, {"level_funnel", false, 1}, {"test_experiment", true, 1}, {"boss_levels", true}};
+  settings.ExperimentUnlockList = {{"hopper_experiment", true, 10},
+                                   {"level_funnel", false, 1},
+                                   {"test_experiment", true, 1},
+                                   {"boss_levels", true}};
   Engine::Settings::SetText("unlockedExperiments", "level_funnel");
   ExperimentUnlockServiceQiv unlocks(settings);
 
   QIV::Backend::UserService::Instance().CurrentLevel = 8;
   EXPECT_EQ(unlocks.GetUnlockedExperimentList(), std::vector<std::string>());
-  EXPECT_EQ(Engine::Settings::Text("unlockedExperiments"), "") << "else it would be left again at every start";
+  EXPECT_EQ(Engine::Settings::Text("unlockedExperiments"), "")
+      << "else it would be left again at every start";
   QIV::Backend::UserService::Instance().CurrentLevel = 9;
   EXPECT_EQ(unlocks.GetUnlockedExperimentList(), std::vector<std::string>{"hopper_experiment"});
 }
