@@ -4,6 +4,7 @@
 #include <cctype>
 #include <sstream>
 
+#include "engine/app/app.h"
 #include "engine/text/terms.h"
 #include "platform/faults.h"
 #include "platform/later.h"
@@ -114,8 +115,9 @@ Prompt EmbeddedSupportChat::ChatPrompt() {
                 .choices = {{.name = "send", .closes = false}},
                 .defaultChoice = "close",
                 .backChoice = "close"};
-  for (const auto& [key, value] : metadata)
-    prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
+  if (Engine::App::DebugBuild())  // they are written for support, not for players
+    for (const auto& [key, value] : metadata)
+      prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
   const Conversation& conversation = OwnConversation();
   for (const Message& message : conversation.messages)
     prompt.items.push_back({.text = message.text, .own = message.own});

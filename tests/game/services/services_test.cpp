@@ -117,6 +117,7 @@ TEST(Support, AnswersAMessageAndCountsTheReplyUntilItIsRead) {
   ASSERT_TRUE(game.Tap("SettingsUI/Help"));
   ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Help));
   EXPECT_GE(game.Prompt().items.size(), 5u);
+  Engine::App::SetDebugBuild(true);  // shows the facts that go with the conversation
   ASSERT_TRUE(game.Answer(Customer::Kind::Help, "contact"));
   ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Chat));
   EXPECT_NE(game.Prompt().detail.find("Current Level: 10"), std::string::npos);
