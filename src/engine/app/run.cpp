@@ -24,6 +24,7 @@
 #include "engine/scene/world.h"
 #include "engine/system/clock.h"
 #include "engine/system/files.h"
+#include "engine/system/log_file.h"
 #include "engine/system/simulation.h"
 
 namespace Engine {
@@ -135,6 +136,8 @@ void Session::OpenProfile() {
   const std::string name = options.profile.empty() ? "player" : options.profile;
   const auto result =
       options.data.empty() ? Files::OpenProfile(program.name, name) : Files::UseFolder(options.data, name);
+  if (result == Files::ProfileResult::Opened && !options.data.empty())
+    KeepLog(Files::DataFolder() + "/log.txt");
   if (result == Files::ProfileResult::BadName)
     throw std::runtime_error("A profile is named by a plain word, not by \"" + name + "\".");
   if (result == Files::ProfileResult::InUse)

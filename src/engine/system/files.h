@@ -19,7 +19,8 @@ enum class ProfileResult { Opened, BadName, InUse, NoFolder };
 /// Each profile is a player of its own: one data folder in the user's home, with the settings and the log in
 /// it. It is locked against other games until the engine ends.
 ProfileResult OpenProfile(const std::string& program, const std::string& profile);
-/// The same in a folder that the caller chooses: tests that start the game again use one twice.
+/// The same in a folder that the caller chooses, and without the log: tests that start the game again use one
+/// twice.
 ProfileResult UseFolder(const std::string& home, const std::string& profile = "player");
 
 /// What was shipped with the program.

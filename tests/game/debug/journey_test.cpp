@@ -12,6 +12,7 @@
 #include "game/debug/journey/sight.h"
 #include "game/player/user_service.h"
 #include "platform/prompt.h"
+#include "platform/service_settings.h"
 
 namespace QIV::Debug {
 namespace {
@@ -38,6 +39,8 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
       {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
        [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.inputHandler = true}); }},
       {"but the backend", [] { UserService::Instance().Gems.Set(1); }},
+      {"the social_token_key stands in log.txt",
+       [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); }},
       {"earned:", [] { UserService::Instance().AddCoins(5); }},
   };
   for (const auto& c : cases)

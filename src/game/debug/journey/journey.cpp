@@ -12,6 +12,8 @@
 #include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
 #include "engine/system/clock.h"
+#include "engine/system/files.h"
+#include "engine/system/log_file.h"
 #include "engine/system/temporary_folder.h"
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/mishaps.h"
@@ -26,6 +28,7 @@ using Engine::Simulation;
 namespace {
 constexpr const char* firstScene = "PreBoot";
 constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // of the seed's phone
+constexpr std::size_t longestNote = 200;
 constexpr float chanceOfGuestsTurn = 0.15f;
 constexpr double longestGuestsTurn = 90;  // seconds
 
@@ -34,8 +37,9 @@ class CrashReportNotes : public Platform::ICrashReports {
  public:
   explicit CrashReportNotes(Robot& robot) : robot(robot) {}
   void Send(std::string_view name, std::string_view reason, const Engine::Stack&) override {
-    if (!Simulation::Killed())
-      robot.Note("crash report: " + std::string(name) + ": " + std::string(reason.substr(0, 120)));
+    const std::string line = "crash report: " + std::string(name) + ": " + std::string(reason);
+    Engine::Log::Info(line);  // where secrets are searched for
+    if (!Simulation::Killed()) robot.Note(line.substr(0, longestNote));
   }
 
  private:
@@ -117,6 +121,7 @@ void Journey::RunUnseen() {
   const Engine::TestWorld world({.home = home.Path(),
                                  .profile = robot->Profile(),
                                  .simulation = {.seed = options.seed + report.starts}});
+  Engine::KeepLog(Engine::Files::DataFolder() + "/log.txt");
   std::optional<Engine::OffscreenGraphics> graphics;
   if (!options.shots.empty()) graphics.emplace();
   Engine::OpenContent();
@@ -201,7 +206,8 @@ void Journey::GameEnds() {
 
 void Journey::Logged(const Engine::LogLine& line) {
   if (line.kind == Engine::LogKind::Log || Simulation::Killed()) return;
-  if (line.kind == Engine::LogKind::Warning) return robot->Note("warning: " + line.text.substr(0, 200));
+  if (line.kind == Engine::LogKind::Warning)
+    return robot->Note("warning: " + line.text.substr(0, longestNote));
   robot->Fail(Prefix(line.kind) + line.text + '\n' + line.stack.Text());
 }
 }  // namespace

@@ -24,6 +24,7 @@ bool Shoot(Robot& robot) {
 
   const RobotPlayer::Move move = player.Decide();
   if (move.kind == RobotPlayer::Move::Kind::Swap && robot.Tap("Swap/Button")) return true;
+  if (move.kind == RobotPlayer::Move::Kind::Sacrifice && robot.Tap("ChargeBar/Touch")) return true;
   const RobotPlayer::Shot shot = move.kind == RobotPlayer::Move::Kind::Shoot ? move.shot : player.Choose();
   const float degrees = shot.degrees + robot.Random().Float(-tremblingDegrees, tremblingDegrees);
   const Engine::Vec3 direction(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);

@@ -1,15 +1,10 @@
-// The settings: the robot plays with a switch, asks for help, connects, leaves the level, or closes them.
+// The settings: the robot plays with a switch, asks for help, leaves the level, or closes them.
 #include "game/debug/journey/rule.h"
 #include "game/metagame/dialogs/settings_ui.h"
-#include "game/player/user_service.h"
 
 namespace QIV::Debug {
 
 static const ScreenRule<SettingsUI> settingsRule([](Robot& robot, auto&) {
-  // Logging out would begin a new account.
-  const bool connected = !Backend::UserService::Instance().PlayFabFacebookId.empty() ||
-                         !Backend::UserService::Instance().FacebookToken.tokenString.empty();
-  if (!connected && robot.Chance(0.3f) && robot.Tap("SettingsUI/Connect")) return;
   constexpr const char* controls[] = {"Music/Switch", "Effects/Switch", "Help", "Contact",
                                       "Leave",        "Close",          "Close"};
   if (robot.Chance(0.25f) || !robot.Tap(controls[robot.Random().Int(0, std::size(controls))]))

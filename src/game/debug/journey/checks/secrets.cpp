@@ -1,0 +1,59 @@
+// No key of a service and no social token stands in a log, a report or a file that anyone can read.
+#include <filesystem>
+#include <sstream>
+
+#include "engine/system/crypto.h"
+#include "engine/system/files.h"
+#include "game/debug/journey/rule.h"
+#include "game/player/user_service.h"
+#include "platform/service_settings.h"
+
+namespace QIV::Debug {
+
+namespace {
+namespace Files = Engine::Files;
+using SecretsByName = std::map<std::string, std::string>;
+constexpr std::size_t shortestSecret = 16;  // shorter settings are ids, and would be found by chance
+
+struct SecretSearch {
+  int start = 0;  // that has been searched
+};
+
+SecretsByName KnownSecrets() {
+  SecretsByName secrets{{"social token", Backend::UserService::Instance().FacebookToken.tokenString}};
+  const std::string settings = Files::SharedFolder() + '/' + std::string(Platform::ServiceSettings::fileName);
+  std::istringstream lines(Files::Read(settings).value_or(""));
+  for (std::string name, value; std::getline(lines, name, '=') && std::getline(lines, value);)
+    secrets[name] = value;
+  std::erase_if(secrets, [](const auto& secret) { return secret.second.size() < shortestSecret; });
+  return secrets;
+}
+
+/// Also in Base64, whatever stands before it.
+bool HoldsSecret(std::string_view bytes, std::string_view secret) {
+  if (bytes.find(secret) != bytes.npos) return true;
+  for (std::size_t shift = 0; shift < 3; ++shift) {
+    const std::string_view whole = secret.substr(shift, (secret.size() - shift) / 3 * 3);
+    if (bytes.find(Engine::Crypto::ToBase64(whole)) != bytes.npos) return true;
+  }
+  return false;
+}
+
+/// Once in each start, which also finds the log of the start before.
+void SearchForSecrets(Robot& robot) {
+  if (!Sight::GameIsLoaded() ||
+      std::exchange(robot.Memory<SecretSearch>().start, robot.Starts()) == robot.Starts())
+    return;
+  const SecretsByName secrets = KnownSecrets();
+  for (const auto& file : std::filesystem::recursive_directory_iterator(Files::DataFolder())) {
+    const std::string bytes = Files::Read(file.path()).value_or("");
+    for (const auto& [name, secret] : secrets)
+      if (HoldsSecret(bytes, secret))
+        robot.Fail("the " + name + " stands in " + file.path().filename().string());
+  }
+}
+
+const Check secretsCheck("secrets", SearchForSecrets);
+}  // namespace
+
+}  // namespace QIV::Debug
