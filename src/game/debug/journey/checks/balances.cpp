@@ -85,8 +85,9 @@ void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   if (const int shown = robot.Memory<LevelsWon>().shown; user.CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
-  const Earnings::Amounts earned = robot.Memory<Earnings>().Expected(user.CurrentLevel);
-  if (earned == Earnings::Amounts{user.Coins.Value(), user.Gems.Value()}) return;
+  auto& earnings = robot.Memory<Earnings>();
+  if (earnings.Explain({user.Coins.Value(), user.Gems.Value()}, user.CurrentLevel)) return;
+  const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
              ", but owns:" + TextOf(CountsOfGame()));
 }

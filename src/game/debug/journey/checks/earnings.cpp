@@ -1,5 +1,7 @@
 #include "game/debug/journey/checks/earnings.h"
 
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/player/user_service.h"
@@ -9,9 +11,17 @@ namespace QIV::Debug {
 Earnings::Amounts Earnings::Expected(int levelsWon) const {
   Amounts sum = first.value_or(Amounts());
   sum += other;
+  if (linkRewardPaid) sum += linkReward;
   for (const auto& [level, pay] : levels)
     if (level <= levelsWon) sum += pay;
   return sum;
+}
+
+bool Earnings::Explain(const Amounts& owned, int levelsWon) {
+  if ((Expected(levelsWon) += linkReward) == owned && linkReward != Amounts()) {
+    if (std::exchange(linkRewardPaid, true)) return false;
+  }
+  return Expected(levelsWon) == owned;
 }
 
 namespace {
@@ -19,15 +29,19 @@ struct LastCurrentLevel {
   int start = 0, level = 0;
 };
 
+Earnings::Amounts AmountsOf(const std::vector<Reward>& rewards) {
+  Earnings::Amounts sum;
+  for (const Reward& reward : rewards) {
+    if (reward.itemType == ItemType::Coins) sum.coins += reward.amount;
+    if (reward.itemType == ItemType::Diamonds) sum.gems += reward.amount;
+  }
+  return sum;
+}
+
 /// As the result screen is told.
 Earnings::Amounts PayOfLastWin() {
   const Gameplay::PostGameReward& paid = LevelPlay::CurrentPostGameReward();
-  Earnings::Amounts pay{.coins = std::max(paid.bonusCoins, 0)};
-  for (const Reward& reward : paid.rewards.value_or(std::vector<Reward>())) {
-    if (reward.itemType == ItemType::Coins) pay.coins += reward.amount;
-    if (reward.itemType == ItemType::Diamonds) pay.gems += reward.amount;
-  }
-  return pay;
+  return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
 }
 
 const Check earningsCheck("earnings", [](Robot& robot) {
@@ -35,6 +49,9 @@ const Check earningsCheck("earnings", [](Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.Memory<Earnings>();
   if (!earnings.first && user.isCompletelyLoaded) earnings.first = {user.Coins.Value(), user.Gems.Value()};
+  if (const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
+      rewards && !user.FacebookToken.tokenString.empty())
+    earnings.linkReward = AmountsOf(rewards->FacebookLinkReward());
   const auto before = std::exchange(robot.Memory<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
   if (before.start != robot.Starts() || user.CurrentLevel != before.level + 1 || !Sight::Level()) return;
   const Earnings::Amounts pay = earnings.levels[user.CurrentLevel] = PayOfLastWin();

@@ -17,10 +17,14 @@ struct Earnings {
   };
   std::optional<Amounts> first;   // of the new account
   std::map<int, Amounts> levels;  // by the level's number; one that a kill took back is paid anew
-  Amounts other;  // a rule that buys or collects something adds it here, a price as a negative
+  Amounts other;       // a rule that buys or collects something adds it here, a price as a negative
+  Amounts linkReward;  // for connecting with friends: it comes once, or a mishap has taken it
+  bool linkRewardPaid = false;
 
   /// For a player who has won so many levels.
   Amounts Expected(int levelsWon) const;
+  /// True when these balances are what was earned. The link reward counts from when they first hold it.
+  bool Explain(const Amounts& owned, int levelsWon);
 };
 
 }  // namespace QIV::Debug
