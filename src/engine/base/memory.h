@@ -6,6 +6,8 @@
 namespace Engine::Memory {
 
 std::size_t HeapInUse();
+/// The memory of the process that is in RAM, in bytes.
+std::size_t Resident();
 /// Gives free pages back to the system.
 void Trim();
 /// Of this thread so far: workers save files beside the frame. 0 in programs that are not linked with the

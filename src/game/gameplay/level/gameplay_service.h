@@ -61,6 +61,9 @@ class GameplayService : public Vexo::SceneBehaviour,
   int SpecialPowerIndex() const override;
   void SwitchSpecialPower(int specialPowerIndex) override;
   void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
+  void InstantWin() override { EndAtOnce(/*won=*/true); }
+  void InstantLose() override { EndAtOnce(/*won=*/false); }
+  const AllSpecialPowers& SpecialPowers() const { return *specialPowers; }
   BubbleTemplatesPool& BubblePool() override { return *bubblePool; }
   Vexo::Fresh<int>& CurrentTurn() override { return currentTurn; }
   IScore* Score() const override { return score.Get(); }
@@ -112,6 +115,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Routine WaitForEverythingToFinishBeforeOpenTheDesperateBuy();
   void DesperateBuy();
   void OfferContinue(bool cheated);
+  void EndAtOnce(bool won);
   void DesperateBuyCanceled();
   void MatchShake(const ResolvedTurn& turn);
   void SpecialBubbleShake(BubbleType destroyed);

@@ -89,8 +89,10 @@ void GameplayService::DesperateAction(int bubbles, std::optional<ItemType> power
   ++desperateBuyCounter;
 }
 
-void GameplayService::DesperateBuyCanceled() {
-  if (setup.level && state == States::Playing) onLevelEnded.CallListeners(false);
+void GameplayService::DesperateBuyCanceled() { EndAtOnce(/*won=*/false); }
+
+void GameplayService::EndAtOnce(bool won) {
+  if (setup.level && state == States::Playing) onLevelEnded.CallListeners(won);
 }
 
 // ---- the level is over

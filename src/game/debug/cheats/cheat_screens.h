@@ -1,0 +1,33 @@
+// The ways to the cheat screens. They exist in debug builds only.
+#pragma once
+#include "game/core/i_game_service.h"
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/ui/gameplay_ui.h"
+
+namespace QIV {
+
+/// Stands beside the game root, and opens a cheat screen when a cheat button asks for it.
+class CheatScreens : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CheatScreens>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  /// The level's while one is played, else that of the player's progress.
+  static void ShowForWhatIsInView();
+  void Started() override;
+
+ private:
+  static void Show(Gameplay::UI::GameplayUI::CheatMenu menu);
+};
+
+/// Switches a cheat button off outside debug builds.
+class CheatButtonEnabler : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CheatButtonEnabler>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&CheatButtonEnabler::cheatButton>();
+  }
+  void Enabled() override;
+
+ private:
+  Engine::Ref<Engine::SceneObject> cheatButton;
+};
+
+}  // namespace QIV

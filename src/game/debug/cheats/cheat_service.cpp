@@ -1,0 +1,80 @@
+#include "game/debug/cheats/cheat_service.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/app/app.h"
+#include "game/backend/backend_client.h"
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/user_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+
+namespace com::kvib::qiv::service {
+
+namespace {
+using QIV::Backend::UserService;
+constexpr int livesWithUnlimited = 5;
+
+struct BossLevelsCheat {
+  bool on = false;
+};
+
+void TakeCheatedInventory(const QIV::Backend::ExecuteCloudScriptResult& result) {
+  if (!result.Error.empty() || !result.HasFunctionResult())
+    return Engine::Log::Warning("a cheat was refused: " + result.Error);
+  PlayFab::GetUserInventoryResult inventory;
+  Engine::FromJsonText(inventory, result.Text());
+  InventoryService::Instance().UpdateInventory(inventory);
+  UserService::Instance().SetCurrenciesToInventoryValues();
+}
+
+void GrantCheat(std::string_view function, const Engine::Json& parameter, std::function<void()> onDone) {
+  if (!Engine::App::DebugBuild()) return Engine::Log::Warning("cheats need a debug build");
+  if (!QIV::ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
+    return QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
+  Vexo::LoadingScreen::ShowSpinner();
+  const auto finish = [onDone = std::move(onDone)] {
+    if (onDone) onDone();
+    Vexo::LoadingScreen::HideSpinner();
+  };
+  QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
+      function, parameter,
+      [finish](const QIV::Backend::ExecuteCloudScriptResult& result) {
+        Engine::Guarded(nullptr, [&] { TakeCheatedInventory(result); });
+        finish();
+      },
+      [finish](const QIV::Backend::PlayFabError&) { finish(); });
+}
+}  // namespace
+
+bool CheatService::IsBossLevelsCheatOn() {
+  return isCheatsEnabled && Engine::State::Part<BossLevelsCheat>().on;
+}
+void CheatService::SetIsBossLevelsCheatOn(bool on) { Engine::State::Part<BossLevelsCheat>().on = on; }
+
+void CheatService::AddGems(int gems) { GrantCheat("cheatGems", {{"Amount", gems}}, {}); }
+
+void CheatService::AddItem(const std::string& itemId, std::function<void()> onDone) {
+  const std::string& catalog = QIV::ServiceLocator::GetBackendService()->Settings().catalogName;
+  GrantCheat("cheatItem", {{"ItemId", itemId}, {"Catalog", catalog}}, std::move(onDone));
+}
+
+void CheatService::AddUnlmitedLives(float hours) {
+  LivesService::Instance().AddLives(livesWithUnlimited);
+  UserService::Instance().SetCheatUnlimitedLivesTime(
+      lib::time::TimeProviderService::Instance().ServerTimeUtc(), int(std::lround(hours * 3600)));
+}
+
+void CheatService::ResetUnlmitedLives() {
+  UserService::Instance().TargetUnlimitedLivesDateTime = Vexo::minDateTime;
+  UserService::Instance().SaveUserData();
+}
+
+bool CheatService::HasUnlmitedLives() { return UserService::Instance().HasUnlimitedLivesAvailable(); }
+
+}  // namespace com::kvib::qiv::service

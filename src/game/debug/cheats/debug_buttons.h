@@ -1,0 +1,31 @@
+#pragma once
+#include <functional>
+
+#include "engine/scene/template.h"
+#include "engine/ui/control.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV {
+
+/// Fills its object with buttons that code names: for the cheat screens and the debug menu.
+class DebugButtons : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<DebugButtons>& d);
+  /// The button's object is called `title`. With `state`, its label is "title: state", renewed after each
+  /// tap.
+  void Add(std::string title, std::function<void()> action, std::function<std::string()> state = {});
+
+ private:
+  struct Entry {
+    Engine::Ref<Engine::Button> button;
+    std::function<void()> action;
+    std::function<std::string()> state;
+  };
+  void Tapped(int index);
+  void Label(const Entry& entry);
+
+  Engine::Template<Engine::Button> cheatButtonTemplate;  // with a child "Label"
+  std::vector<Entry> entries;
+};
+
+}  // namespace QIV

@@ -1,0 +1,51 @@
+#pragma once
+#include "engine/ui/dropdown.h"
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/gameplay/contracts/level_seed_info.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV::Gameplay {
+class GameplayService;
+}
+
+namespace QIV::Gameplay::UI {
+
+/// The cheat screen of a level. The level takes no input while it is open.
+class GameplayCheatUI : public QIV::UI::UIContainer {
+ public:
+  static void Describe(Engine::Description<GameplayCheatUI>& d);
+
+  using UIContainer::Show;
+  void Show(IGameService& game, const LevelSeedInfo& seedInfo);
+  void Close() override;
+  void Disabled() override;
+
+  // ---- for the controls
+  /// Puts the player at that level. From the fifth on the tutorial counts as done.
+  void ChangeLevel(int index);
+  void ChangeSpecialPower(int index);
+  void ChargeSacrificeToggleChanged(bool fillsTheBar);
+  void RestartLevel();
+  void InstantWin();
+  void InstantLose();
+  void InstantDesperateBuy();
+  void SetTo1Bubble() { SetBubblesInHopper(1); }
+  void SetTo10Bubbles() { SetBubblesInHopper(10); }
+
+ private:
+  void FillLevelDropdown();
+  void FillSpecialPowerDropdown();
+  /// Beside those on the launcher.
+  void SetBubblesInHopper(int count);
+  /// Closes the screen, and gives the level to act on.
+  GameplayService& CloseToLevel();
+  GameplayService& Level() const;
+
+  Engine::Ref<Engine::Text> idAndSeed;
+  Engine::Ref<Engine::Dropdown> levelDropdown, specialPowerDropdown;
+  Engine::Ref<Engine::Toggle> chargeSacrificeToggle;
+  Engine::Ref<IGameService> gameService;
+};
+
+}  // namespace QIV::Gameplay::UI

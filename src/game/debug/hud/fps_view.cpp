@@ -1,0 +1,55 @@
+#include "game/debug/hud/fps_view.h"
+
+#include <numeric>
+
+#include "engine/scene/frame.h"
+
+namespace com::kvib::qiv::view {
+
+ENGINE_REGISTER(FPSView);
+
+namespace {
+constexpr int leastSmoothRate = 29;
+constexpr Engine::Colour smoothColour{0, 1, 0, 1}, slowColour{1, 0.92f, 0.016f, 1};
+}  // namespace
+
+void FPSView::Describe(Engine::Description<FPSView>& d) {
+  d.Base<HUDWidget>()
+      .Fields<&FPSView::ShowFPSHistory, &FPSView::FPSHistoryIntervalInSeconds, &FPSView::FPSText,
+              &FPSView::FPSHistoryText>();
+}
+
+void FPSView::Initialize() {
+  timeRemainingForHistoryEntry = FPSHistoryIntervalInSeconds;
+  FPSHistoryText->Object().SetActive(ShowFPSHistory);
+}
+
+void FPSView::Draw() {
+  ++frames;
+  timeRemainingInCurrentSecond -= Engine::Frame::UnscaledDelta();
+  if (timeRemainingInCurrentSecond > 0) return;
+  if (ShowFPSHistory) CountSecond();
+  fpsTextBuilder.OverwriteWithFormat("{0} fps", frames).Draw(*FPSText);
+  FPSText->SetColour(frames < leastSmoothRate ? slowColour : smoothColour);
+  frames = 0;
+  timeRemainingInCurrentSecond = FPS_UPDATE_INTERVAL_SEC;
+}
+
+void FPSView::CountSecond() {
+  auto& seconds = fpsHistoryIntervalList;
+  if (--timeRemainingForHistoryEntry > 0) return seconds.push_back(frames);
+  const int average = seconds.empty() ? 0 : std::reduce(seconds.begin(), seconds.end()) / int(seconds.size());
+  fpsHistoryList.insert(fpsHistoryList.begin(), average);
+  if (fpsHistoryList.size() > MAX_FPS_HISTORY_SIZE) fpsHistoryList.pop_back();
+  seconds.clear();
+  timeRemainingForHistoryEntry = FPSHistoryIntervalInSeconds;
+  DrawHistory();
+}
+
+void FPSView::DrawHistory() {
+  fpsTextBuilder.Clear().Append("history : ");
+  for (const int average : fpsHistoryList) fpsTextBuilder.AppendFormat(" {0} | ", average);
+  fpsTextBuilder.Draw(*FPSHistoryText);
+}
+
+}  // namespace com::kvib::qiv::view

@@ -1,0 +1,34 @@
+#pragma once
+#include "engine/ui/text.h"
+#include "game/debug/hud/hud_widget.h"
+#include "game/util/string_builder.h"
+
+namespace com::kvib::qiv::view {
+
+/// Counts the frames of each second, and keeps a history of their averages.
+class FPSView : public HUDWidget {
+ public:
+  static constexpr std::size_t MAX_FPS_HISTORY_SIZE = 15;
+  static constexpr float FPS_UPDATE_INTERVAL_SEC = 1;
+  static void Describe(Engine::Description<FPSView>& d);
+
+ protected:
+  void Initialize() override;
+  void Draw() override;
+
+ private:
+  void CountSecond();
+  void DrawHistory();
+
+  bool ShowFPSHistory = true;
+  int FPSHistoryIntervalInSeconds = 10;
+  Engine::Ref<Engine::Text> FPSText, FPSHistoryText;
+
+  int frames = 0, timeRemainingForHistoryEntry = 0;
+  float timeRemainingInCurrentSecond = FPS_UPDATE_INTERVAL_SEC;
+  std::vector<int> fpsHistoryList;          // the newest first
+  std::vector<int> fpsHistoryIntervalList;  // the seconds since the last entry
+  Vexo::GCFree::Strings::StringBuilder fpsTextBuilder{128};
+};
+
+}  // namespace com::kvib::qiv::view

@@ -1,0 +1,115 @@
+#include "game/debug/hud/hud_delegate.h"
+
+#include <numbers>
+
+#include "engine/app/app.h"
+#include "engine/base/state.h"
+#include "engine/scene/world.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+
+namespace Quillmoor::Log {
+
+ENGINE_REGISTER(HUDDelegate, HUDLoader);
+
+namespace {
+constexpr int nodesLimit = 10;  // more are shown smaller
+constexpr int tapsToOpen = 3;
+constexpr Engine::Colour activeNodeTint{0.5f, 0.5f, 0.5f, 1}, hiddenButton{0, 0, 0, 0};
+
+struct TheDelegate {
+  Engine::Ref<HUDDelegate> instance;
+};
+}  // namespace
+
+void HUDDelegate::AdditionalPreferences::Describe(Engine::Description<AdditionalPreferences>& d) {
+  using P = AdditionalPreferences;
+  d.Fields<&P::nodeRadius, &P::openBtn, &P::openBtnImgs>();
+}
+
+void HUDDelegate::Describe(Engine::Description<HUDDelegate>& d) {
+  using H = HUDDelegate;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&H::rootNodes, &H::rootNode, &H::nodeTemplate, &H::widgetsRoot, &H::preferences>()
+      .Operations<&H::OpenButtonTapped, &H::StepBack>();
+}
+
+HUDDelegate* HUDDelegate::Instance() { return Engine::State::Part<TheDelegate>().instance.Get(); }
+
+void HUDDelegate::Present(bool open) {
+  isPresented = open;
+  openCurrentClicks = 0;
+  auto& image = *preferences.openBtn->Get<Engine::Image>();
+  image.SetColour(open ? Engine::Colour{} : hiddenButton);
+  image.SetSprite(preferences.openBtnImgs.at(open));
+  rootNode->Object().SetActive(open);
+  if (open && nodes.empty()) ShowHUDRoot();
+}
+
+void HUDDelegate::OpenSubMenu(const std::string& title, const std::vector<RootNode>& subNodes) {
+  openMenus.push_back({title, subNodes});
+  ShowHUDRoot();
+}
+
+void HUDDelegate::Created() {
+  Engine::State::Part<TheDelegate>().instance = this;
+  Engine::World::Current().KeepForever(Object());
+  openMenus = {{"Root", rootNodes}};
+}
+
+void HUDDelegate::Started() {
+  Present(false);
+  for (const RootNode& root : rootNodes) root.node->OnToggle(root.isActiveOnStart);
+}
+
+void HUDDelegate::OpenButtonTapped() {
+  if (isPresented || ++openCurrentClicks >= tapsToOpen) Present(!isPresented);
+}
+
+void HUDDelegate::StepBack() {
+  if (openMenus.size() == 1) return;
+  openMenus.pop_back();
+  ShowHUDRoot();
+}
+
+void HUDDelegate::ShowHUDRoot() {
+  for (const auto& view : std::exchange(nodes, {})) Engine::Destroy(&view->Object());
+  const Menu& menu = openMenus.back();
+  rootNode->Object().Child("Text")->Get<Engine::Text>()->Set(menu.title);
+  const int count = static_cast<int>(menu.includedNodes.size());
+  const Engine::Vec2 radius = rootNode->Size() / preferences.nodeRadius;
+  for (int i = 0; i < count; ++i) {
+    const HUDNode& node = *menu.includedNodes[i].node;
+    Engine::Button& button = nodeTemplate.Instantiate({.parent = &rootNode->Object()});
+    Engine::SceneObject& view = button.Object();
+    view.SetName(node.Object().Name());
+    view.GetTransform().SetLocalScale(Engine::Vec3(std::min(1.f, float(nodesLimit) / float(count))));
+    view.Child("Icon")->SetActive(bool(node.Icon()));
+    view.Child("Icon")->Get<Engine::Image>()->SetSprite(node.Icon());
+    view.Child("Title")->Get<Engine::Text>()->Set(node.Icon() ? "" : node.Title());
+    const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
+    Engine::Rect::Of(view)->SetAnchoredPosition(radius * Engine::Vec2(std::sin(angle), std::cos(angle)));
+    button.OnClick.Add(Engine::Listen<&HUDDelegate::NodeTapped>(this, i));
+    nodes.emplace_back(&button);
+    Tint(i);
+  }
+}
+
+void HUDDelegate::NodeTapped(int index) {
+  HUDNode& node = *openMenus.back().includedNodes[index].node;
+  if (node.Type() == NodeType::Button) return node.OnClick();
+  node.OnToggle(!node.IsActive());
+  Tint(index);
+}
+
+void HUDDelegate::Tint(int index) {
+  const bool active = openMenus.back().includedNodes[index].node->IsActive();
+  nodes[index]->Get<Engine::Image>()->SetColour(active ? activeNodeTint : Engine::Colour{});
+}
+
+void HUDLoader::Started() {
+  if (Engine::App::DebugBuild() && !HUDDelegate::Instance())
+    Engine::Template<HUDDelegate>::Load("debug/HUD").Instantiate({});
+}
+
+}  // namespace Quillmoor::Log

@@ -1,0 +1,60 @@
+// The debug menu: three taps on a hidden button open a ring of nodes around a centre button.
+#pragma once
+#include "engine/ui/control.h"
+#include "engine/ui/rect.h"
+#include "game/debug/hud/hud_node.h"
+
+namespace Quillmoor::Log {
+
+class HUDDelegate : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<HUDDelegate>& d);
+  /// None outside debug builds.
+  static HUDDelegate* Instance();
+
+  void Present(bool open);
+  void OpenSubMenu(const std::string& title, const std::vector<RootNode>& nodes);
+  Engine::SceneObject& WidgetsRoot() const { return *widgetsRoot; }
+
+  void Created() override;
+  void Started() override;
+
+ private:
+  struct AdditionalPreferences {
+    static void Describe(Engine::Description<AdditionalPreferences>& d);
+    float nodeRadius = 1;  // the ring's radius is the centre button's size divided by this
+    Engine::Ref<Engine::Button> openBtn;
+    std::vector<Engine::Asset<Engine::Sprite>> openBtnImgs;  // closed, open
+  };
+  struct Menu {
+    std::string title;
+    std::vector<RootNode> includedNodes;
+  };
+
+  void OpenButtonTapped();
+  void StepBack();
+  /// Lays out the innermost menu.
+  void ShowHUDRoot();
+  void NodeTapped(int index);
+  void Tint(int index);
+
+  std::vector<RootNode> rootNodes;
+  Engine::Ref<Engine::Rect> rootNode;
+  Engine::Template<Engine::Button> nodeTemplate;
+  Engine::Ref<Engine::SceneObject> widgetsRoot;
+  AdditionalPreferences preferences;
+
+  std::vector<Menu> openMenus;  // from the top level inwards
+  std::vector<Engine::Ref<Engine::Button>> nodes;
+  bool isPresented = false;
+  int openCurrentClicks = 0;
+};
+
+/// In debug builds it makes the debug menu, which stays for good. Other builds never load that.
+class HUDLoader : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<HUDLoader>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  void Started() override;
+};
+
+}  // namespace Quillmoor::Log

@@ -1,0 +1,39 @@
+// What the debug menu's widgets have in common.
+#pragma once
+#include "engine/ui/event_trigger.h"
+#include "game/core/scene_behaviour.h"
+
+namespace Quillmoor::Log {
+class HUDNode;
+}
+
+/// Floats above the game, below the debug menu's object, and so survives scene changes.
+class HUDWidget : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<HUDWidget>& d) { d.Base<Vexo::SceneBehaviour>(); }
+
+  /// The node that has spawned it.
+  Engine::Ref<Quillmoor::Log::HUDNode> ParentNode;
+
+  void Created() override { Initialize(); }
+  void Update() override { Draw(); }
+  void Destroyed() override { OnDismiss(); }
+
+ protected:
+  virtual void Initialize() {}
+  /// In every frame.
+  virtual void Draw() {}
+  virtual void OnDismiss() {}
+};
+
+/// Its object follows a finger that drags it.
+class DragComponent : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<DragComponent>& d) {
+    d.Base<Vexo::SceneBehaviour>().Needs<Engine::EventTrigger>();
+  }
+  void Created() override;
+
+ private:
+  void Dragged(const Engine::Pointer& pointer);
+};

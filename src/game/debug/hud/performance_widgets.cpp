@@ -1,0 +1,41 @@
+#include "game/debug/hud/performance_widgets.h"
+
+#include "engine/base/memory.h"
+#include "engine/render/screen.h"
+#include "engine/scene/frame.h"
+#include "game/util/string_builder.h"
+
+namespace Quillmoor::Log::Widget {
+
+ENGINE_REGISTER(FpsWidget, HeapWidget, MemoryWidget, ScreenInfoWidget);
+
+namespace {
+constexpr Engine::Colour fpsGreen{0, 1, 0, 1}, fpsRed{1, 0, 0, 1}, fpsYellow{1, 0.92f, 0.016f, 1};
+
+std::string WholeMegabytes(std::size_t bytes) { return std::to_string(bytes / 1024 / 1024) + "Mb"; }
+}  // namespace
+
+void FpsWidget::Draw() {
+  if (Engine::Frame::UnscaledDelta() <= 0) return;
+  accum += 1 / Engine::Frame::UnscaledDelta();
+  ++frames;
+}
+
+void FpsWidget::Calculate() {
+  if (frames == 0) return;
+  const float rate = std::exchange(accum, 0.f) / float(std::exchange(frames, 0));
+  Vexo::GCFree::Strings::StringBuilder(8).Append(rate, /*decimalPlaces=*/1).Draw(*text);
+  text->SetColour(rate >= 30 ? fpsGreen : rate > 10 ? fpsRed : fpsYellow);
+}
+
+void HeapWidget::Trim() { Engine::Memory::Trim(); }
+void HeapWidget::Calculate() { text->Set(WholeMegabytes(Engine::Memory::HeapInUse())); }
+
+void MemoryWidget::Calculate() { text->Set(WholeMegabytes(Engine::Memory::Resident())); }
+
+void ScreenInfoWidget::Draw() {
+  horizontalText->Set(std::to_string(Engine::Screen::Width()));
+  verticalText->Set(std::to_string(Engine::Screen::Height()));
+}
+
+}  // namespace Quillmoor::Log::Widget

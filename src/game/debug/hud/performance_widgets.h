@@ -1,0 +1,72 @@
+// The debug menu's widgets for frame rate, heap, memory and screen size.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/debug/hud/hud_widget.h"
+
+namespace Quillmoor::Log::Widget {
+
+/// A widget with one label, which it refreshes every `frequency` seconds.
+class MeasuringWidget : public HUDWidget {
+ public:
+  static void Describe(Engine::Description<MeasuringWidget>& d) {
+    d.Base<HUDWidget>().Fields<&MeasuringWidget::frequency, &MeasuringWidget::text>();
+  }
+
+ protected:
+  void Initialize() override { CallLater(Engine::Listen<&MeasuringWidget::Calculate>(this), 0, frequency); }
+  virtual void Calculate() = 0;
+
+  float frequency = 0.5f;
+  Engine::Ref<Engine::Text> text;
+};
+
+/// Green from 30 frames a second on, red above 10, else yellow.
+class FpsWidget : public MeasuringWidget {
+ public:
+  static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }
+
+ protected:
+  void Draw() override;
+  void Calculate() override;
+
+ private:
+  float accum = 0;  // the sum of the frames' rates
+  int frames = 0;
+};
+
+/// The heap in use.
+class HeapWidget : public MeasuringWidget {
+ public:
+  static void Describe(Engine::Description<HeapWidget>& d) {
+    d.Base<MeasuringWidget>().Operations<&HeapWidget::Trim>();
+  }
+  /// For a tap: gives free pages back to the system.
+  void Trim();
+
+ protected:
+  void Calculate() override;
+};
+
+/// The resident memory of the process.
+class MemoryWidget : public MeasuringWidget {
+ public:
+  static void Describe(Engine::Description<MemoryWidget>& d) { d.Base<MeasuringWidget>(); }
+
+ protected:
+  void Calculate() override;
+};
+
+class ScreenInfoWidget : public HUDWidget {
+ public:
+  static void Describe(Engine::Description<ScreenInfoWidget>& d) {
+    d.Base<HUDWidget>().Fields<&ScreenInfoWidget::horizontalText, &ScreenInfoWidget::verticalText>();
+  }
+
+ protected:
+  void Draw() override;
+
+ private:
+  Engine::Ref<Engine::Text> horizontalText, verticalText;
+};
+
+}  // namespace Quillmoor::Log::Widget

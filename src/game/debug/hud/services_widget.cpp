@@ -1,0 +1,115 @@
+#include "game/debug/hud/services_widget.h"
+
+#include "engine/app/app.h"
+#include "engine/base/log.h"
+#include "engine/system/device.h"
+#include "engine/system/post.h"
+#include "platform/ads/embedded_ads.h"
+#include "platform/analytics/experiment_server.h"
+#include "platform/chat/embedded_support_chat.h"
+#include "platform/faults.h"
+#include "platform/notifications/embedded_notifications.h"
+#include "platform/store/embedded_store.h"
+
+namespace Quillmoor::Log::Widget {
+
+ENGINE_REGISTER(ServicesWidget);
+
+namespace {
+constexpr int callsThatFail = 3;
+constexpr double slowAnswerSeconds = 3, hourSeconds = 3600;
+
+void ForAllServices(void (*change)(Platform::Faults&)) {
+  for (const Platform::Service service : Platform::allServices) change(Platform::Faults::Of(service));
+}
+
+bool NetworkIsOn() { return Engine::Device::Network() != Engine::Reachability::None; }
+bool AnswersAreSlow() { return Platform::Faults::Of(Platform::Service::Backend).Delay() > 0; }
+
+/// From the table's choice through control and each variant, and round again.
+void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
+  using Platform::ExperimentServer;
+  std::vector<std::string> choices = {"", std::string(ExperimentServer::control)};
+  for (const auto& variant : experiment.variants) choices.push_back(variant.name);
+  const auto now = std::ranges::find(choices, ExperimentServer::Forced(experiment.name));
+  ExperimentServer::Force(experiment.name, choices[std::size_t(now - choices.begin() + 1) % choices.size()]);
+}
+}  // namespace
+
+void ServicesWidget::Initialize() {
+  AddNetworkAndFaults();
+  AddTime();
+  AddOutcomes();
+  AddSupportAndNotifications();
+  AddExperiments();
+}
+
+void ServicesWidget::AddNetworkAndFaults() {
+  using Engine::Reachability, Platform::Faults;
+  buttons->Add(
+      "Network", [] { Engine::Device::SetNetwork(NetworkIsOn() ? Reachability::None : Reachability::WiFi); },
+      [] { return NetworkIsOn() ? "on" : "off"; });
+  buttons->Add(
+      "Answers",
+      [] {
+        const double delay = AnswersAreSlow() ? 0 : slowAnswerSeconds;
+        for (const Platform::Service service : Platform::allServices) Faults::Of(service).SetDelay(delay);
+      },
+      [] { return AnswersAreSlow() ? "slow" : "at once"; });
+  buttons->Add("Fail next calls",
+               [] { ForAllServices([](Faults& faults) { faults.FailNext(callsThatFail); }); });
+  buttons->Add("Lose next answer", [] { ForAllServices([](Faults& faults) { faults.LoseNextAnswers(1); }); });
+  buttons->Add("Clear faults", &Faults::Clear);
+}
+
+// A pause comes between two frames, never inside a tap.
+void ServicesWidget::AddTime() {
+  for (const auto& [title, hours] :
+       {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})
+    buttons->Add(
+        title, [seconds = hours * hourSeconds] { Engine::Post([seconds] { Engine::App::Away(seconds); }); });
+}
+
+void ServicesWidget::AddOutcomes() {
+  using Platform::AdResult;
+  using Outcome = Platform::EmbeddedStore::Outcome;
+  for (const auto& [title, result] : {std::pair{"Next ad finishes", AdResult::Finished},
+                                      {"Next ad is skipped", AdResult::Skipped},
+                                      {"Next ad fails", AdResult::Failed}})
+    buttons->Add(title, [next = result] { Platform::EmbeddedAds::Instance().nextOutcome = next; });
+  for (const auto& [title, outcome] : {std::pair{"Next order is paid", Outcome::Paid},
+                                       {"Next order is cancelled", Outcome::Cancelled},
+                                       {"Next order is declined", Outcome::Declined},
+                                       {"Next order hangs", Outcome::NoAnswer}})
+    buttons->Add(title, [next = outcome] { Platform::EmbeddedStore::SetNextOutcome(next); });
+}
+
+void ServicesWidget::AddSupportAndNotifications() {
+  using Platform::EmbeddedSupportChat;
+  buttons->Add("Support replies", [] {
+    if (auto* chat = EmbeddedSupportChat::Current()) chat->Reply("A reply from the debug menu.");
+  });
+  buttons->Add("Support resolves", [] {
+    if (auto* chat = EmbeddedSupportChat::Current()) chat->Resolve();
+  });
+  buttons->Add("Log notifications", [] {
+    auto* notifications = Platform::EmbeddedNotifications::Current();
+    if (!notifications) return;
+    for (const auto& fired : notifications->Fired()) Engine::Log::Info("fired: " + fired.text);
+    for (const auto& planned : notifications->Scheduled()) Engine::Log::Info("scheduled: " + planned.text);
+  });
+}
+
+void ServicesWidget::AddExperiments() {
+  const auto table = Platform::ExperimentTable::Load();
+  if (!table) return;
+  for (const auto& experiment : table->experiments)
+    buttons->Add(
+        experiment.name, [experiment] { ForceNextVariant(experiment); },
+        [name = experiment.name] {
+          const std::string forced = Platform::ExperimentServer::Forced(name);
+          return forced.empty() ? "not forced" : forced;
+        });
+}
+
+}  // namespace Quillmoor::Log::Widget

@@ -1,0 +1,156 @@
+// The debug menu, its widgets and the cheats, tapped in the whole game.
+#include <gmock/gmock.h>
+
+#include "engine/app/app.h"
+#include "engine/render/screen.h"
+#include "engine/system/device.h"
+#include "game/core/i_game_service.h"
+#include "game/debug/cheats/cheat_service.h"
+#include "game/debug/hud/console_widget.h"
+#include "game/debug/hud/hud_delegate.h"
+#include "game/gameplay/launcher/hopper.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/player/user_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/whole_game.h"
+#include "platform/faults.h"
+
+namespace Quillmoor::Log {
+namespace {
+
+namespace CheatService = com::kvib::qiv::service::CheatService;
+using QIV::Backend::UserService;
+
+class DebugTools : public testing::Test {
+ protected:
+  /// `level` 0: stays on the start screen.
+  void Start(bool debug, int level = 0) {
+    game.Launch();
+    Engine::App::SetDebugBuild(debug);
+    Engine::Log::Quiet(true);
+    if (level) QIV::LevelPlay::BeginWith(level);
+    ASSERT_TRUE(game.Load());
+  }
+  void OpenMenu() {
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_FALSE(game.Reaches("Centre/Console"));
+      ASSERT_TRUE(game.Tap("HUD/Open"));
+    }
+  }
+  static const std::string& TextAt(std::string_view path) {
+    return HUDDelegate::Instance()->Object().Find(path)->Get<Engine::Text>()->Value();
+  }
+  static QIV::Gameplay::GameplayService& Level() {
+    return dynamic_cast<QIV::Gameplay::GameplayService&>(*QIV::ServiceLocator::GetGameService()->Gameplay());
+  }
+
+  WholeGame game;
+};
+
+TEST_F(DebugTools, AreNotThereWithoutDebug) {
+  Start(false, 6);
+  ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
+  EXPECT_FALSE(HUDDelegate::Instance());
+  EXPECT_FALSE(game.Reaches("LevelCheats/Button"));
+  const int gems = UserService::Instance().Diamonds.Value();
+  CheatService::AddGems(100);
+  game.Play(1);
+  EXPECT_EQ(UserService::Instance().Diamonds.Value(), gems);
+}
+
+TEST_F(DebugTools, MenuOpensSubMenusAndWidgetsAndSteersTheServices) {
+  Start(true);
+  OpenMenu();
+  ASSERT_TRUE(game.Tap("Centre/Performance"));
+  ASSERT_TRUE(game.Tap("Centre/Fps"));
+  ASSERT_TRUE(game.Tap("Centre/History"));
+  game.Play(12, 1 / 16.);
+  EXPECT_EQ(TextAt("Widgets/Fps_hud/Value"), "16.0");
+  EXPECT_EQ(TextAt("Widgets/FPSView_hud/Rate"), "16 fps");
+  EXPECT_EQ(TextAt("Widgets/FPSView_hud/History"), "history :  16 | ");
+  ASSERT_TRUE(game.Tap("Centre/Fps"));
+  EXPECT_FALSE(HUDDelegate::Instance()->WidgetsRoot().Child("Fps_hud"));
+
+  ASSERT_TRUE(game.Tap("HUD/Centre"));
+  EXPECT_EQ(TextAt("Centre/Text"), "Root");
+  ASSERT_TRUE(game.Tap("Centre/Services"));
+  ASSERT_TRUE(game.Tap("HUD/Open"));
+  EXPECT_FALSE(game.Reaches("Centre/Console")) << "one tap closes the menu";
+  ASSERT_TRUE(game.Tap("Buttons/Network"));
+  EXPECT_EQ(Engine::Device::Network(), Engine::Reachability::None);
+  const auto before = Engine::Clock::TrueUtcMilliseconds();
+  ASSERT_TRUE(game.Tap("Buttons/Away a day"));
+  game.Step();
+  EXPECT_GE(Engine::Clock::TrueUtcMilliseconds() - before, WholeGame::day * 1000);
+}
+
+TEST_F(DebugTools, ConsoleCountsFiltersAndCapsItsLines) {
+  Start(true);
+  game.Play(5);
+  OpenMenu();
+  ASSERT_TRUE(game.Tap("Centre/Console"));
+  ASSERT_TRUE(game.Tap("HUD/Open"));
+  auto& console = *HUDDelegate::Instance()->Object().GetBelow<Widget::ConsoleWidget>();
+  console.ClearLog();
+  Engine::Log::Warning(std::string(250, 'w'));
+  Engine::Log::Assert("an assert");
+  for (int i = 0; i < 999; ++i) Engine::Log::Info("line " + std::to_string(i));
+  game.Step();
+  EXPECT_EQ(TextAt("Widgets/Console_hud/Minimized/Counts"),
+            "<color=#FFFFFF>999</color>/<color=#FFEB04>1</color>/<color=#FF6B6B>1</color>");
+
+  const auto linesInView = [&] {
+    std::vector<std::string> lines;
+    for (const auto& view : console.Object().Find("Fullscreen/List/Lines")->Children())
+      if (view->Active()) lines.push_back(view->Get<Engine::Text>()->Value());
+    return lines;
+  };
+  ASSERT_TRUE(game.Tap("Minimized"));
+  game.Step();
+  EXPECT_LT(linesInView().size(), 30u);
+  EXPECT_THAT(linesInView(), testing::Contains("line 998"));
+  ASSERT_TRUE(game.Tap("Fullscreen/Errors"));
+  ASSERT_TRUE(game.Tap("Fullscreen/Warnings"));
+  game.Step();
+  EXPECT_THAT(linesInView(), testing::ElementsAre(std::string(200, 'w')));
+  ASSERT_TRUE(game.Tap("Lines/Line"));
+  EXPECT_THAT(TextAt("Widgets/Console_hud/Fullscreen/Trace"), testing::StartsWith(std::string(250, 'w')));
+
+  ASSERT_EQ(console.Items().size(), 1001u);
+  Engine::Log::Info("one more");
+  EXPECT_EQ(console.Items().size(), 101u);
+}
+
+TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
+  Start(true, 6);
+  const auto cheat = [&](std::string_view button) {
+    return game.Tap("LevelCheats/Button", 40) && game.Tap(button);
+  };
+  ASSERT_TRUE(cheat("Actions/Ten"));
+  EXPECT_EQ(Level().Hopper().RemainingBubbles(), 10 + Level().Launcher()->FilledSlots());
+
+  const int gems = UserService::Instance().Diamonds.Value();
+  ASSERT_TRUE(game.Tap("ProgressCheats/Button"));
+  ASSERT_TRUE(game.Tap("Buttons/100 gems"));
+  EXPECT_TRUE(game.Until([&] { return UserService::Instance().Diamonds.Value() == gems + 100; }, 5));
+  ASSERT_TRUE(game.Tap("Buttons/Unlimited lives"));
+  EXPECT_TRUE(CheatService::HasUnlmitedLives());
+  ASSERT_TRUE(game.Tap("Buttons/Unlimited lives"));
+  EXPECT_FALSE(CheatService::HasUnlmitedLives());
+  ASSERT_TRUE(game.Tap("MetagameCheatUI/Close"));
+
+  bool done = false;
+  Platform::Faults::Of(Platform::Service::Backend).FailNext(5);
+  CheatService::AddItem("Fireball", [&] { done = true; });
+  EXPECT_TRUE(game.Until([&] { return done && !Vexo::LoadingScreen::IsSpinnerActive(); }, 5))
+      << "also after a failure";
+  Platform::Faults::Clear();
+
+  ASSERT_TRUE(cheat("Actions/Win"));
+  EXPECT_TRUE(game.Until([] { return UserService::Instance().CurrentLevel == 6; }));
+  EXPECT_THAT(game.Errors(), testing::IsEmpty());
+}
+
+}  // namespace
+}  // namespace Quillmoor::Log
