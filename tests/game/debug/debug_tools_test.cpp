@@ -53,10 +53,10 @@ TEST_F(DebugTools, AreNotThereWithoutDebug) {
   ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
   EXPECT_FALSE(HUDDelegate::Instance());
   EXPECT_FALSE(game.Reaches("LevelCheats/Button"));
-  const int gems = UserService::Instance().Diamonds.Value();
+  const int gems = UserService::Instance().Gems.Value();
   CheatService::AddGems(100);
   game.Play(1);
-  EXPECT_EQ(UserService::Instance().Diamonds.Value(), gems);
+  EXPECT_EQ(UserService::Instance().Gems.Value(), gems);
 }
 
 TEST_F(DebugTools, MenuOpensSubMenusAndWidgetsAndSteersTheServices) {
@@ -130,10 +130,10 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
   ASSERT_TRUE(cheat("Actions/Ten"));
   EXPECT_EQ(Level().Hopper().RemainingBubbles(), 10 + Level().Launcher()->FilledSlots());
 
-  const int gems = UserService::Instance().Diamonds.Value();
+  const int gems = UserService::Instance().Gems.Value();
   ASSERT_TRUE(game.Tap("ProgressCheats/Button"));
   ASSERT_TRUE(game.Tap("Buttons/100 gems"));
-  EXPECT_TRUE(game.Until([&] { return UserService::Instance().Diamonds.Value() == gems + 100; }, 5));
+  EXPECT_TRUE(game.Until([&] { return UserService::Instance().Gems.Value() == gems + 100; }, 5));
   ASSERT_TRUE(game.Tap("Buttons/Unlimited lives"));
   EXPECT_TRUE(CheatService::HasUnlmitedLives());
   ASSERT_TRUE(game.Tap("Buttons/Unlimited lives"));

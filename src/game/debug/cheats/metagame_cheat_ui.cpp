@@ -32,7 +32,7 @@ void MetagameCheatUI::AddButtons() {
   container->Add("100 gems", [] { CheatService::AddGems(100); });
   container->Add("5000 coins", [] { Backend::UserService::Instance().AddCoins(5000); });
   for (const ItemType item : cheatedItems) {
-    const std::string id(ToPlayfabString(item));
+    const std::string id(ItemTypeStringExtension::ToPlayfabString(item));
     container->Add(id, [id] { CheatService::AddItem(id); });
   }
   container->Add(

@@ -117,7 +117,8 @@ void ConsoleWidget::UpdateList() {
   for (std::size_t i = 0; i < items.size(); ++i)
     if (!displayMode || items[i].type == displayMode) listed.push_back(i);
   itemLayout->SetSizeDifference({0, float(listed.size()) * consoleLineHeight});
-  scrollView->SetVerticalPosition(0);
+  const float hidden = itemLayout->Height() - Engine::Rect::Of(scrollView->Object())->Height();
+  itemLayout->SetAnchoredPosition({0, std::max(hidden, 0.f)});  // the newest line
 }
 
 void ConsoleWidget::DrawLinesInView() {

@@ -57,8 +57,8 @@ class IGameplayService {
 
   // ---- cheats
   virtual void CheatDesperateBuy() = 0;  // the continue offer, at once
-  virtual void InstantWin() = 0;
-  virtual void InstantLose() = 0;
+  virtual void InstantWin() {}
+  virtual void InstantLose() {}
 
   virtual BubbleTemplatesPool& BubblePool() = 0;
   virtual ILauncher* Launcher() = 0;
