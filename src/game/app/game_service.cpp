@@ -34,7 +34,8 @@ void GameService::Describe(Engine::Description<GameService>& d) {
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
               &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
               &GameService::levelChain, &GameService::textureConfig, &GameService::rewardData,
-              &GameService::allIslandData, &GameService::allLevelData, &GameService::allBossLevelData>();
+              &GameService::allIslandData, &GameService::allLevelData, &GameService::allBossLevelData>()
+      .Fields<&GameService::tutorials>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -56,6 +57,7 @@ void GameService::Created() {
                              {"account screens", &GameService::JoinAccountToScreens},
                              {"pets", &GameService::InitializePets},
                              {"levels", &GameService::InitializeLevels},
+                             {"tutorials", &GameService::InitializeTutorials},
                              {"island colours", &GameService::MigrateIslandColors}});
 }
 
@@ -119,6 +121,11 @@ void GameService::MigrateIslandColors() {
   IslandUpgradeService::Instance().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
 }
 
+void GameService::InitializeTutorials() {
+  if (tutorials && !FTUE::FTUEService::IsSwitchedOff())
+    tutorials.Instantiate({.parent = &Object()}).Join(*this);
+}
+
 void GameService::StartGame(bool finishInitialization) {
   InitializeBackend();
   if (finishInitialization) FinishInitialization();
@@ -138,6 +145,7 @@ void GameService::InitializeBackend() {
 void GameService::FinishInitialization() {
   onMetagameStarted.CallListeners();
   if (std::exchange(initializationIsFinished, true)) return;
+  if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
 }

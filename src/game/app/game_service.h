@@ -9,6 +9,7 @@
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/tutorial/game_ftue_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 
@@ -65,6 +66,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void InitializePets();
   void InitializeLevels();
   void MigrateIslandColors();
+  void InitializeTutorials();
   void InitializeBackend();
   void OnReturnToMetagame();
 
@@ -76,6 +78,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<LevelPlay> levels;
   Engine::Ref<LevelChain> levelChain;
   Engine::Asset<TextureConfiguration> textureConfig;
+  Engine::Template<FTUE::FTUEService> tutorials;
   Engine::Asset<RewardData> rewardData;
   Engine::Asset<Backend::AllIslandData> allIslandData;
   Engine::Asset<Backend::AllLevelData> allLevelData;
