@@ -17,7 +17,8 @@ ENGINE_REGISTER(PostGameUI);
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
-      .Fields<&P::headingWin, &P::scoreText, &P::goal, &P::goalProgress, &P::gameModeConfiguration, &P::secondsToCount>()
+      .Fields<&P::headingWin, &P::scoreText, &P::goal, &P::goalProgress, &P::gameModeConfiguration,
+              &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
 
@@ -40,7 +41,8 @@ void PostGameUI::DrawScore(int points) {
   if (points == shownScore) return;
   shownScore = points;
   QIV::UI::AppendGrouped(digits.Overwrite(std::string_view()), points);
-  scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), std::string_view(digits.ToString())).Draw(*scoreText);
+  scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), std::string_view(digits.ToString()))
+      .Draw(*scoreText);
 }
 
 void PostGameUI::Opened() {
