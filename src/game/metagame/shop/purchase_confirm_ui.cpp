@@ -32,8 +32,8 @@ void PurchaseConfirmUI::Describe(Engine::Description<PurchaseConfirmUI>& d) {
       .Fields<&P::title, &P::description, &P::amount, &P::confirmButtonText, &P::gemAmount, &P::timer,
               &P::gemAmountDB, &P::image, &P::currencyImage, &P::currencyImageDB, &P::confirmButton,
               &P::confirmButtonDB, &P::tutorialCharacter, &P::timerContainer, &P::gameplayPfx,
-              &P::metagamePfx, &P::fontSizeNormalMax, &P::fontSizeDB, &P::descriptionSpacingOptionLine,
-              &P::dontUseFontAutoResizeForDB>()
+              &P::metagamePfx, &P::standardHardLevelSceneObjects, &P::fontSizeNormalMax, &P::fontSizeDB,
+              &P::descriptionSpacingOptionLine, &P::dontUseFontAutoResizeForDB>()
       .Operations<&P::Confirm, &P::Cancel, &P::OpenGemShop, &P::PlayButtonSound>();
 }
 
@@ -118,6 +118,8 @@ void PurchaseConfirmUI::BaseShow() {
   (desperateBuy ? gemAmountDB : confirmButtonText)->Set(std::to_string(offer.price));
   (desperateBuy ? currencyImageDB : currencyImage)
       ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
+      Backend::UserService::Instance().IsHardLevel(offer.levelId), game.Gameplay()->GameplayMode());
   metagamePfx->SetActive(game.IsMetagameActive());
   gameplayPfx->SetActive(!game.IsMetagameActive());
   Show();

@@ -8,14 +8,11 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "game/core/time/duration.h"
+#include "game/gameplay/ui/standard_hard_level_scene_objects.h"
 #include "game/player/records/item_vo.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
-
-namespace Gameplay {
-class StandardHardLevelSceneObjects;
-}
 
 /// It pays and grants nothing, and the callbacks close it; without a cancel callback, cancelling does. The
 /// back key cancels.
@@ -80,7 +77,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   Engine::Ref<Engine::Image> image, currencyImage, currencyImageDB;
   Engine::Ref<Engine::SceneObject> confirmButton, confirmButtonDB, tutorialCharacter, timerContainer;
   Engine::Ref<Engine::SceneObject> gameplayPfx, metagamePfx;
-  Engine::Ref<Gameplay::StandardHardLevelSceneObjects> standardHardLevelSceneObjects;
+  Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   float fontSizeNormalMax = 46, fontSizeDB = 50, descriptionSpacingOptionLine = 1.1f;
   bool dontUseFontAutoResizeForDB = false;
 
