@@ -29,6 +29,8 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void Activate();
   void Deactivate();
   void ShowVisuals(bool show);
+  /// Its scene is about to be unloaded: it gives its pets back and reacts to nothing any more.
+  void Leave();
 
   Metagame::IslandData* IslandData() const override { return data; }
   int IslandIndex() const { return data->Index(); }
@@ -73,6 +75,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void PlayUpgrade(IslandUpgrade& upgrade);
   void IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&);
   void HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&);
+  void OnToasterClosed(Vexo::UIContainer* toaster);
   void SchedulePetListUnlock(int level);
 
   void UpdateSpawnPoints();
@@ -80,18 +83,22 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   PetSpawnPoint* GetRandomSpawnPoint();
   void RefreshSpawnPointsAndRespawnPets();
   void UpdatePets();
+  void PlaceWaitingPets(int dooberableCount);
   bool IsOnIsland(PetId pet) const;
   bool IsWaitingForPlace(PetId pet) const;
   Pet* PlacePet(PetSpawnPoint& point, PetId pet, bool randomizeWelcomeAnimation);
   void PetSpawnCameraAnimationHandling(CameraService::State state);
   void SpawnPetFromAnimation();
   void FinishArrival();
+  void CompleteArrivalSteps();
 
   void PetFeedingCameraAnimationHandling(CameraService::State state);
   Engine::Routine PlayFeedingSounds();
   void OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap);
+  void ListenToFeedingTaps(bool listen);
   void OnFeedingRewardClosed(Vexo::UIContainer* popup);
-  void EndFeeding();
+  void FlyBackFromFeeding();
+  void AskForNotifications();
 
   std::vector<Engine::Ref<Engine::SceneObject>> visualElements;
   SpawnPoints alwaysAvailablePetSpawnPoints;
@@ -102,7 +109,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Metagame::IslandData* data = nullptr;
   Engine::Ref<IGameService> gameService;
   Engine::Ref<MetaGameElementPools> metagameElementsPool;
-  bool shown = false;
+  bool shown = false, leaving = false;
   std::vector<Engine::Ref<Pet>> pets;
   SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;

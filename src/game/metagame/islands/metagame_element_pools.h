@@ -2,7 +2,6 @@
 #pragma once
 #include <functional>
 
-#include "engine/render/material.h"
 #include "game/core/pools/particle_pool_item.h"
 #include "game/metagame/islands/pet.h"
 #include "game/metagame/islands/speech_bubble.h"
@@ -70,7 +69,7 @@ class MetaGameElementPools : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> cameraFlashPool;
   Engine::Ref<Metagame::PetGraphicsPools> petGraphicsPool;
 
-  std::vector<Engine::Ref<PetGraphicsTemplate>> spawnedPets;
+  std::vector<Engine::Ref<PetSpawnPoint>> usedSpawnPoints;  // they hold what was spawned
   Engine::Ref<IGameService> gameService;
 };
 

@@ -1,17 +1,13 @@
 // The island view: which island is shown, switching it on between levels, and the intro zoom.
 #pragma once
-#include <optional>
-
 #include "engine/render/camera.h"
 #include "engine/scene/scenes.h"
 #include "game/core/i_game_service.h"
+#include "game/core/loading/web_request.h"
 #include "game/core/scene_behaviour.h"
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/player/islands/island_data.h"
 
-namespace Engine {
-class Bundle;
-}
 namespace QIV {
 class SmoothOrbitCamera;
 }
@@ -19,7 +15,6 @@ class SmoothOrbitCamera;
 namespace QIV::Metagame {
 
 class IslandService;
-class PetGraphicsPools;
 
 /// ServiceLocator::GetMetagameService(), from Initialize on. Each block names the source that holds it.
 class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, public IMetagameServiceForUI {
@@ -53,7 +48,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   /// None before the first island, and in the middle of a travel.
   Metagame::IslandService* IslandService() const { return islandService.Get(); }
   bool IslandLoaded() const { return islandService.Get() != nullptr; }
-  bool IsLoadingIsland() const { return loading.has_value(); }
+  bool IsLoadingIsland() const { return loading != nullptr; }
 
   void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) override;
   /// One load runs at a time; of those that are asked for meanwhile, the latest follows it.
@@ -64,11 +59,6 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   // ---- The welcome chain: metagame_service_welcome.cpp
 
  private:
-  struct IslandRequest {
-    Metagame::IslandData* island = nullptr;
-    Action onDone;
-  };
-
   void OnMetagameStarted();
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
   void Activate();
@@ -79,14 +69,18 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void ScheduleFreeDiamondsNotification();
   SmoothOrbitCamera& Orbit() const { return *cameraContainer; }
   void SetCameraSettings();
+  void RestartZoom();
   void BeginZoom();
   void EndZoom();
 
+  void BeginLoad(Metagame::IslandData& island);
   void OnBundleLoaded(Engine::Bundle*);
+  void OnBundleFailed(com::kvib::lib::webrequest::WebRequestErrorEnum, const std::string& text);
   void UnloadIsland(const Metagame::IslandData& next);
   Engine::Routine AwaitScene(Engine::SceneLoad load);
   bool InitializeIsland();
-  void LoadFailed(const std::string& reason);
+  void EndLoad(bool loaded);
+  void ShowLoadFailed(int islandIndex);
 
   std::string islandTag = "Island";
   std::vector<Engine::Ref<Engine::SceneObject>> elements;  // on while the island view is
@@ -102,7 +96,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   Engine::Ref<UI::MetagameUI> ui;
   Engine::Ref<Metagame::IslandService> islandService;
   Metagame::IslandData* islandData = nullptr;
-  std::optional<IslandRequest> loading, waiting;
+  Metagame::IslandData *loading = nullptr, *waiting = nullptr;
+  std::vector<Action> onLoadDone;  // of the running load and of all that were asked for meanwhile
   Engine::RoutineHandle pullUserData;
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;
   float defaultCameraDistance = -1, defaultSmoothTime = -1;
