@@ -34,8 +34,9 @@ void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
               &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
-              &GameService::metagame, &GameService::startCamera, &GameService::textureConfig, &GameService::rewardData,
-              &GameService::allIslandData, &GameService::allLevelData, &GameService::allBossLevelData>();
+              &GameService::metagame, &GameService::startCamera, &GameService::textureConfig,
+              &GameService::rewardData, &GameService::allIslandData, &GameService::allLevelData,
+              &GameService::allBossLevelData>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -179,7 +180,7 @@ void GameService::SwitchExperiment(bool experimentA) {
 
 void GameService::OnReturnToMetagame() {
   Backend::InAppPurchaseService::Instance().Finalize();  // if the store could not be reached before
-  if (metagame->IsLoadingIsland()) return;  // who asked for it hides the loading screen
+  if (metagame->IsLoadingIsland()) return;               // who asked for it hides the loading screen
   const int index = IslandToShow().Index();
   if (metagame->IslandLoaded() && index == Backend::UserService::Instance().CurrentIsland)
     LoadingScreen::Hide(framesToSettle);

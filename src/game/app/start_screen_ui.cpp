@@ -28,7 +28,8 @@ void StartScreenUI::Show(IGameService& game) {
   gameService = &game;
   Engine::State::Part<StartScreenState>().inStartScreen = true;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
-  const bool byItself = backend.UserService().CurrentLevel <= lastLevelThatStartsByItself && backend.IsOnline();
+  const bool byItself =
+      backend.UserService().CurrentLevel <= lastLevelThatStartsByItself && backend.IsOnline();
   const bool connected = !backend.UserService().FacebookToken.tokenString.empty() && backend.IsOnline();
   playButton->SetActive(!byItself);
   facebookButton->SetActive(!byItself && !connected);

@@ -96,6 +96,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Engine::Routine PlayFeedingSounds();
   void OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap);
   void ListenToFeedingTaps(bool listen);
+  Engine::Routine ShowFeedingReward(PetId pet);
   void OnFeedingRewardClosed(Vexo::UIContainer* popup);
   void FlyBackFromFeeding();
   void AskForNotifications();

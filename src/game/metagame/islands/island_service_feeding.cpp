@@ -21,6 +21,7 @@ using Engine::Listen;
 namespace {
 constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
+constexpr float secondsOfBurst = 0.7f;  // what leaps out of the gift is seen before the popup covers it
 }  // namespace
 
 void IslandService::FeedPets() {
@@ -75,19 +76,24 @@ void IslandService::ListenToFeedingTaps(bool listen) {
 }
 
 void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap) {
-  Vexo::UIService& ui = *gameService->UI();
-  const Vexo::UIContainer* top = ui.GetTopUIContainer();
+  const Vexo::UIContainer* top = gameService->UI()->GetTopUIContainer();
   if (tap.IsInteractableUIInput() || (top && typeid(*top) == typeid(Vexo::FTUE::ImageToaster))) return;
   ListenToFeedingTaps(false);
   Pet& pet = *petFeedingSpawnPoint->Pet();
   pet.SetDooberableVisuals(false, ItemType::FeedPet);
   pet.FeedPet();
+  StartRoutine(ShowFeedingReward(pet.PetId()));
+}
 
+Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
+  Vexo::UIService& ui = *gameService->UI();
   if (const auto& grants = Backend::DooberingService::Instance().LatestGrants(); !grants.empty()) {
     Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
-    ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet.PetId());
+    co_await Engine::Seconds(secondsOfBurst);
+    if (!petFeedingSpawnPoint) co_return;  // the flight was cancelled
+    ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet);
   }
-  if (ui.PopupCount() == 0) return FlyBackFromFeeding();
+  if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
   CameraTarget::BeginPopup();
   ui.GetTopUIContainer()->OnClosed.RegisterListener(Listen<&IslandService::OnFeedingRewardClosed>(this));
 }

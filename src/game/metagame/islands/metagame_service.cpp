@@ -168,6 +168,8 @@ void MetagameService::EndZoom() {
 
 // ---- The island screen
 
+UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
+
 void MetagameService::StartLevel() { gameService->StartGameplay({}, {}, Gameplay::GameplayMode::Standard); }
 
 void MetagameService::CheckPetShopHighlighter() {

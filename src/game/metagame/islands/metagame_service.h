@@ -2,19 +2,16 @@
 #pragma once
 #include "engine/render/camera.h"
 #include "engine/scene/scenes.h"
+#include "game/core/camera/smooth_orbit_camera.h"
 #include "game/core/i_game_service.h"
 #include "game/core/loading/web_request.h"
 #include "game/core/scene_behaviour.h"
 #include "game/metagame/islands/i_metagame_service.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/metagame_element_pools.h"
 #include "game/player/islands/island_data.h"
 
-namespace QIV {
-class SmoothOrbitCamera;
-}
-
 namespace QIV::Metagame {
-
-class IslandService;
 
 /// ServiceLocator::GetMetagameService(), from Initialize on. Each block names the source that holds it.
 class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, public IMetagameServiceForUI {
@@ -26,7 +23,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void Initialize(IGameService& game, bool loadIslandOnInitialize);
   /// From a start of the metagame to the next start of a level.
   bool Activated() const { return activated; }
-  UI::MetagameUI* UI() const override { return ui.Get(); }
+  UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
   MetaGameElementPools& MetagameElementsPool() const override { return *metagameElementsPool; }
