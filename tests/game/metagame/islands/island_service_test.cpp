@@ -33,7 +33,7 @@ class IslandLifeTest : public testing::Test, public IslandGame {
     if (auto shown = Until([] { return Screens().PopupCount() > 0; }, 5); !shown) return shown;
     return Until(
         [this] {
-          if (Reaches("RewardUIContainer/Continue")) Tap("RewardUIContainer/Continue");
+          if (Reaches("RewardUIContainer/Claim")) Tap("RewardUIContainer/Claim");
           return Screens().PopupCount() == 0;
         },
         10);
