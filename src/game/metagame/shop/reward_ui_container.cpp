@@ -54,13 +54,13 @@ void RewardUIController::Initialize() {
     const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
     rewardImages[i]->Object().Parent()->SetActive(true);
     rewardImages[i]->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));
-    rewardAmounts[i]->Set(amount.OverwriteWithFormat(Terms::Misc::ItemGrantedAmount(), count).View());
+    rewardAmounts[i]->Set(amount.OverwriteWithFormat(Terms::Misc::ItemGrantedAmount(), count).ToString());
     if (popup.PetId() == RewardUIContainer::Pet::None) continue;
-    if (!lines.View().empty()) lines.Append('\n');
+    if (!lines.ToString().empty()) lines.Append('\n');
     lines.AppendFormat(Terms::Pets::PowerUpFound(), count, ItemTypeStringExtension::ToTranslation(reward.itemType),
                        Backend::Data::PetData::PetIdExtension::ToTranslation(popup.PetId()));
   }
-  text->Set(lines.View().empty() ? std::string_view(Terms::Reward::Text()) : lines.View());
+  text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
 }
 
