@@ -9,6 +9,7 @@ pkg_check_modules(VORBIS REQUIRED IMPORTED_TARGET vorbisfile vorbisenc vorbis og
 pkg_check_modules(IMGUI REQUIRED IMPORTED_TARGET imgui)
 pkg_check_modules(SQLITE REQUIRED IMPORTED_TARGET sqlite3)
 pkg_check_modules(FRIBIDI REQUIRED IMPORTED_TARGET fribidi)
+pkg_check_modules(ZSTD REQUIRED IMPORTED_TARGET libzstd)
 pkg_check_modules(PACK REQUIRED IMPORTED_TARGET librsvg-2.0 cairo freetype2 harfbuzz)
 pkg_check_modules(HTTP_SERVER REQUIRED IMPORTED_TARGET cpp-httplib)
 find_library(GLES GLESv2 REQUIRED)
@@ -16,5 +17,5 @@ find_library(DW dw REQUIRED)
 find_library(MESHOPTIMIZER meshoptimizer REQUIRED)
 
 set(ENGINE_LIBRARIES OpenSSL::Crypto CURL::libcurl PkgConfig::SDL PkgConfig::VORBIS PkgConfig::IMGUI ${GLES} ${DW}
-    PkgConfig::SQLITE PkgConfig::FRIBIDI Threads::Threads ${CMAKE_DL_LIBS})
-set(PACKER_LIBRARIES PkgConfig::PACK PkgConfig::VORBIS ${MESHOPTIMIZER} OpenSSL::Crypto Threads::Threads)
+    PkgConfig::SQLITE PkgConfig::FRIBIDI PkgConfig::ZSTD Threads::Threads ${CMAKE_DL_LIBS})
+set(PACKER_LIBRARIES PkgConfig::PACK PkgConfig::VORBIS PkgConfig::ZSTD ${MESHOPTIMIZER} OpenSSL::Crypto Threads::Threads)

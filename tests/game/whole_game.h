@@ -20,6 +20,7 @@
 #include "engine/system/clock.h"
 #include "engine/system/temporary_folder.h"
 #include "game/core/service_locator.h"
+#include "game/tutorial/game_ftue_service.h"
 #include "game/ui/loading_screen_progress.h"
 
 class WholeGame : public Engine::Tracked {
@@ -29,12 +30,16 @@ class WholeGame : public Engine::Tracked {
   /// Ids and chances follow the seed.
   explicit WholeGame(std::int32_t seed = 1) : seed(seed) {}
 
+  /// From the next launch on.
+  bool withTutorials = false;
+
   /// Ends the game that runs, and opens the first scene without running a frame: the moment for Faults,
   /// SetNetwork and settings. All profiles share the embedded services.
   void Launch(const std::string& profile = "player") {
     Quit();
     world.emplace(Engine::TestWorld::Options{home.Path(), profile, {now, seed}});
     Engine::Log::OnLine().Add(Engine::Listen<&WholeGame::Logged>(this));
+    if (!withTutorials) QIV::FTUE::FTUEService::SwitchOff();
     Engine::OpenContent();
     Engine::LoadScene("PreBoot");
   }

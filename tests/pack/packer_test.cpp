@@ -42,10 +42,11 @@ class Sprites {
   /// Red, green, blue, opacity; x and y may lie outside the sprite.
   std::uint32_t Texel(const PackedSprite& sprite, int x, int y) const {
     const PackedPage page = Page(sprite);
+    const std::vector<std::byte> pixels = page.Unpacked();
     std::uint32_t texel = 0;
     for (int i = 0; i < 4; ++i)
       texel = texel << 8 |
-              std::uint32_t(page.pixels[std::size_t(((sprite.y + y) * page.width + sprite.x + x) * 4 + i)]);
+              std::uint32_t(pixels[std::size_t(((sprite.y + y) * page.width + sprite.x + x) * 4 + i)]);
     return texel;
   }
   std::size_t Count() const { return table.All().size(); }

@@ -19,10 +19,11 @@ std::vector<Job> PlanTwoPets(const std::string& looks, const std::string& table 
   Content content;
   Bundle& game = content.bundles.emplace_back();
   game.sources.push_back({"Configurations/PetConfiguration", "table.tree", table, {}});
-  for (const auto& file : std::filesystem::directory_iterator("content/game/pets"))
+  for (const auto& file : std::filesystem::directory_iterator("content/models/pets"))
     if (file.path().extension() == ".parts")
       game.sources.push_back({"", file.path(), ReadFile(file.path()), {}});
-  return PlanPets({"pets/looks", "looks.pets", looks, {}}, content);
+  game.sources.push_back({"pets/looks", "looks.pets", looks, {}});
+  return PlanPets(game.sources.back(), content);
 }
 
 TEST(PetModels, MistakesAreToldWithFileAndLine) {

@@ -54,6 +54,7 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     std::string_view from = bundle.name;
     fields.Take("version", bundle.version);
     fields.Take("ships", bundle.ships);
+    fields.Take("listed", bundle.listed);
     fields.Take("folders", from);
     fields.Done();
     Engine::ForEachWord(from, [&](std::string_view word) {

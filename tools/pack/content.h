@@ -20,7 +20,7 @@ struct Source {
 struct Bundle {
   std::string name;
   int version = 1;
-  bool ships = true, listed = true;  // "game" ships, but stands in no list
+  bool ships = true, listed = true;  // "game" and "models" ship, but stand in no list
   std::vector<Source> sources;       // by file
 };
 

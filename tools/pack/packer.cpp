@@ -43,10 +43,10 @@ void WritePages(const std::string& folder, const Content& content, const std::ve
     for (const Engine::BundleEntry& entry : bundle->Entries()) {
       if (entry.kind != Engine::AssetKind::Page) continue;
       const auto page = Engine::PackedPage::Read(entry.data);
-      Pixels pixels{page.width, page.height, {page.pixels.begin(), page.pixels.end()}};
+      Pixels pixels{page.width, page.height, page.Unpacked()};
       if (page.format == Engine::PageFormat::Distance) {
         pixels.bytes.clear();
-        for (const std::byte value : page.pixels)
+        for (const std::byte value : page.Unpacked())
           pixels.bytes.insert(pixels.bytes.end(), {value, value, value, std::byte{255}});
       }
       std::string name = content.bundles[i].name + '-' + std::string(entry.path);

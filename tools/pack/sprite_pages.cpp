@@ -141,7 +141,7 @@ void AddSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mi
     const Page& page = pages[i];
     std::vector<std::byte> pixels(std::size_t(page.width * page.height) * 4);
     for (const Sprite* sprite : page.sprites) Copy(*sprite, page, pixels);
-    packed[i] = PackedPage::Write({page.width, page.height, Engine::PageFormat::Colour, pixels});
+    packed[i] = PackedPage::WriteCompressed({page.width, page.height, Engine::PageFormat::Colour, pixels});
   });
   for (std::size_t i = 0; i < packed.size(); ++i)
     bundle.Add(PackedPage::Path(Engine::PackedSprites::path, std::uint32_t(i)), Engine::AssetKind::Page,

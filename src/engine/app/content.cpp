@@ -42,6 +42,7 @@ void TakeLayers(const Bundle& game) {
 
 void OpenContent(const std::string& toolsBundle) {
   std::vector<std::string> files{"android/game"};
+  if (fs::exists(Files::Package() + "/android/models")) files.push_back("android/models");
   if (!toolsBundle.empty()) files.push_back("unshipped/" + toolsBundle);
   for (const std::string& file : files) {
     std::string fault;
@@ -65,7 +66,8 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   const auto tell = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
   std::vector<Bundle*> bundles;
   for (const auto& [name, file] : files) {
-    if (name != "game" && name != toolsBundle && (isTool(name) || !toolsBundle.empty())) continue;
+    if (name != "game" && name != "models" && name != toolsBundle && (isTool(name) || !toolsBundle.empty()))
+      continue;
     std::string fault;
     auto opened = BundleFile::Open(file, &fault);
     if (!opened) {

@@ -1,19 +1,27 @@
 #include "engine/assets/packed_page.h"
 
+#include <zstd.h>
+
 #include <cstring>
+#include <stdexcept>
 
 namespace Engine {
 
 namespace {
 struct PageHeader {
-  std::uint32_t width, height, format;
-  std::uint32_t unused[13];  // so that the pixels are aligned as the entry is
+  std::uint32_t width, height, format, compressed;
+  std::uint32_t unused[12];  // so that the pixels are aligned as the entry is
 };
 static_assert(sizeof(PageHeader) == 64);
 
 std::size_t PixelSize(PageFormat format) {
   return format == PageFormat::Colour ? 4 : format == PageFormat::Distance ? 1 : 0;
 }
+std::size_t SizeOfPixels(const PackedPage& page) {
+  return std::size_t(page.width) * std::size_t(page.height) * PixelSize(page.format);
+}
+
+constexpr int compressionLevel = 7;  // higher ones save little, and every changed picture waits for them
 }  // namespace
 
 PackedPage PackedPage::Read(Bytes data) {
@@ -23,17 +31,37 @@ PackedPage PackedPage::Read(Bytes data) {
   const auto format = PageFormat(header.format);
   const Bytes pixels = data.subspan(sizeof header);
   if (!PixelSize(format) || header.width > 65536 || header.height > 65536) return {};
-  if (pixels.size() != std::size_t(header.width) * header.height * PixelSize(format)) return {};
-  return {int(header.width), int(header.height), format, pixels};
+  PackedPage page{int(header.width), int(header.height), format, {}};
+  (header.compressed ? page.compressed : page.pixels) = pixels;
+  const auto size =
+      header.compressed ? ZSTD_getFrameContentSize(pixels.data(), pixels.size()) : pixels.size();
+  return size == SizeOfPixels(page) ? page : PackedPage{};
 }
 
 std::vector<std::byte> PackedPage::Write(const PackedPage& page) {
+  const bool compressed = !page.compressed.empty();
+  const Bytes stored = compressed ? page.compressed : page.pixels;
   const PageHeader header{
-      std::uint32_t(page.width), std::uint32_t(page.height), std::uint32_t(page.format), {}};
-  std::vector<std::byte> data(sizeof header + page.pixels.size());
+      std::uint32_t(page.width), std::uint32_t(page.height), std::uint32_t(page.format), compressed, {}};
+  std::vector<std::byte> data(sizeof header + stored.size());
   std::memcpy(data.data(), &header, sizeof header);
-  if (!page.pixels.empty()) std::memcpy(data.data() + sizeof header, page.pixels.data(), page.pixels.size());
+  if (!stored.empty()) std::memcpy(data.data() + sizeof header, stored.data(), stored.size());
   return data;
+}
+
+std::vector<std::byte> PackedPage::WriteCompressed(const PackedPage& page) {
+  std::vector<std::byte> room(ZSTD_compressBound(page.pixels.size()));
+  const std::size_t size =
+      ZSTD_compress(room.data(), room.size(), page.pixels.data(), page.pixels.size(), compressionLevel);
+  if (ZSTD_isError(size)) throw std::runtime_error(ZSTD_getErrorName(size));
+  return Write({page.width, page.height, page.format, {}, Bytes(room).first(size)});
+}
+
+std::vector<std::byte> PackedPage::Unpacked() const {
+  if (compressed.empty()) return {pixels.begin(), pixels.end()};
+  std::vector<std::byte> all(SizeOfPixels(*this));
+  if (ZSTD_decompress(all.data(), all.size(), compressed.data(), compressed.size()) != all.size()) return {};
+  return all;
 }
 
 }  // namespace Engine

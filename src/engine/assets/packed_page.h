@@ -1,4 +1,4 @@
-// A texture page as it lies in a bundle, ready to be handed to the graphics card.
+// A texture page as it lies in a bundle: compressed, or ready to be handed to the graphics card.
 #pragma once
 #include <string>
 
@@ -14,7 +14,8 @@ enum class PageFormat : std::uint32_t {
 struct PackedPage {
   int width = 0, height = 0;
   PageFormat format = PageFormat::Colour;
-  Bytes pixels;  // rows from the bottom, without gaps between them
+  Bytes pixels;           // rows from the bottom, without gaps between them
+  Bytes compressed = {};  // in place of the pixels
 
   /// Sprites and fonts number their own pages from 0; this is where one lies: "fonts/Quicksand/0".
   static std::string Path(std::string_view owner, std::uint32_t number) {
@@ -23,6 +24,10 @@ struct PackedPage {
   /// An empty page (width 0) when the data is no page.
   static PackedPage Read(Bytes data);
   static std::vector<std::byte> Write(const PackedPage& page);
+  /// The page must have its pixels.
+  static std::vector<std::byte> WriteCompressed(const PackedPage& page);
+  /// The pixels, however they are stored; empty when they are damaged.
+  std::vector<std::byte> Unpacked() const;
 };
 
 }  // namespace Engine

@@ -4,6 +4,7 @@
 
 #include "engine/assets/bundle.h"
 #include "engine/assets/packed_page.h"
+#include "engine/base/log.h"
 
 namespace Engine {
 
@@ -28,13 +29,22 @@ std::unique_ptr<Resource> Texture::FromBundle(Bundle& bundle, std::string_view p
   const BundleEntry* entry = bundle.File().Find(path, AssetKind::Page);
   const PackedPage page = entry ? PackedPage::Read(entry->data) : PackedPage{};
   if (!page.width) return nullptr;
-  return std::make_unique<Texture>(page.width, page.height,
-                                   page.format == PageFormat::Distance ? Format::Distance : Format::Colour,
-                                   page.pixels.data());
+  auto texture = std::make_unique<Texture>(
+      page.width, page.height, page.format == PageFormat::Distance ? Format::Distance : Format::Colour,
+      page.pixels.data());
+  if (!page.compressed.empty()) texture->packed = entry->data;
+  return texture;
 }
 
 Texture::~Texture() {
   if (const GLuint name = card.Name()) glDeleteTextures(1, &name);
+}
+
+void Texture::Evict() const {
+  const GLuint name = card.Name();
+  if (!name || (!borrowed && packed.empty())) return;
+  glDeleteTextures(1, &name);
+  card.Set(0);
 }
 
 void Texture::SetPixels(Bitmap pixels) {
@@ -57,17 +67,23 @@ std::uint32_t Texture::Name() const {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  std::vector<std::byte> unpacked;
+  if (!packed.empty()) {
+    unpacked = PackedPage::Read(packed).Unpacked();
+    if (unpacked.empty()) Log::Error(Where() + ": the page is damaged");
+  }
+  const std::byte* pixels = unpacked.empty() ? borrowed : unpacked.data();
   if (format == Format::Distance) {
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, width, height, 0, GL_RED, GL_UNSIGNED_BYTE, borrowed);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, width, height, 0, GL_RED, GL_UNSIGNED_BYTE, pixels);
   } else if (bitmap.pixels.empty()) {
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, borrowed);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
   } else {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
                  MultiplyAll(bitmap.pixels).data());
   }
   // Pages leave room around each picture for two smaller copies; drawn small, a picture would flicker
   // without.
-  const bool page = borrowed && format == Format::Colour;
+  const bool page = pixels && format == Format::Colour;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, page ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, page ? 2 : 0);
   if (page) glGenerateMipmap(GL_TEXTURE_2D);

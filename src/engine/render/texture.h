@@ -1,5 +1,7 @@
 // A picture on the graphics card: a page of a bundle, a bitmap, or what a camera draws into.
 #pragma once
+#include <span>
+
 #include "engine/assets/asset.h"
 #include "engine/render/bitmap.h"
 #include "engine/render/graphics.h"
@@ -28,6 +30,8 @@ class Texture : public Resource {
 
   /// Its OpenGL name. It is uploaded at the first call.
   std::uint32_t Name() const;
+  /// Frees the card's copy of a page that won't be drawn for long; it is uploaded again when it is.
+  void Evict() const;
 
  private:
   friend class RenderTarget;
@@ -36,6 +40,7 @@ class Texture : public Resource {
   int width, height;
   Format format = Format::Colour;
   const std::byte* borrowed = nullptr;
+  std::span<const std::byte> packed;  // a compressed page; its pixels live on the card alone
   Bitmap bitmap;
   mutable OnCard card;
   mutable bool stale = false;  // the card has older pixels

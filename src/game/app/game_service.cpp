@@ -36,7 +36,8 @@ void GameService::Describe(Engine::Description<GameService>& d) {
               &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
               &GameService::metagame, &GameService::startCamera, &GameService::textureConfig,
               &GameService::rewardData, &GameService::allIslandData, &GameService::allLevelData,
-              &GameService::allBossLevelData>();
+              &GameService::allBossLevelData>()
+      .Fields<&GameService::tutorials>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
@@ -61,6 +62,7 @@ void GameService::Created() {
                              {"account screens", &GameService::JoinAccountToScreens},
                              {"pets", &GameService::InitializePets},
                              {"levels", &GameService::InitializeLevels},
+                             {"tutorials", &GameService::InitializeTutorials},
                              {"island colours", &GameService::MigrateIslandColors}});
 }
 
@@ -123,6 +125,11 @@ void GameService::MigrateIslandColors() {
   IslandUpgradeService::Instance().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
 }
 
+void GameService::InitializeTutorials() {
+  if (tutorials && !FTUE::FTUEService::IsSwitchedOff())
+    tutorials.Instantiate({.parent = &Object()}).Join(*this);
+}
+
 void GameService::StartGame(bool finishInitialization) {
   InitializeBackend();
   InitializeMetagame(/*loadIslandOnInitialize=*/finishInitialization);
@@ -159,6 +166,7 @@ void GameService::FinishInitialization() {
   startCamera->SetActive(false);
   onMetagameStarted.CallListeners();
   if (std::exchange(initializationIsFinished, true)) return;
+  if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
 }

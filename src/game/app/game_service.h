@@ -9,6 +9,7 @@
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/tutorial/game_ftue_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 
@@ -68,6 +69,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void InitializePets();
   void InitializeLevels();
   void MigrateIslandColors();
+  void InitializeTutorials();
   void InitializeBackend();
   void InitializeMetagame(bool loadIslandOnInitialize);
   Metagame::IslandData& IslandToShow() const;
@@ -82,6 +84,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Metagame::MetagameService> metagame;
   Engine::Ref<Engine::SceneObject> startCamera;  // shows the screens until the island has its own
   Engine::Asset<TextureConfiguration> textureConfig;
+  Engine::Template<FTUE::FTUEService> tutorials;
   Engine::Asset<RewardData> rewardData;
   Engine::Asset<Backend::AllIslandData> allIslandData;
   Engine::Asset<Backend::AllLevelData> allLevelData;

@@ -6,6 +6,7 @@
 #include "game/app/pre_bootstrap.h"
 #include "game/gameplay/level/level_data.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/tutorial/game_ftue_service.h"
 
 namespace QIV {
 
@@ -21,6 +22,7 @@ void LevelTrial::Begin() const {
   using com::kvib::lib::bootstrap::PreBootstrap;
   Engine::Settings::SetInt(PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION,
                            std::numeric_limits<std::int32_t>::max());  // else each trial would ask
+  FTUE::FTUEService::SwitchOff();
   LevelPlay::BeginWith(*level);
 }
 

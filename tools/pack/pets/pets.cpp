@@ -270,7 +270,10 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
 std::vector<Job> PlanPets(const Source& source, const Content& content) {
   Mistakes mistakes;
   const Line lines = Model::ReadLines(source);
-  const auto workshop = std::make_shared<const PetWorkshop>(content.bundles[0]);
+  const auto home = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
+    return std::ranges::count(bundle.sources, source.file, &Source::file) > 0;
+  });
+  const auto workshop = std::make_shared<const PetWorkshop>(*home);
   const auto table = ReadPetTable(content.bundles[0], lines, mistakes);
   std::vector<Pets::Look> looks;
   std::vector<Job> jobs{PlanBowl(workshop)};

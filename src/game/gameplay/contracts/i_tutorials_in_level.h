@@ -6,7 +6,10 @@ namespace QIV::Gameplay {
 class ITutorialsInLevel {
  public:
   virtual ~ITutorialsInLevel() = default;
-  virtual bool IsAnimatedStepInProgress() const = 0;  // no touch counts meanwhile
+  virtual bool IsAnimatedPanelActive() const = 0;     // no touch counts meanwhile
+  virtual bool IsAnimatedStepInProgress() const = 0;  // a moment longer: no tap counts meanwhile
+  virtual bool MayQuitLevel() const = 0;
+  virtual void RackScrolledIn() = 0;  // for the first time in this level
   virtual bool ContextualStepsAreQueued() const = 0;
   virtual bool ChargeBarIsKnown() const = 0;    // before that, levels have no charge bar
   virtual void ExplainFullChargeBar() = 0;      // once: later calls do nothing

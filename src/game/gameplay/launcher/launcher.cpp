@@ -170,7 +170,7 @@ BubbleColor Launcher::ColorOfNextShot() const {
 
 bool Launcher::TutorialShows() const {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  return tutorials && tutorials->IsAnimatedStepInProgress();
+  return tutorials && tutorials->IsAnimatedPanelActive();
 }
 
 bool Launcher::IsOnSwapButton(const InputInfo& info) const {
@@ -239,7 +239,9 @@ void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
 }
 
 void Launcher::ExecuteTapReaction(const InputInfo& info) {
-  if (!AllowInput() || info.IsUIInput() || TutorialShows() || std::exchange(lostFocus, false)) return;
+  const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
+  if (!AllowInput() || info.IsUIInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
+  if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
     SwapButtonPressed();
   } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {

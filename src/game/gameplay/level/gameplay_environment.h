@@ -1,15 +1,21 @@
 // The backgrounds of levels.
 #pragma once
+#include <vector>
+
+#include "engine/render/sprite_renderer.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV::Gameplay {
 
-/// All of them are there from the start; one is seen.
+/// All of them are there from the start; one is seen, and only its pictures are on the graphics card.
 class GameplayEnvironment : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<GameplayEnvironment>& d) { d.Base<Vexo::SceneBehaviour>(); }
   void Activate() { Object().SetActive(true); }
-  void Deactivate() { Object().SetActive(false); }
+  void Deactivate();
+
+ private:
+  std::vector<Engine::SpriteRenderer*> pictures;  // room for Deactivate
 };
 
 }  // namespace QIV::Gameplay

@@ -8,6 +8,7 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
@@ -110,6 +111,8 @@ void RackScroller::Done() {
   if (intro) {
     StopListening();
     if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(&rack);
+    const IGameplayService* service = rack.GameplayService();
+    if (ITutorialsInLevel* tutorials = service ? service->Tutorials() : nullptr) tutorials->RackScrolledIn();
   }
   rack.OnRackFinishedScrolling().CallListeners();
   ReleaseInputWhenSettled();

@@ -203,7 +203,8 @@ void GameplayUI::WantCheats(CheatMenu menu) {
 void GameplayUI::BackButtonPressed() {
   const IGameplayService& level = *gameService->Gameplay();
   const ITutorialsInLevel* tutorials = level.Tutorials();
-  if ((tutorials && tutorials->IsAnimatedStepInProgress()) || level.RackIsMoving()) return;
+  if (tutorials && (tutorials->IsAnimatedPanelActive() || !tutorials->MayQuitLevel())) return;
+  if (level.RackIsMoving()) return;
   OnQuitWanted.CallListeners();
 }
 

@@ -95,7 +95,7 @@ void ColorPickerDialogView::CloseWithCallback(int colorIndex) {
 void ColorPickerDialogView::Close() {
   auto* tutorials = QIV::ServiceLocator::GetFTUEService();
   if (tutorials && selectColorArrowHolder->HoldsAnArrow())
-    tutorials->DespawnFTUEArrow(QIV::FTUE::ArrowID::CustomColorDialog, /*immediately=*/false);
+    tutorials->SetArrowActivate(QIV::FTUE::ArrowID::CustomColorDialog, false);
   UIContainer::Close();
 }
 

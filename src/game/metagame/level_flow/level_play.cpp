@@ -17,6 +17,8 @@
 #include "game/player/user_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/services/analytics/event_trigger.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {
@@ -78,6 +80,8 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   LevelReports::SendLevelStart(start);
 }
 
+Gameplay::ITutorialsInLevel* LevelPlay::Tutorials() const { return FTUE::FTUEService::Current(); }
+
 int LevelPlay::GrantedInGamePlus(ItemType boost) const {
   for (const UserService::PreGameBoost& offered : UserService::Instance().PreGameBoosts())
     if (offered.contentType == boost) return offered.grantedInGamePlus;
@@ -127,6 +131,7 @@ int LevelPlay::HopperBonus(int levelId) const {
 void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   UserService& user = UserService::Instance();
   const RewardData& rewardData = *ServiceLocator::GetBackendService()->GetRewardData();
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, user.CurrentLevel);
   Backend::EventTrigger::LevelFinished(user.CurrentLevel);
 
   const std::vector<Reward>& rewards =

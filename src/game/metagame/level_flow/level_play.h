@@ -37,7 +37,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   // ---- ILevelHost
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;
   void LevelBegan(const Gameplay::LevelStart& start) override;
-  Gameplay::ITutorialsInLevel* Tutorials() const override { return nullptr; }
+  Gameplay::ITutorialsInLevel* Tutorials() const override;
   int GrantedInGamePlus(ItemType boost) const override;
   void OfferContinue(const Gameplay::ContinueOffer& offer) override;
   void LevelEnded(const Gameplay::LevelReport& report) override;

@@ -4,6 +4,7 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -27,6 +28,7 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
     ++Backend::UserService::Instance().LostLevels;
   else if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard)
     com::kvib::qiv::service::LivesService::Instance().AddLives(1);  // the one that its start has taken
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
   game.StartMetagame(false);
 }
 

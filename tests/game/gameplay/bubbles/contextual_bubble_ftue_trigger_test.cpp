@@ -24,6 +24,9 @@ class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLeve
   ITutorialsInLevel* Tutorials() const override { return const_cast<Introductions*>(this); }
 
   bool IsAnimatedStepInProgress() const override { return false; }
+  bool IsAnimatedPanelActive() const override { return false; }
+  bool MayQuitLevel() const override { return true; }
+  void RackScrolledIn() override {}
   bool ContextualStepsAreQueued() const override { return false; }
   bool ChargeBarIsKnown() const override { return true; }
   void ExplainFullChargeBar() override {}

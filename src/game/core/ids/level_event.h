@@ -1,0 +1,29 @@
+// What the tutorials hear of a level.
+#pragma once
+#include <cstdint>
+
+#include "engine/describe/names.h"
+
+namespace Vexo::FTUE {
+
+/// A level that is won passes through the first six, in their order.
+enum class LevelEvent : std::int32_t {
+  PreGameScreenOpened = 0,
+  LevelStarted = 1,
+  LevelWinAboutToBeSaved = 2,
+  LevelWonPostGameScreen = 3,
+  LevelWonPostGameBanner = 4,
+  LevelWonBackInMetagame = 5,
+  LevelLostPostGameScreen = 6,
+  LevelRestartedToPreGameScreen = 7,
+  LevelQuit = 8,
+  PreGameScreenClosedWithoutStartingLevel = 9,
+};
+Engine::Enum<LevelEvent::PreGameScreenOpened, LevelEvent::LevelStarted, LevelEvent::LevelWinAboutToBeSaved,
+             LevelEvent::LevelWonPostGameScreen, LevelEvent::LevelWonPostGameBanner,
+             LevelEvent::LevelWonBackInMetagame, LevelEvent::LevelLostPostGameScreen,
+             LevelEvent::LevelRestartedToPreGameScreen, LevelEvent::LevelQuit,
+             LevelEvent::PreGameScreenClosedWithoutStartingLevel>
+    Names(LevelEvent);
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,58 @@
+#include "game/tutorial/animated_ftue_element_view.h"
+
+#include "game/core/service_locator.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/ui_service.h"
+#include "game/util/enum_service.h"
+
+namespace com::kvib::qiv::view::ftue {
+
+ENGINE_REGISTER(AnimatedFTUEElementView);
+
+namespace {
+constexpr float panelPlaneDistance = 9;  // in front of the screens
+}
+
+void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementView>& d) {
+  using T = AnimatedFTUEElementView;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&T::Text, &T::FTUEPanelBorder, &T::TalkingHeadCharacter, &T::MarkStepAsCompleteOnClosingDialog,
+              &T::dataCortexTrackingEvent>()
+      .Own<&T::canvas>()
+      .Operations<&T::OnPlayerTap>();
+}
+
+void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE::FTUEStep step) {
+  SetActive(false);
+  ftueStep = step;
+  onClosedCallback = std::move(onClosed);
+  Text->Set(Vexo::EnumService::ToTranslation(step));
+  if (!FTUEPanelBorder) return;
+  TemplateConfiguration& templates = Vexo::ServiceLocator::GetUIService()->UITemplates();
+  if (Engine::SceneObject* head = templates.GetTemplate(Vexo::EnumService::ToName(TalkingHeadCharacter)))
+    head->SetParent(FTUEPanelBorder.Get(), /*keepWorld=*/false);
+}
+
+void AnimatedFTUEElementView::SetActive(bool active) {
+  EventList<>& backKey = Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect;
+  const auto tap = Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this);
+  if (active) {
+    canvas->SetCamera(QIV::ServiceLocator::GetMainCamera());
+    canvas->SetDistance(panelPlaneDistance);
+    backKey.RegisterListener(tap);
+  } else {
+    backKey.DeregisterListener(tap);
+  }
+  Object().SetActive(active);
+}
+
+void AnimatedFTUEElementView::OnPlayerTap() {
+  if (!onClosedCallback || !Object().Active()) return;
+  if (dataCortexTrackingEvent != QIV::FTUE::DataCortexFTUEEvent::None &&
+      QIV::FTUE::DurationExtensions::IsInProgress(ftueStep))
+    QIV::FTUE::DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);
+  std::exchange(onClosedCallback, nullptr)(MarkStepAsCompleteOnClosingDialog);
+}
+
+}  // namespace com::kvib::qiv::view::ftue

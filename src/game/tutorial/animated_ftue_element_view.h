@@ -1,0 +1,43 @@
+// A panel over a level that shows a move as a short film.
+#pragma once
+#include <functional>
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/text.h"
+#include "game/core/ids/ftue_step.h"
+#include "game/core/ids/tutorial_ids.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV::FTUE {
+/// The names of templates in Configurations/UITemplates.
+enum class TalkingHeadTemplateNames : std::int32_t { None = -1, HeroBasic = 0, HeroBasicMirrored = 1 };
+Engine::Enum<TalkingHeadTemplateNames::None, TalkingHeadTemplateNames::HeroBasic,
+             TalkingHeadTemplateNames::HeroBasicMirrored>
+    Names(TalkingHeadTemplateNames);
+}  // namespace QIV::FTUE
+
+namespace com::kvib::qiv::view::ftue {
+
+class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<AnimatedFTUEElementView>& d);
+
+  /// Hidden, with the step's text.
+  void Init(std::function<void(bool isStepCompleted)> onClosed, QIV::FTUE::FTUEStep step);
+  /// While it shows, the back key counts as a tap.
+  void SetActive(bool active);
+  void OnPlayerTap();
+
+ private:
+  Engine::Ref<Engine::Canvas> canvas;
+  Engine::Ref<Engine::Text> Text;
+  Engine::Ref<Engine::SceneObject> FTUEPanelBorder;  // where the speaker stands
+  QIV::FTUE::TalkingHeadTemplateNames TalkingHeadCharacter = QIV::FTUE::TalkingHeadTemplateNames::HeroBasic;
+  bool MarkStepAsCompleteOnClosingDialog = true;
+  QIV::FTUE::DataCortexFTUEEvent dataCortexTrackingEvent = QIV::FTUE::DataCortexFTUEEvent::None;
+
+  QIV::FTUE::FTUEStep ftueStep = QIV::FTUE::FTUEStep::None;
+  std::function<void(bool)> onClosedCallback;
+};
+
+}  // namespace com::kvib::qiv::view::ftue

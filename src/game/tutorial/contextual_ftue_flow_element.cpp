@@ -1,0 +1,57 @@
+#include "game/tutorial/contextual_ftue_flow_element.h"
+
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/steps.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(ContextualFTUEFlowElement, TriggerTutorialOnFirstAppearance);
+
+void ContextualFTUEFlowElement::Describe(Engine::Description<ContextualFTUEFlowElement>& d) {
+  using T = ContextualFTUEFlowElement;
+  d.Base<UIFlowElementComponent>().Fields<&T::completionHandling, &T::nextFTUEStep>();
+}
+
+void ContextualFTUEFlowElement::Activated(bool firstStepThisSession) {
+  currentState = ContextualState::Activated;
+  for (const LevelEvent event : {LevelEvent::LevelWinAboutToBeSaved, LevelEvent::LevelLostPostGameScreen,
+                                 LevelEvent::LevelQuit, LevelEvent::LevelRestartedToPreGameScreen})
+    ftueService->LevelEventHandler().GetLevelEvent(event).RegisterListener(
+        Engine::Listen<&ContextualFTUEFlowElement::LevelIsOver>(this,
+                                                                event == LevelEvent::LevelWinAboutToBeSaved));
+  UIFlowElementComponent::Activated(firstStepThisSession);
+}
+
+void ContextualFTUEFlowElement::Completed() {
+  currentState = ContextualState::Finished;
+  UIFlowElementComponent::Completed();
+  if (nextFTUEStep != FTUEStep::None) ftueService->Progress().TriggerFTUEStep(nextFTUEStep);
+}
+
+void ContextualFTUEFlowElement::Canceled() {
+  currentState = ContextualState::Inactive;
+  UIFlowElementComponent::Canceled();
+}
+
+void ContextualFTUEFlowElement::AllUIElemntsClosed() {
+  if (currentState != ContextualState::Activated) return;
+  if (!EndsWithTheLevel()) return Complete();
+  currentState = ContextualState::UIDisabled;
+  EndUI(/*completed=*/true);
+}
+
+// Of any level.
+void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
+  if (!EndsWithTheLevel()) return;
+  if (currentState != ContextualState::Activated && currentState != ContextualState::UIDisabled) return;
+  const bool seen = currentState == ContextualState::UIDisabled || IsShowing();
+  if (seen && (won || completionHandling == CompletionOptions::CompleteOnLevelEnd)) return Complete();
+  ftueService->Progress().ResetFTUEStep(Step());  // it comes again with the next meeting
+  flowElement->Cancel();
+}
+
+void TriggerTutorialOnFirstAppearance::Enabled() {
+  QIV::FTUE::DurationExtensions::Trigger(ftueStepToTrigger);
+}
+
+}  // namespace Vexo::FTUE

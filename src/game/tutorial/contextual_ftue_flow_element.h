@@ -1,0 +1,49 @@
+// Explains a thing when the player first meets it.
+#pragma once
+#include "game/tutorial/ui_flow_element_component.h"
+
+namespace Vexo::FTUE {
+
+/// Frees the queue as soon as its UI has closed. Its step may count as done only later, with the level.
+class ContextualFTUEFlowElement : public UIFlowElementComponent {
+ public:
+  enum class CompletionOptions { CompleteAsSoonAsUICloses, CompleteOnLevelEnd, CompleteOnLevelWon };
+  enum class ContextualState { Inactive, Activated, UIDisabled, Finished };
+  static void Describe(Engine::Description<ContextualFTUEFlowElement>& d);
+
+  bool EndsWithTheLevel() const override {
+    return completionHandling != CompletionOptions::CompleteAsSoonAsUICloses;
+  }
+
+ protected:
+  void Activated(bool firstStepThisSession) override;
+  void Completed() override;
+  void Canceled() override;
+  void onAnimatedFtueCompleted(bool) override { AllUIElemntsClosed(); }
+  void AllUIElemntsClosed() override;
+
+ private:
+  void LevelIsOver(bool won, int levelIndex);
+
+  CompletionOptions completionHandling = CompletionOptions::CompleteOnLevelWon;
+  FTUEStep nextFTUEStep = FTUEStep::None;  // is started when this one completes
+  ContextualState currentState = ContextualState::Inactive;
+};
+Engine::Enum<ContextualFTUEFlowElement::CompletionOptions::CompleteAsSoonAsUICloses,
+             ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelEnd,
+             ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelWon>
+    Names(ContextualFTUEFlowElement::CompletionOptions);
+
+/// Starts a step when its object is first shown.
+class TriggerTutorialOnFirstAppearance : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<TriggerTutorialOnFirstAppearance>& d) {
+    d.Base<SceneBehaviour>().Fields<&TriggerTutorialOnFirstAppearance::ftueStepToTrigger>();
+  }
+  void Enabled() override;
+
+ private:
+  FTUEStep ftueStepToTrigger = FTUEStep::None;
+};
+
+}  // namespace Vexo::FTUE

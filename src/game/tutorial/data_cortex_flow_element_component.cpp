@@ -1,0 +1,121 @@
+#include "game/tutorial/data_cortex_flow_element_component.h"
+
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+
+namespace Vexo::FTUE {
+
+void DataCortexFlowElementComponent::Describe(Engine::Description<DataCortexFlowElementComponent>& d) {
+  using T = DataCortexFlowElementComponent;
+  d.Base<FlowElementComponent>()
+      .Fields<&T::onlyFireOnSave>()
+      .Operations<&T::UserAccepted, &T::UserCanceled>();
+}
+
+void DataCortexFlowElementComponent::UserAccepted() {
+  if (currentState != State::Fired) currentState = State::Granted;
+}
+
+void DataCortexFlowElementComponent::UserCanceled() {
+  if (currentState != State::Fired) currentState = State::Denied;
+}
+
+void DataCortexFlowElementComponent::Save(bool sendTracking) {
+  FlowElementComponent::Save(sendTracking);
+  if (sendTracking) Fire();
+}
+
+void DataCortexFlowElementComponent::Completed() {
+  if (!onlyFireOnSave) Fire();
+}
+
+void DataCortexFlowElementComponent::Fire() {
+  const State before = std::exchange(currentState, State::Fired);
+  if (before != State::Fired) SendEvent(/*denied=*/before == State::Denied);
+}
+
+}  // namespace Vexo::FTUE
+
+namespace QIV::FTUE {
+
+ENGINE_REGISTER(DataCortexFlowElementComponent);
+
+namespace {
+struct Milestone {
+  DataCortexFTUEEvent event;
+  std::string_view phylum, className;
+};
+
+constexpr Milestone milestones[] = {
+    {DataCortexFTUEEvent::StartScreenReached, "0100", "start_screen_reached"},
+    {DataCortexFTUEEvent::LoadingScreenPassed, "0200", "loading_screen_passed"},
+    {DataCortexFTUEEvent::IntroDialogue1, "0300", "intro_dialogue"},
+    {DataCortexFTUEEvent::IntroDialogue2, "0400", "intro_dialogue"},
+    {DataCortexFTUEEvent::PetshopPrompt, "0500", "petshop_prompt"},
+    {DataCortexFTUEEvent::PetPurchase1, "0600", "pet_purchase"},
+    {DataCortexFTUEEvent::PetUnlockMoment1, "0700", "pet_unlock_moment"},
+    {DataCortexFTUEEvent::PlayButton1, "0800", "play_button"},
+    {DataCortexFTUEEvent::AnimatedFTUE1, "0900", "animated_ftue"},
+    {DataCortexFTUEEvent::PostGameContinue1, "1000", "post_game_continue"},
+    {DataCortexFTUEEvent::CompletionDialogueAfterLevel1, "1100", "post_game_banner"},
+    {DataCortexFTUEEvent::OrderBoardButton, "1200", "order_board_button"},
+    {DataCortexFTUEEvent::OrderBoardUpgrade, "1300", "order_board_upgrade"},
+    {DataCortexFTUEEvent::IslandUpgrade, "1400", "island_upgrade"},
+    {DataCortexFTUEEvent::RewardGrantedAfterLevel2, "1500", "reward_granted"},
+    {DataCortexFTUEEvent::DiamondMessage, "1600", "diamond_message"},
+    {DataCortexFTUEEvent::PlayButton2, "1700", "play_button"},
+    {DataCortexFTUEEvent::AnimatedFTUE2, "1800", "animated_ftue"},
+    {DataCortexFTUEEvent::PostGameContinue2, "1900", "post_game_continue"},
+    {DataCortexFTUEEvent::ColorCustomization1, "2000", "color_customization"},
+    {DataCortexFTUEEvent::ColorCustomization2, "2100", "color_customization"},
+    {DataCortexFTUEEvent::ColorCustomization3, "2200", "color_customization"},
+    {DataCortexFTUEEvent::ColorCustomization4, "2300", "color_customization"},
+    {DataCortexFTUEEvent::ColorCustomization5, "2400", "color_customization"},
+    {DataCortexFTUEEvent::PlayButton3, "2500", "play_button"},
+    {DataCortexFTUEEvent::AnimatedFTUE3, "2600", "animated_ftue"},
+    {DataCortexFTUEEvent::IngameFTUE3, "2700", "ingame_ftue"},
+    {DataCortexFTUEEvent::PostGameContinue3, "2800", "post_game_continue"},
+    {DataCortexFTUEEvent::PetshoPromptAfterLevel3, "2900", "petshop_prompt"},
+    {DataCortexFTUEEvent::PetPurchase2, "3000", "pet_purchase"},
+    {DataCortexFTUEEvent::PetUnlockMoment2, "3100", "pet_unlock_moment"},
+    {DataCortexFTUEEvent::PlayButton4, "3200", "play_button"},
+    {DataCortexFTUEEvent::AnimatedFTUE4, "3300", "animated_ftue"},
+    {DataCortexFTUEEvent::ChargeBarFull, "3400", "ingame_ftue"},
+    {DataCortexFTUEEvent::PostGameContinue4, "3500", "post_game_continue"},
+    {DataCortexFTUEEvent::PlayButton5, "3600", "play_button"},
+    {DataCortexFTUEEvent::AnimatedFTUE5, "3700", "animated_ftue"},
+    {DataCortexFTUEEvent::IngameFTUE5, "3800", "ingame_ftue"},
+    {DataCortexFTUEEvent::PostGameContinue5, "3900", "post_game_continue"},
+    {DataCortexFTUEEvent::FTUECompleted, "4000", "ftue_completed"},
+};
+
+Milestone MilestoneOf(DataCortexFTUEEvent event) {
+  const auto found = std::ranges::find(milestones, event, &Milestone::event);
+  return found != std::end(milestones) ? *found
+                                       : Milestone{event, "not_implemented_event", "not_implemented_event"};
+}
+}  // namespace
+
+std::string_view DataCortexFTUEEventsExtension::EventToDataCortexPhylum(DataCortexFTUEEvent event) {
+  return MilestoneOf(event).phylum;
+}
+
+std::string_view DataCortexFTUEEventsExtension::EventToDataCortexClassName(DataCortexFTUEEvent event) {
+  return MilestoneOf(event).className;
+}
+
+void DataCortexFlowElementComponent::Describe(Engine::Description<DataCortexFlowElementComponent>& d) {
+  d.Base<Vexo::FTUE::DataCortexFlowElementComponent>().Fields<&DataCortexFlowElementComponent::eventToSend>();
+}
+
+void DataCortexFlowElementComponent::FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order) {
+  Backend::UserService& user = Backend::UserService::Instance();
+  if (std::ranges::count(user.FiredDataCortexFTUEEvents, eventToSend) > 0) return;
+  const Milestone milestone = MilestoneOf(eventToSend);
+  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendFTUEEvent(kingdom, milestone.phylum,
+                                                                               milestone.className, order);
+  user.FiredDataCortexFTUEEvents.push_back(eventToSend);
+  user.SaveUserData({.onlySaveOffline = true, .deferred = true});
+}
+
+}  // namespace QIV::FTUE

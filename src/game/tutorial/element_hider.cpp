@@ -1,0 +1,47 @@
+#include "game/tutorial/element_hider.h"
+
+#include "game/core/service_locator.h"
+#include "game/tutorial/ftue_service.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(ElementHider);
+
+void ElementHider::Describe(Engine::Description<ElementHider>& d) {
+  using T = ElementHider;
+  d.Base<SceneBehaviour>()
+      .Fields<&T::ftueStepToWaitFor, &T::elementsToHide, &T::rendererToDisable,
+              &T::uiElementsToSetUnInteractable, &T::behavioursToDisable>();
+}
+
+void ElementHider::Enabled() {
+  FTUEService* service = ServiceLocator::GetFTUEService();
+  if (!service) return;
+  service->OnProgressDataLoaded.RegisterListener(Engine::Listen<&ElementHider::ProgressDataWasLoaded>(this));
+  const auto triggered = Engine::Listen<&ElementHider::FTUEStepTriggered>(this);
+  service->Progress().OnFTUEStepStarted.RegisterListener(triggered);
+  service->Progress().OnFTUEStepCompleted.RegisterListener(triggered);
+  ProgressDataWasLoaded(service);
+}
+
+void ElementHider::ProgressDataWasLoaded(FTUEService* service) {
+  SwitchHiding(ActiveAndEnabled() && !service->Progress().HasFTUEStepStarted(ftueStepToWaitFor));
+}
+
+void ElementHider::FTUEStepTriggered(FTUEStep step) {
+  if (step == ftueStepToWaitFor) SwitchHiding(false);
+}
+
+void ElementHider::SwitchHiding(bool on) {
+  if (std::exchange(hiding, on) == on) return;
+  for (const auto& control : uiElementsToSetUnInteractable)
+    if (control) control->SetInteractable(!on);
+  for (const auto& behaviour : behavioursToDisable)
+    if (behaviour) behaviour->SetEnabled(!on);
+  for (const auto& renderer : rendererToDisable)
+    if (renderer) renderer->SetEnabled(!on);
+  for (const auto& object : elementsToHide)
+    if (object) object->SetActive(!on);
+}
+
+}  // namespace Vexo::FTUE

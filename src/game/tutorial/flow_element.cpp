@@ -1,0 +1,196 @@
+#include "game/tutorial/flow_element.h"
+
+#include "game/core/service_locator.h"
+#include "game/tutorial/ftue_service.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(FlowElement, ComplexFlowElement, SaveStepFlowElementComponent,
+                SkipFlowElementOnStateReconstruction);
+
+// ---- FlowElementComponent
+
+void FlowElementComponent::Activate(FTUEService& service, FlowElement& element, bool firstStepThisSession) {
+  ftueService = &service;
+  flowElement = &element;
+  Activated(firstStepThisSession);
+}
+
+void FlowElementComponent::Complete() {
+  Completed();
+  OnCompleted.CallListeners();
+}
+
+void FlowElementComponent::Save(bool) {
+  if (!ftueService) ftueService = ServiceLocator::GetFTUEService();
+}
+
+void FlowElementComponent::Restarted(bool skipped) {
+  if (!skipped) Activated(/*firstStepThisSession=*/false);
+}
+
+// ---- FlowElement
+
+void FlowElement::Describe(Engine::Description<FlowElement>& d) {
+  d.Base<SceneBehaviour>().Fields<&FlowElement::step, &FlowElement::saveOnCompletingThisStep>();
+}
+
+FTUEStep FlowElement::Step() const {
+  if (step != FTUEStep::None) return step;
+  return Engine::NamesOf<FTUEStep>::Value(Object().Name()).value_or(FTUEStep::None);
+}
+
+void FlowElement::Activate(FTUEService& service, bool firstStepThisSession) {
+  Cancel();
+  ftueService = &service;
+  step = Step();
+  Progress& progress = service.Progress();
+  if (!ActiveAndEnabled()) {
+    progress.SetFTUEStepAsCompleted(step);
+  } else if (firstStepThisSession) {
+    service.FirstStepThisSession = false;
+    OnStepIsActivatedAsFirstInSession.CallListeners();
+  }
+  if (progress.HasFTUEStepCompleted(step)) {
+    currentState = State::CompletedOnActivation;
+    return OnCompleted.CallListeners();
+  }
+  currentState = State::Active;
+  progress.OnFTUEStepCompleted.RegisterListener(Engine::Listen<&FlowElement::FTUEStepCompleted>(this));
+  progress.TriggerFTUEStep(step);
+  if (IsActive()) Activated(firstStepThisSession);  // else a listener has completed the step
+}
+
+void FlowElement::Cancel() {
+  if (IsActive()) EndAs(State::InActive);
+}
+
+void FlowElement::SaveComponents(bool sendTracking) {
+  for (FlowElementComponent* component : Components()) component->Save(sendTracking);
+}
+
+std::vector<FlowElementComponent*> FlowElement::Components() const {
+  std::vector<FlowElementComponent*> components;
+  Object().GetAllBelow(components);
+  return components;
+}
+
+void FlowElement::Complete() {
+  if (!IsActive()) return Engine::Log::Error("FlowElement Completed from an inacceptable state!");
+  EndAs(State::Completed);
+  ftueService->Progress().SetFTUEStepAsCompleted(step);
+  OnCompleted.CallListeners();
+}
+
+void FlowElement::FTUEStepCompleted(FTUEStep completed) {
+  if (completed != step || !IsActive()) return;
+  EndAs(State::CompletedOnProgressCallback);
+  OnCompleted.CallListeners();
+}
+
+void FlowElement::EndAs(State state) {
+  currentState = state;
+  Stopped();
+}
+
+// ---- ComponentSequence
+
+void ComponentSequence::Start(std::vector<FlowElementComponent*> list, FTUEService& service,
+                              FlowElement& element, bool firstStepThisSession) {
+  Cancel();
+  components = std::move(list);
+  next = 0;
+  ftueService = &service;
+  flowElement = &element;
+  ActivateNextComponent(firstStepThisSession);
+}
+
+// A component that completes because it is cancelled no longer counts as running.
+void ComponentSequence::Cancel() {
+  if (FlowElementComponent* component = std::exchange(running, nullptr).Get()) component->Cancel();
+}
+
+void ComponentSequence::ActivateNextComponent(bool firstStepThisSession) {
+  if (next == components.size()) return OnFinished.CallListeners();
+  FlowElementComponent* component = components[next++];
+  running = component;
+  component->OnCompleted.RegisterListener(
+      Engine::Listen<&ComponentSequence::ComponentCompleted>(this, component));
+  component->Activate(*ftueService, *flowElement, firstStepThisSession);
+}
+
+void ComponentSequence::ComponentCompleted(FlowElementComponent* component) {
+  if (component != running.Get()) return;
+  running = nullptr;
+  ActivateNextComponent(/*firstStepThisSession=*/false);
+}
+
+// ---- ComplexFlowElement
+
+void ComplexFlowElement::Activated(bool firstStepThisSession) {
+  waitsForEndOfChallenge =
+      ftueService->IsInDailyChallenge() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
+  if (waitsForEndOfChallenge) return;
+  sequence.OnFinished.RegisterListener(Engine::Listen<&ComplexFlowElement::Complete>(this));
+  sequence.Start(Components(), *ftueService, *this, firstStepThisSession);
+}
+
+void ComplexFlowElement::Update() {
+  if (waitsForEndOfChallenge) Activated(/*firstStepThisSession=*/false);
+}
+
+void ComplexFlowElement::Stopped() {
+  waitsForEndOfChallenge = false;
+  sequence.Cancel();
+}
+
+// Of two for one level the later one counts.
+const ILevelFlowElement* ComplexFlowElement::LevelComponent() const {
+  const ILevelFlowElement* highest = nullptr;
+  for (const FlowElementComponent* component : Components())
+    if (const auto* waiting = dynamic_cast<const ILevelFlowElement*>(component))
+      if (!highest || waiting->LevelIndex() >= highest->LevelIndex()) highest = waiting;
+  return highest;
+}
+
+int ComplexFlowElement::LevelIndex() const {
+  const ILevelFlowElement* component = LevelComponent();
+  return component ? component->LevelIndex() : -1;
+}
+
+bool ComplexFlowElement::SaveOnPassingTheLevel() const {
+  const ILevelFlowElement* component = LevelComponent();
+  return SaveOnCompletingThisStep() && component && component->SaveOnPassingTheLevel();
+}
+
+LevelEvent ComplexFlowElement::LastLevelEvent() const {
+  const ILevelFlowElement* component = LevelComponent();
+  return component ? component->LastLevelEvent() : LevelEvent::PreGameScreenOpened;
+}
+
+// ---- SaveStepFlowElementComponent
+
+void SaveStepFlowElementComponent::Restarted(bool skipped) {
+  ftueService->Progress().SetFTUEStepAsCompleted(stepToSave);
+  if (!skipped) Complete();
+}
+
+void SaveStepFlowElementComponent::Save(bool sendTracking) {
+  FlowElementComponent::Save(sendTracking);
+  ftueService->Progress().SetFTUEStepAsSaved(stepToSave);
+}
+
+// ---- reconstructors
+
+void FlowStepGameStateReconstructor::Created() {
+  flowElement->OnStepIsActivatedAsFirstInSession.RegisterListener(
+      Engine::Listen<&FlowStepGameStateReconstructor::ReconstructState>(this));
+}
+
+void SkipFlowElementOnStateReconstruction::ReconstructState() {
+  FTUEService& service = *ServiceLocator::GetFTUEService();
+  service.Progress().SetFTUEStepAsCompleted(flowElement->Step());
+  service.FirstStepThisSession = true;
+}
+
+}  // namespace Vexo::FTUE

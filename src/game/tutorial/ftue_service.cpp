@@ -1,0 +1,217 @@
+#include "game/tutorial/ftue_service.h"
+
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/tutorial/level_flow_elements.h"
+#include "game/ui/ui_service.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(FTUEService);
+
+namespace {
+std::vector<FlowElement*> ElementsBelow(const Engine::SceneObject* list) {
+  std::vector<FlowElement*> elements;
+  if (list) list->GetAllBelow(elements, /*inactiveToo=*/true);
+  return elements;
+}
+
+bool InputIsPaused() {
+  const Input::IEventInput* input = ServiceLocator::GetInputService();
+  return input && input->IsPaused();
+}
+}  // namespace
+
+void FTUEService::Describe(Engine::Description<FTUEService>& d) {
+  using T = FTUEService;
+  d.Base<SceneBehaviour>()
+      .Fields<&T::flow, &T::contextual, &T::ftueArrowPool, &T::ftueCoverButtonPool>()
+      .Own<&T::levelEventHandler>();
+}
+
+FlowElement& FTUEService::CurrentlyActiveFlowElement() const {
+  return Element(std::clamp(currentFlowElement, 0, ElementCount() - 1));
+}
+
+bool FTUEService::IsCurrentlyActiveFlowElementAnimatedAndActive() const {
+  const auto* element = dynamic_cast<const LevelFlowElement*>(runningElement.Get());
+  return element && element->HasActiveAnimatedFtueView();
+}
+
+bool FTUEService::MightShowFTUEToasterInMetagame() const {
+  const auto* element = dynamic_cast<const ILevelFlowElement*>(&CurrentlyActiveFlowElement());
+  if (!element || element->LevelIndex() < 0 || currentState == State::FlowCompleted) return false;
+  const LevelEvent event = element->LastLevelEvent();
+  return event == LevelEvent::LevelWonPostGameBanner || event == LevelEvent::LevelWonBackInMetagame ||
+         event == LevelEvent::LevelQuit;
+}
+
+std::vector<FlowElement*> FTUEService::MainFlow() const { return ElementsBelow(flow.Get()); }
+std::vector<FlowElement*> FTUEService::ContextualElements() const { return ElementsBelow(contextual.Get()); }
+
+void FTUEService::Created() {
+  flowElements = MainFlow();
+  Engine::Require(!flowElements.empty(), "the tutorials' main flow needs an element");
+  for (FlowElement* element : ContextualElements()) contextuals.TryAdd(element->Step(), element);
+  ServiceLocator::SetFTUEService(this);
+  currentState = State::Registered;
+}
+
+void FTUEService::Destroyed() { currentState = State::Unavailable; }
+
+void FTUEService::Update() {
+  if (currentState == State::ActivatingNextFlowElement) ActivateNextFlowStep();
+  if (delayedContextuals.empty() || InputIsPaused()) return;
+  for (const FTUEStep step : std::exchange(delayedContextuals, {})) FTUEStepTriggered(step);
+}
+
+// ---- the main flow
+
+void FTUEService::Initialize() {
+  OnPreInitialize.CallListeners(this);
+  progress.OnFTUEStepStarted.RegisterListener(Engine::Listen<&FTUEService::FTUEStepTriggered>(this));
+  progress.OnFTUEStepCompleted.RegisterListener(Engine::Listen<&FTUEService::FTUEStepCompleted>(this));
+  OnUIElementCompleted.RegisterListener(Engine::Listen<&FTUEService::ContextualStepCompleted>(this));
+  levelEventHandler->OnAnyLevelEvent.RegisterListener(Engine::Listen<&FTUEService::OnLevelEvent>(this));
+  currentState = State::Initialized;
+  FirstStepThisSession = true;
+  for (const FTUEStep step : contextuals.Keys())  // a screen may have started one already
+    if (progress.FTUEStepInProgress(step)) FTUEStepTriggered(step);
+  UIService* ui = ServiceLocator::GetUIService();
+  if (!ui || ui->PopupCount() == 0) return ActivateNextFlowStep();
+  ui->OnPostponedFTUE.RegisterListener(Engine::Listen<&FTUEService::ActivateNextFlowStep>(this));
+  ui->PostponeFTUE();
+}
+
+void FTUEService::ActivateNextFlowStep() {
+  CancelRunningElement();
+  for (int i = std::max(0, currentFlowElement); i < ElementCount(); ++i) {
+    FlowElement& element = Element(i);
+    if (!progress.HasFTUEStepCompleted(element.Step())) {
+      currentFlowElement = i;
+      currentState = State::FlowElementActive;
+      runningElement = &element;
+      element.OnCompleted.RegisterListener(
+          Engine::Listen<&FTUEService::CurrentFlowElementCompleted>(this, &element));
+      return element.Activate(*this, FirstStepThisSession);
+    }
+    if (element.SaveOnCompletingThisStep() && !progress.HasFTUEStepBeenSaved(element.Step()))
+      SaveAllFlowSteps(i, /*forceSave=*/false, /*sendTracking=*/true);
+  }
+  currentState = State::FlowCompleted;
+}
+
+// The next element begins with the next update, never inside the call that has completed this one.
+void FTUEService::CurrentFlowElementCompleted(FlowElement* element) {
+  if (element != runningElement.Get()) return;
+  runningElement = nullptr;
+  if (currentState == State::Reinitializing) return;
+  currentState = State::ActivatingNextFlowElement;
+  if (element->SaveOnCompletingThisStep())
+    SaveAllFlowSteps(currentFlowElement, /*forceSave=*/false, /*sendTracking=*/true);
+}
+
+void FTUEService::CancelRunningElement() {
+  if (FlowElement* element = std::exchange(runningElement, nullptr).Get()) element->Cancel();
+}
+
+void FTUEService::RewindOneStep() {
+  CancelRunningElement();
+  currentFlowElement = std::clamp(currentFlowElement, 0, ElementCount() - 1);
+  progress.ResetFTUEStep(CurrentlyActiveFTUEFlowStep());
+  currentFlowElement = std::max(0, currentFlowElement - 1);
+  progress.ResetFTUEStep(CurrentlyActiveFTUEFlowStep());
+  ActivateNextFlowStep();
+}
+
+void FTUEService::SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking) {
+  for (int i = 0; i <= upToAndIncluding; ++i) {
+    const FTUEStep step = Element(i).Step();
+    if (!forceSave && !progress.HasFTUEStepCompleted(step, /*alsoAcceptSavedAsCompleted=*/false)) continue;
+    progress.SetFTUEStepAsSaved(step);
+    Element(i).SaveComponents(sendTracking);
+  }
+  if (currentFlowElement >= 0) OnProgressDataNeedsSaving.CallListeners(this);
+}
+
+bool FTUEService::IsPassed(int index, int currentLevelIndex) const {
+  const auto* element = dynamic_cast<const ILevelFlowElement*>(&Element(index));
+  return element && element->LevelIndex() >= 0 && element->LevelIndex() < currentLevelIndex &&
+         element->SaveOnPassingTheLevel();
+}
+
+// A player who has found a way round a step must not leave the flow waiting for a level that is over.
+void FTUEService::SkipPassedLevels(int currentLevelIndex) {
+  if (currentState != State::FlowElementActive) return;
+  for (int i = ElementCount() - 1; i >= currentFlowElement; --i) {
+    if (!IsPassed(i, currentLevelIndex)) continue;
+    CancelRunningElement();
+    SaveAllFlowSteps(i, /*forceSave=*/true, /*sendTracking=*/false);
+    return ActivateNextFlowStep();
+  }
+}
+
+void FTUEService::OnLevelEvent(LevelEvent event, int levelIndex) {
+  switch (event) {
+    case LevelEvent::PreGameScreenOpened:
+    case LevelEvent::LevelStarted: return SkipPassedLevels(levelIndex);
+    case LevelEvent::LevelWinAboutToBeSaved:
+    case LevelEvent::LevelLostPostGameScreen:
+    case LevelEvent::LevelRestartedToPreGameScreen:
+    case LevelEvent::LevelQuit: return DropContextualsOfTheLevel();
+    default: return;
+  }
+}
+
+// ---- contextual steps
+
+void FTUEService::FTUEStepTriggered(FTUEStep step) {
+  if (!contextuals.ContainsKey(step)) return;
+  if (std::ranges::count(currentAndNextContextuals, step) + std::ranges::count(delayedContextuals, step) > 0)
+    return;
+  if (InputIsPaused()) return delayedContextuals.push_back(step);
+  currentAndNextContextuals.push_back(step);
+  if (currentAndNextContextuals.size() == 1) ShowContextualStep();
+}
+
+void FTUEService::FTUEStepCompleted(FTUEStep step) {
+  if (!contextuals.ContainsKey(step) || !contextuals[step]->SaveOnCompletingThisStep()) return;
+  progress.SetFTUEStepAsSaved(step);
+  contextuals[step]->SaveComponents(/*sendTracking=*/true);
+  OnProgressDataNeedsSaving.CallListeners(this);
+}
+
+void FTUEService::ShowContextualStep() {
+  const FTUEStep step = currentAndNextContextuals.front();
+  FlowElement& element = *contextuals[step];
+  // One that completes without showing anything frees the queue, too.
+  element.OnCompleted.RegisterListener(Engine::Listen<&FTUEService::ContextualStepCompleted>(this, step));
+  element.Activate(*this, /*firstStepThisSession=*/false);
+}
+
+void FTUEService::ContextualStepCompleted(FTUEStep step) {
+  if (currentAndNextContextuals.empty() || currentAndNextContextuals.front() != step) return;
+  currentAndNextContextuals.pop_front();
+  if (!currentAndNextContextuals.empty()) ShowContextualStep();
+}
+
+// Those that still wait come again when the player next meets the thing. The one that shows ends by itself.
+void FTUEService::DropContextualsOfTheLevel() {
+  const auto drop = [this](FTUEStep step) {
+    if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))
+      return false;
+    if (progress.FTUEStepInProgress(step)) progress.ResetFTUEStep(step);
+    return true;
+  };
+  std::erase_if(delayedContextuals, drop);
+  auto& queue = currentAndNextContextuals;
+  if (!queue.empty()) queue.erase(std::remove_if(queue.begin() + 1, queue.end(), drop), queue.end());
+}
+
+void FTUEService::CancelContextuals() {
+  delayedContextuals.clear();
+  currentAndNextContextuals.clear();
+  for (FlowElement* element : contextuals.Values()) element->Cancel();
+}
+
+}  // namespace Vexo::FTUE

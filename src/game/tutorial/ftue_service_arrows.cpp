@@ -1,0 +1,67 @@
+// The holders at which an arrow can be shown.
+#include "game/tutorial/ftue_service.h"
+
+namespace Vexo::FTUE {
+
+void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
+  if (holder.ID() == ArrowID::None) return;
+  currentlyAvailableFTUEArrowHolders.Set(holder.ID(), &holder);
+}
+
+// While screens change, the new one's holder may have taken the id already.
+void FTUEService::DeregisterFTUEArrowHolder(UIArrowHolder& holder) {
+  const auto* registered = currentlyAvailableFTUEArrowHolders.Find(holder.ID());
+  if (registered && registered->Get() == &holder) currentlyAvailableFTUEArrowHolders.Remove(holder.ID());
+}
+
+UIArrowHolder* FTUEService::ArrowHolder(ArrowID arrowID) const {
+  Engine::Ref<UIArrowHolder> holder;
+  currentlyAvailableFTUEArrowHolders.TryGetValue(arrowID, holder);
+  return holder && holder->ActiveAndEnabled() ? holder.Get() : nullptr;
+}
+
+void FTUEService::SetArrowActivate(ArrowID arrowID, bool state, bool despawnImmediatly) {
+  if (state) {
+    if (UIArrowHolder* holder = ArrowHolder(arrowID)) SpawnFTUEArrow(*holder);
+    return;
+  }
+  UIArrowHolder* holder = ShowingHolder(arrowID);
+  if (!holder) return;
+  if (despawnImmediatly) {
+    currentlyActiveFTUEArrowIDs.Remove(arrowID);
+    holder->DespawnArrowImmediately();
+  } else if (holder->HoldsAnArrow()) {
+    holder->DespawnArrow();
+  }
+}
+
+bool FTUEService::IsArrowActiveAndDisplayed(ArrowID arrowID) const {
+  const UIArrowHolder* holder = ShowingHolder(arrowID);
+  return holder && holder->HoldsAnArrow();
+}
+
+void FTUEService::SpawnFTUEArrow(UIArrowHolder& holder) {
+  holder.OnArrowDespawning.RegisterListener(OnArrowDespawning.CachedAction_CallListeners());
+  holder.OnArrowDespawned.RegisterListener(Engine::Listen<&FTUEService::ArrowGotDespawned>(this));
+  holder.OnArrowHolderDeactivated.RegisterListener(
+      Engine::Listen<&FTUEService::ArrowHolderGotDeactivated>(this));
+  currentlyActiveFTUEArrowIDs.Set(holder.ID(), &holder);
+  holder.SpawnArrow(*ftueArrowPool, *ftueCoverButtonPool);
+  OnArrowSpawned.CallListeners(holder.ID(), &holder);
+}
+
+UIArrowHolder* FTUEService::ShowingHolder(ArrowID arrowID) const {
+  Engine::Ref<UIArrowHolder> holder;
+  currentlyActiveFTUEArrowIDs.TryGetValue(arrowID, holder);
+  return holder.Get();
+}
+
+void FTUEService::ArrowGotDespawned(ArrowID arrowID) {
+  if (currentlyActiveFTUEArrowIDs.Remove(arrowID)) OnArrowDespawned.CallListeners(arrowID);
+}
+
+void FTUEService::ArrowHolderGotDeactivated(ArrowID arrowID, Engine::Button* button) {
+  if (currentlyActiveFTUEArrowIDs.Remove(arrowID)) OnArrowDeactivated.CallListeners(arrowID, button);
+}
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,72 @@
+// The tutorials' part of the player's record.
+#include "game/tutorial/ftue_service.h"
+
+namespace Vexo::FTUE {
+
+FTUEStepSaveData FTUEService::CreateFTUESaveData() const {
+  FTUEStepSaveData data{.currentlyActiveFTUEFlowStep =
+                            static_cast<std::int32_t>(CurrentlyActiveFTUEFlowStep())};
+  for (const auto [step, state] : progress.GetFinishedTutorialSteps()) {
+    data.steps.push_back(static_cast<std::int32_t>(step));
+    data.stepFinishedStates.push_back(static_cast<std::int32_t>(state));
+  }
+  return data;
+}
+
+void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLevelIndex,
+                                   bool acceptReloadWithLessProgress) {
+  const State stateBefore = currentState;
+  // The element that runs, or would be the next to.
+  const int before = stateBefore == State::FlowCompleted ? ElementCount()
+                     : runningElement                    ? currentFlowElement
+                                                         : currentFlowElement + 1;
+  if (stateBefore > State::UserDataLoaded) currentState = State::Reinitializing;
+  if (acceptReloadWithLessProgress) CancelContextuals();
+  currentFlowElement = -1;
+
+  std::vector<FTUEStep> saved;
+  for (std::size_t i = 0; i < std::min(data.steps.size(), data.stepFinishedStates.size()); ++i)
+    if (data.stepFinishedStates[i] == static_cast<std::int32_t>(Progress::FTUEStepProgressState::Saved))
+      saved.push_back(static_cast<FTUEStep>(data.steps[i]));
+  progress.LoadProgress(Progress::Factory::CreateFTUEStepDictionary(/*defaultState=*/false, saved));
+
+  bool allSaved = true;
+  for (int i = 0; i < ElementCount(); ++i) {
+    allSaved = allSaved && progress.HasFTUEStepBeenSaved(Element(i).Step());
+    if (!allSaved && IsPassed(i, currentLevelIndex))
+      SaveAllFlowSteps(i, /*forceSave=*/true, /*sendTracking=*/false);
+    if (progress.HasFTUEStepCompleted(Element(i).Step())) currentFlowElement = i;
+  }
+  for (int i = 0; i <= currentFlowElement; ++i) progress.SetFTUEStepAsSaved(Element(i).Step());
+
+  if (currentState == State::Reinitializing)
+    ReinitializeOnProgressDataLoaded(before, stateBefore, acceptReloadWithLessProgress);
+  else
+    currentState = State::UserDataLoaded;
+  OnProgressDataLoaded.CallListeners(this);
+}
+
+void FTUEService::ReinitializeOnProgressDataLoaded(int before, State stateBefore,
+                                                   bool acceptReloadWithLessProgress) {
+  int next = currentFlowElement + 1;
+  if (!acceptReloadWithLessProgress)
+    for (; next < before; ++next) progress.SetFTUEStepAsSaved(Element(next).Step());
+  for (const FTUEStep step : currentAndNextContextuals) progress.TriggerFTUEStep(step);
+
+  if (next == before && runningElement) {
+    currentFlowElement = next;
+    currentState = State::FlowElementActive;
+    return progress.TriggerFTUEStep(runningElement->Step());
+  }
+  CancelRunningElement();
+  currentFlowElement = next - 1;
+  if (next == ElementCount()) {
+    currentState = State::FlowCompleted;
+    return;
+  }
+  // The element that the flow goes on with did not follow the one before it, as after a start of the game.
+  if (next != before) FirstStepThisSession = true;
+  currentState = stateBefore == State::Initialized ? State::Initialized : State::ActivatingNextFlowElement;
+}
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,96 @@
+#include "game/tutorial/game_ftue_service.h"
+
+#include "engine/base/state.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+
+namespace QIV::FTUE {
+
+ENGINE_REGISTER(FTUEService, ReconstructFirstPetPurchaseFlow);
+
+namespace {
+struct TutorialSetup {
+  bool switchedOff = false;
+  std::function<std::string(std::string_view)> eventText;
+};
+}  // namespace
+
+FTUEService* FTUEService::Current() { return dynamic_cast<FTUEService*>(ServiceLocator::GetFTUEService()); }
+void FTUEService::SwitchOff() { Engine::State::Part<TutorialSetup>().switchedOff = true; }
+bool FTUEService::IsSwitchedOff() { return Engine::State::Part<TutorialSetup>().switchedOff; }
+std::function<std::string(std::string_view)>& FTUEService::EventText() {
+  return Engine::State::Part<TutorialSetup>().eventText;
+}
+
+void FTUEService::Join(IGameService& root) {
+  game = &root;
+  Backend::UserService::Instance().SetTutorialProgress(&forTheRecord);
+  OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
+  Gameplay::IGameplayService& level = *root.Gameplay();
+  level.OnLevelStarted().RegisterListener(
+      Engine::Listen<&Vexo::FTUE::LevelEventHandler::RestartCountdowns>(&LevelEventHandler()));
+  level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::ObjectiveUIClosed>(this));
+  level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
+}
+
+// The level keeps its mode while the island shows.
+bool FTUEService::IsInDailyChallenge() const {
+  return game && !game->IsMetagameActive() &&
+         game->Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge;
+}
+
+bool FTUEService::ChargeBarIsKnown() const {
+  return Progress().HasFTUEStepCompleted(FTUEStep::FinishedLevel3Step2WaitForMetaGame);
+}
+
+void FTUEService::ExplainFullChargeBar() {
+  Progress().TriggerFTUEStep(FTUEStep::ContextualIntroToChargeBarFull);
+}
+
+bool FTUEService::SwappingIsHeldBack() const {
+  return Progress().FTUEStepInProgress(FTUEStep::ContextualIntroToChargeBarFull);
+}
+
+bool FTUEService::MayQuitLevel() const { return Progress().HasFTUEStepCompleted(FTUEStep::FTUEEndFTUE); }
+
+bool FTUEService::ForTheRecord::IsPetFeedingTapInProgress() const {
+  return service.Progress().FTUEStepInProgress(FTUEStep::PetFeedingTap);
+}
+
+void FTUEService::FTUENeedsSaving(Vexo::FTUE::FTUEService*) {
+  Backend::UserService::Instance().SaveUserData({.deferred = true});
+}
+
+void FTUEService::Fire(LevelEvent event) {
+  LevelEventHandler().FireLevelEvent(event, Backend::UserService::Instance().CurrentLevel);
+}
+
+// The banner also shows after a win.
+void FTUEService::ObjectiveUIClosed() {
+  if (game->Gameplay()->State() == Gameplay::IGameplayService::States::Playing)
+    Fire(LevelEvent::LevelStarted);
+}
+
+void FTUEService::LevelEnded(bool won) {
+  if (!won) Fire(LevelEvent::LevelLostPostGameScreen);
+}
+
+void ReconstructFirstPetPurchaseFlow::ReconstructState() {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  if (!user.InventoryContainsPet(user.FirstPetToPurchase())) return;
+  Vexo::FTUE::FTUEService& service = *ServiceLocator::GetFTUEService();
+  for (const FTUEStep step :
+       {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom, FTUEStep::IntroductionToThePetShop4,
+        FTUEStep::IntroductionToThePetShop3, FTUEStep::IntroductionToThePetShop2WaitForFirstPet,
+        FTUEStep::IntroductionToThePetShop1})
+    service.Progress().SetFTUEStepAsSaved(step);
+  if (flowElement->Step() == FTUEStep::IntroductionToTheWorld1) {
+    service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld2);
+    service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld1);
+  }
+  service.OnProgressDataNeedsSaving.CallListeners(&service);
+}
+
+}  // namespace QIV::FTUE

@@ -1,0 +1,75 @@
+// The tutorials of this game, as the player's record and a level see them.
+#pragma once
+#include <functional>
+
+#include "game/core/i_game_service.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
+#include "game/player/i_tutorial_progress.h"
+#include "game/tutorial/ftue_service.h"
+
+namespace QIV::FTUE {
+
+class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsInLevel {
+ public:
+  static void Describe(Engine::Description<FTUEService>& d) { d.Base<Vexo::FTUE::FTUEService>(); }
+  /// None in a game without tutorials.
+  static FTUEService* Current();
+  /// For tests and trials of a level, before the game root is there: this run has no tutorials. The record
+  /// keeps the steps that it has.
+  static void SwitchOff();
+  static bool IsSwitchedOff();
+  /// The text of a key under the prefix of the event that runs; empty without one. The events set it.
+  static std::function<std::string(std::string_view key)>& EventText();
+
+  /// Takes over the progress in the player's record, and listens to the levels.
+  void Join(IGameService& game);
+
+  bool IsInDailyChallenge() const override;
+
+  // ---- ITutorialsInLevel
+  bool IsAnimatedStepInProgress() const override { return Progress().IsAnimatedStepInProgress; }
+  bool IsAnimatedPanelActive() const override { return IsCurrentlyActiveFlowElementAnimatedAndActive(); }
+  bool ContextualStepsAreQueued() const override { return !CurrentAndNextContextuals().empty(); }
+  bool ChargeBarIsKnown() const override;
+  void ExplainFullChargeBar() override;
+  bool SwappingIsHeldBack() const override;
+  bool MayQuitLevel() const override;
+  void TriggerStep(int step) override { Progress().TriggerFTUEStep(static_cast<FTUEStep>(step)); }
+  void RackScrolledIn() override { Fire(Vexo::FTUE::LevelEvent::LevelStarted); }
+
+ private:
+  /// Some of its names are those of the service's own members.
+  struct ForTheRecord : Engine::Tracked, Backend::ITutorialProgress {
+    explicit ForTheRecord(FTUEService& service) : service(service) {}
+    Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return service.CreateFTUESaveData(); }
+    void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int currentLevelIndex,
+                          bool acceptReloadWithLessProgress) override {
+      service.LoadFTUESaveData(data, currentLevelIndex, acceptReloadWithLessProgress);
+    }
+    void ResetProgress() override { service.ResetProgress(); }
+    bool IsPetFeedingTapInProgress() const override;
+    void OnProgressDataLoaded() override { service.OnProgressDataLoaded.CallListeners(&service); }
+    FTUEService& service;
+  };
+
+  void FTUENeedsSaving(Vexo::FTUE::FTUEService*);
+  void Fire(Vexo::FTUE::LevelEvent event);
+  void ObjectiveUIClosed();
+  void LevelEnded(bool won);
+
+  ForTheRecord forTheRecord{*this};
+  Engine::Ref<IGameService> game;
+};
+
+/// A player who owns the first pet already is not led to buy it again.
+class ReconstructFirstPetPurchaseFlow : public Vexo::FTUE::FlowStepGameStateReconstructor {
+ public:
+  static void Describe(Engine::Description<ReconstructFirstPetPurchaseFlow>& d) {
+    d.Base<Vexo::FTUE::FlowStepGameStateReconstructor>();
+  }
+
+ protected:
+  void ReconstructState() override;
+};
+
+}  // namespace QIV::FTUE

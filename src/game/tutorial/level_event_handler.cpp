@@ -1,0 +1,22 @@
+#include "game/tutorial/level_event_handler.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(LevelEventHandler);
+
+void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
+  Entry& entry = Of(eventType);
+  int threshold = 0;
+  levelEventsThresholdSetup.TryGetValue(eventType, threshold);
+  if (++entry.fired < threshold) return;
+  entry.fired = 0;
+  if (eventType == LevelEvent::LevelQuit) RestartCountdowns();
+  OnAnyLevelEvent.CallListeners(eventType, levelIndex);
+  entry.listeners.CallListeners(levelIndex);
+}
+
+void LevelEventHandler::RestartCountdowns() {
+  for (Entry& entry : levelEvents) entry.fired = 0;
+}
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,114 @@
+#include "game/tutorial/level_flow_elements.h"
+
+#include "game/player/user_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/ui_flow_element_component.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(WaitForLevelEventFlowElement, WaitForLevelEventFlowElementComponent);
+
+void LevelFlowElement::Describe(Engine::Description<LevelFlowElement>& d) {
+  d.Base<FlowElement>().Fields<&LevelFlowElement::levelNo, &LevelFlowElement::restartWhenLevelFailed>();
+}
+
+bool LevelFlowElement::HasActiveAnimatedFtueView() const {
+  const auto* component = dynamic_cast<const UIFlowElementComponent*>(sequence.Running());
+  return component && component->IsAnimatedAndActive();
+}
+
+void LevelFlowElement::Activated(bool) {
+  currentLevelState = LevelState::Activated;
+  sequence.OnFinished.RegisterListener(Engine::Listen<&LevelFlowElement::ComponentsFinished>(this));
+  for (const LevelEvent event : Engine::NamesOf<LevelEvent>::Values())
+    ftueService->LevelEventHandler().GetLevelEvent(event).RegisterListener(
+        Engine::Listen<&LevelFlowElement::OnLevelEvent>(this, event));
+}
+
+void LevelFlowElement::OnLevelEvent(LevelEvent event, int levelIndex) {
+  if (!IsActive() || levelIndex != LevelIndex()) return;
+  switch (event) {
+    case LevelEvent::PreGameScreenOpened: return Enter(LevelState::PregameScreen);
+    case LevelEvent::LevelStarted: return Enter(LevelState::LevelStart);
+    case LevelEvent::LevelLostPostGameScreen: return Enter(LevelState::LevelFinishedLost);
+    case LevelEvent::LevelWinAboutToBeSaved: Enter(LevelState::LevelFinishedWin); return Complete();
+    case LevelEvent::LevelRestartedToPreGameScreen:
+    case LevelEvent::LevelQuit:
+      if (restartWhenLevelFailed) Enter(LevelState::PregameScreen);
+      return;
+    case LevelEvent::PreGameScreenClosedWithoutStartingLevel: return Enter(LevelState::Activated);
+    default: return;
+  }
+}
+
+void LevelFlowElement::Enter(LevelState state) {
+  sequence.Cancel();
+  currentLevelState = state;
+  if (state != LevelState::PregameScreen && state != LevelState::LevelStart) return;
+  if (ftueService->IsInDailyChallenge()) return;
+  std::vector<FlowElementComponent*> components;
+  if (const auto* list = Object().Child(state == LevelState::PregameScreen ? "PregameScreen" : "LevelStart"))
+    list->GetAllBelow(components);
+  sequence.Start(std::move(components), *ftueService, *this, /*firstStepThisSession=*/false);
+}
+
+void LevelFlowElement::ComponentsFinished() {
+  currentLevelState = currentLevelState == LevelState::PregameScreen ? LevelState::PregameScreenCompleted
+                                                                     : LevelState::LevelStartCompleted;
+}
+
+void WaitForLevelEventFlowElement::Describe(Engine::Description<WaitForLevelEventFlowElement>& d) {
+  using T = WaitForLevelEventFlowElement;
+  d.Base<FlowElement>().Fields<&T::eventToWaitFor, &T::levelNumber>();
+}
+
+bool WaitForLevelEventFlowElement::SaveOnPassingTheLevel() const {
+  return SaveOnCompletingThisStep() && eventToWaitFor < LevelEvent::LevelLostPostGameScreen;
+}
+
+void WaitForLevelEventFlowElement::Activated(bool) {
+  ftueService->LevelEventHandler()
+      .GetLevelEvent(eventToWaitFor)
+      .RegisterListener(Engine::Listen<&WaitForLevelEventFlowElement::OnLevelEvent>(this));
+}
+
+void WaitForLevelEventFlowElement::OnLevelEvent(int levelIndex) {
+  if (IsActive() && levelIndex == LevelIndex()) Complete();
+}
+
+void WaitForLevelEventFlowElementComponent::Describe(
+    Engine::Description<WaitForLevelEventFlowElementComponent>& d) {
+  using T = WaitForLevelEventFlowElementComponent;
+  d.Base<FlowElementComponent>().Fields<&T::eventToWaitFor, &T::forceTriggerOnHardRestart, &T::levelNumber>();
+}
+
+void WaitForLevelEventFlowElementComponent::Activated(bool firstStepThisSession) {
+  if (forceTriggerOnHardRestart && firstStepThisSession) return Complete();
+  waiting = true;
+  ftueService->LevelEventHandler()
+      .GetLevelEvent(eventToWaitFor)
+      .RegisterListener(Engine::Listen<&WaitForLevelEventFlowElementComponent::OnLevelEvent>(this));
+}
+
+void WaitForLevelEventFlowElementComponent::OnLevelEvent(int levelIndex) {
+  if (waiting && (levelNumber < 0 || levelIndex == LevelIndex())) Complete();
+}
+
+}  // namespace Vexo::FTUE
+
+namespace QIV::FTUE {
+
+ENGINE_REGISTER(LevelFlowElement);
+
+void LevelFlowElement::Describe(Engine::Description<LevelFlowElement>& d) {
+  d.Base<Vexo::FTUE::LevelFlowElement>()
+      .Fields<&LevelFlowElement::executeLevelStartedEventInstantlyAfterActivation>();
+}
+
+void LevelFlowElement::Activated(bool firstStepThisSession) {
+  Vexo::FTUE::LevelFlowElement::Activated(firstStepThisSession);
+  if (executeLevelStartedEventInstantlyAfterActivation)
+    OnLevelEvent(Vexo::FTUE::LevelEvent::LevelStarted, Backend::UserService::Instance().CurrentLevel);
+}
+
+}  // namespace QIV::FTUE

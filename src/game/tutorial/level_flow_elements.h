@@ -1,0 +1,99 @@
+// Steps that belong to a level. Content counts levels from 1, level events from 0.
+#pragma once
+#include "game/tutorial/flow_element.h"
+
+namespace Vexo::FTUE {
+
+/// Runs the components below its child "PregameScreen" when that screen opens for its level, and those below
+/// "LevelStart" when the level starts. It stays through lost attempts, and completes with the win.
+class LevelFlowElement : public FlowElement, public ILevelFlowElement {
+ public:
+  enum class LevelState {
+    Inactive,
+    Activated,
+    PregameScreen,
+    PregameScreenCompleted,
+    LevelStart,
+    LevelStartCompleted,
+    LevelFinishedWin,
+    LevelFinishedLost
+  };
+  static void Describe(Engine::Description<LevelFlowElement>& d);
+
+  int LevelIndex() const override { return levelNo - 1; }
+  bool SaveOnPassingTheLevel() const override { return SaveOnCompletingThisStep(); }
+  LevelEvent LastLevelEvent() const override { return LevelEvent::LevelRestartedToPreGameScreen; }
+  LevelState CurrentLevelState() const { return currentLevelState; }
+  bool HasActiveAnimatedFtueView() const;
+
+ protected:
+  void Activated(bool firstStepThisSession) override;
+  void Stopped() override { sequence.Cancel(); }
+  void OnLevelEvent(LevelEvent event, int levelIndex);
+
+ private:
+  void Enter(LevelState state);
+  void ComponentsFinished();
+
+  int levelNo = 1;
+  bool restartWhenLevelFailed = true;
+  LevelState currentLevelState = LevelState::Inactive;
+  ComponentSequence sequence;
+};
+
+class WaitForLevelEventFlowElement : public FlowElement, public ILevelFlowElement {
+ public:
+  static void Describe(Engine::Description<WaitForLevelEventFlowElement>& d);
+
+  int LevelIndex() const override { return levelNumber - 1; }
+  bool SaveOnPassingTheLevel() const override;
+  LevelEvent LastLevelEvent() const override { return eventToWaitFor; }
+
+ protected:
+  void Activated(bool firstStepThisSession) override;
+
+ private:
+  void OnLevelEvent(int levelIndex);
+
+  LevelEvent eventToWaitFor = LevelEvent::LevelStarted;
+  int levelNumber = 1;
+};
+
+class WaitForLevelEventFlowElementComponent : public FlowElementComponent, public ILevelFlowElement {
+ public:
+  static void Describe(Engine::Description<WaitForLevelEventFlowElementComponent>& d);
+
+  int LevelIndex() const override { return levelNumber - 1; }
+  bool SaveOnPassingTheLevel() const override { return eventToWaitFor < LevelEvent::LevelLostPostGameScreen; }
+  LevelEvent LastLevelEvent() const override { return eventToWaitFor; }
+
+ protected:
+  void Activated(bool firstStepThisSession) override;
+  void Completed() override { waiting = false; }
+  void Canceled() override { waiting = false; }
+
+ private:
+  void OnLevelEvent(int levelIndex);
+
+  LevelEvent eventToWaitFor = LevelEvent::LevelStarted;
+  bool forceTriggerOnHardRestart = false;  // it doesn't wait when the game starts with its element
+  int levelNumber = 1;                     // negative: any
+  bool waiting = false;
+};
+
+}  // namespace Vexo::FTUE
+
+namespace QIV::FTUE {
+
+class LevelFlowElement : public Vexo::FTUE::LevelFlowElement {
+ public:
+  static void Describe(Engine::Description<LevelFlowElement>& d);
+
+ protected:
+  void Activated(bool firstStepThisSession) override;
+
+ private:
+  bool executeLevelStartedEventInstantlyAfterActivation = false;  // for a second step in a running level
+};
+
+}  // namespace QIV::FTUE

@@ -1,0 +1,47 @@
+#include "game/tutorial/steps.h"
+
+#include "game/core/service_locator.h"
+#include "game/tutorial/ftue_service.h"
+
+namespace QIV::FTUE {
+
+bool DurationExtensions::IsInProgress(FTUEStep step) {
+  auto* service = ServiceLocator::GetFTUEService();
+  return service && service->Progress().FTUEStepInProgress(step);
+}
+
+bool DurationExtensions::IsComplete(FTUEStep step) {
+  auto* service = ServiceLocator::GetFTUEService();
+  return !service || service->Progress().HasFTUEStepCompleted(step);
+}
+
+void DurationExtensions::Trigger(FTUEStep step, bool /*forceTrigger*/) { TryTrigger(step); }
+
+bool DurationExtensions::TryTrigger(FTUEStep step) {
+  if (IsComplete(step)) return false;
+  ServiceLocator::GetFTUEService()->Progress().TriggerFTUEStep(step);
+  return true;
+}
+
+// A step that is Saved stays so: else it would be lost with the next load.
+void DurationExtensions::SetAsCompleted(FTUEStep step) {
+  if (!IsComplete(step)) ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsCompleted(step);
+}
+
+bool DurationExtensions::SetAsCompletedIfInProgress(FTUEStep step) {
+  if (!IsInProgress(step)) return false;
+  SetAsCompleted(step);
+  return true;
+}
+
+void DurationExtensions::Reset(FTUEStep step) {
+  auto* service = ServiceLocator::GetFTUEService();
+  if (service && IsComplete(step)) service->Progress().ResetFTUEStep(step);
+}
+
+void FireLevelEvent(LevelEvent eventType, int levelIndex) {
+  if (auto* service = ServiceLocator::GetFTUEService())
+    service->LevelEventHandler().FireLevelEvent(eventType, levelIndex);
+}
+
+}  // namespace QIV::FTUE

@@ -1,0 +1,36 @@
+// What a screen needs of the tutorials:
+//
+//   if (DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE)) …
+//   DurationExtensions::SetAsCompletedIfInProgress(FTUEStep::StartLevel1Step6);
+//   FireLevelEvent(LevelEvent::PreGameScreenOpened, user.CurrentLevel);
+//
+// In a game without tutorials every step is complete, none is in progress, and the rest does nothing.
+#pragma once
+#include "game/core/ids/arrow_id.h"
+#include "game/core/ids/ftue_step.h"
+#include "game/core/ids/level_event.h"
+
+namespace QIV::FTUE {
+
+using Vexo::FTUE::LevelEvent;
+
+class DurationExtensions {
+ public:
+  static bool IsInProgress(FTUEStep step);
+  /// Completed or Saved.
+  static bool IsComplete(FTUEStep step);
+  /// Only a step that has not started starts, with or without `forceTrigger`.
+  static void Trigger(FTUEStep step, bool forceTrigger = false);
+  /// False when the step is complete.
+  static bool TryTrigger(FTUEStep step);
+  static void SetAsCompleted(FTUEStep step);
+  /// False when it was not in progress.
+  static bool SetAsCompletedIfInProgress(FTUEStep step);
+  /// A complete step goes back to NotStarted.
+  static void Reset(FTUEStep step);
+};
+
+/// Levels count from 0.
+void FireLevelEvent(LevelEvent eventType, int levelIndex);
+
+}  // namespace QIV::FTUE

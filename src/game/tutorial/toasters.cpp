@@ -1,0 +1,86 @@
+#include "game/tutorial/toasters.h"
+
+#include "game/util/enum_service.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(ImageToaster);
+
+void SimpleToaster::Describe(Engine::Description<SimpleToaster>& d) {
+  using T = SimpleToaster;
+  d.Base<UIContainer>().Fields<&T::textField, &T::tapToContinue, &T::baseTransform, &T::closeButton>();
+}
+
+void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overlayEffect, UIMask* mask) {
+  overlay = {.wanted = spawnOverlay, .effect = overlayEffect, .mask = mask};
+}
+
+void SimpleToaster::SetYPosition(int yPosition) {
+  baseTransform->SetAnchoredPosition({baseTransform->AnchoredPosition().x, static_cast<float>(yPosition)});
+}
+
+void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
+  EndClosing();
+  closeButton->SetActive(options.useCloseButton);
+  SetYPosition(options.yPosition);
+  textField->Set(text);
+  tapToContinue->Object().SetActive(options.showTapToContinue);
+  SetOverlayEffect(overlay.wanted || options.useCloseButton ? overlay.effect : UIOverlayEffect::None);
+  Show();
+  AddUIMaskToOverlay(overlay.mask.Get());
+}
+
+void SimpleToaster::Close() {
+  ForgetShowing();
+  if (InitializedOrOpen()) UIContainer::Close();
+}
+
+void SimpleToaster::InstantClose() {
+  ForgetShowing();
+  if (Open()) UIContainer::InstantClose();
+}
+
+void SimpleToaster::ForgetShowing() {
+  overlay = {};
+  closeButton->SetActive(false);
+}
+
+void TalkingHeadToaster::Describe(Engine::Description<TalkingHeadToaster>& d) {
+  using T = TalkingHeadToaster;
+  d.Base<SimpleToaster>()
+      .Fields<&T::talkingHeadHolder, &T::talkingHeadImageComponent, &T::talkingHeadImages>();
+}
+
+void TalkingHeadToaster::ShowTalkingHead(TalkingHeadCharacter character) {
+  Engine::Asset<UI::ScalableSprite> head;
+  if (character != TalkingHeadCharacter::None) talkingHeadImages.TryGetValue(character, head);
+  talkingHeadHolder->SetActive(bool(head));
+  if (head) head->ShowIn(*talkingHeadImageComponent);
+}
+
+void ImageToaster::Describe(Engine::Description<ImageToaster>& d) {
+  using T = ImageToaster;
+  d.Base<TalkingHeadToaster>().Fields<&T::toasterImageHolder, &T::toasterImageComponent, &T::toasterImages>();
+}
+
+void ImageToaster::Show(TalkingHeadCharacter character, std::string_view text,
+                        const ToasterOptions& options) {
+  ShowImage({});
+  ShowTalkingHead(character);
+  SimpleToaster::Show(text, options);
+}
+
+void ImageToaster::Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) {
+  Engine::Asset<Engine::Sprite> image;
+  toasterImages.TryGetValue(step, image);
+  ShowImage(image);
+  ShowTalkingHead(character);
+  SimpleToaster::Show(EnumService::ToTranslation(step), options);
+}
+
+void ImageToaster::ShowImage(const Engine::Asset<Engine::Sprite>& sprite) {
+  toasterImageHolder->SetActive(bool(sprite));
+  if (sprite) toasterImageComponent->SetSprite(sprite);
+}
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,89 @@
+// The panel in which somebody speaks to the player. All callers share one:
+//
+//   ui.GetCachedUIContainer<ImageToaster>().Show(TalkingHeadCharacter::HeroCharacter, text,
+//                                                {.yPosition = 100, .useCloseButton = true});
+//
+// Without a close button its caller closes it.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/collections/dictionary.h"
+#include "game/core/ids/ftue_step.h"
+#include "game/core/ids/talking_head_character.h"
+#include "game/ui/ui_container.h"
+#include "game/ui/ui_mask.h"
+#include "game/ui/widgets/scalable_sprite.h"
+
+namespace Vexo::FTUE {
+
+using QIV::FTUE::FTUEStep;
+using QIV::FTUE::TalkingHeadCharacter;
+
+struct ToasterOptions {
+  int yPosition = -300;  // of the panel's middle, from that of the screen
+  bool showTapToContinue = true;
+  bool useCloseButton = false;  // a tap anywhere closes it; it has an overlay then
+};
+
+class SimpleToaster : public UIContainer {
+ public:
+  static void Describe(Engine::Description<SimpleToaster>& d);
+
+  /// For the next showing alone.
+  void SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overlayEffect, UIMask* mask);
+  void SetYPosition(int yPosition);
+  const std::string& Message() const { return textField->Value(); }
+
+  using UIContainer::Show;
+  void Show(std::string_view text, const ToasterOptions& options);
+  void Close() override;
+  void InstantClose() override;
+  void BackButtonPressed() override {}
+
+ private:
+  struct Overlay {
+    bool wanted = false;
+    UIOverlayEffect effect = UIOverlayEffect::BlackFade;
+    Engine::Ref<UIMask> mask{};
+  };
+  void ForgetShowing();
+
+  Engine::Ref<Engine::Text> textField, tapToContinue;
+  Engine::Ref<Engine::Rect> baseTransform;
+  Engine::Ref<Engine::SceneObject> closeButton;
+  Overlay overlay;
+};
+
+class TalkingHeadToaster : public SimpleToaster {
+ public:
+  static void Describe(Engine::Description<TalkingHeadToaster>& d);
+  /// One without a picture hides the head.
+  void ShowTalkingHead(TalkingHeadCharacter character);
+
+ private:
+  Engine::Ref<Engine::SceneObject> talkingHeadHolder;
+  Engine::Ref<Engine::Image> talkingHeadImageComponent;
+  GCFree::Dictionary<TalkingHeadCharacter, Engine::Asset<UI::ScalableSprite>> talkingHeadImages;
+};
+
+class ImageToaster : public TalkingHeadToaster {
+ public:
+  static void Describe(Engine::Description<ImageToaster>& d);
+
+  using UIContainer::Show;
+  void Show(TalkingHeadCharacter character, std::string_view text, const ToasterOptions& options = {});
+  /// The step's term, and its picture if it has one.
+  void Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options = {});
+  void Show(std::string_view text, const ToasterOptions& options) {
+    Show(TalkingHeadCharacter::None, text, options);
+  }
+  void Show(FTUEStep step, const ToasterOptions& options) { Show(TalkingHeadCharacter::None, step, options); }
+
+ private:
+  void ShowImage(const Engine::Asset<Engine::Sprite>& sprite);
+
+  Engine::Ref<Engine::SceneObject> toasterImageHolder;
+  Engine::Ref<Engine::Image> toasterImageComponent;
+  GCFree::Dictionary<FTUEStep, Engine::Asset<Engine::Sprite>> toasterImages;
+};
+
+}  // namespace Vexo::FTUE

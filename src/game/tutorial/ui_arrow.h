@@ -1,0 +1,68 @@
+// The arrow that points at a button, and the cover button that takes the tap in its place.
+#pragma once
+#include "engine/ui/control.h"
+#include "game/core/pools/pool.h"
+#include "game/ui/ui_animation_helper.h"
+#include "game/ui/ui_mask.h"
+
+namespace Vexo::FTUE {
+
+/// Fills its holder. It points from above, or from below when the holder is high on the screen.
+class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
+ public:
+  enum class State { Idle, AnimatingOut, Despawned };
+  static void Describe(Engine::Description<UIArrow>& d);
+
+  bool Active() const { return currentState == State::Idle; }
+  /// A cut-out of the holder's size.
+  UIMask* Spot() const { return spot.Get(); }
+  /// It goes back to its pool at the end.
+  void AnimateOut();
+
+  void LateUpdate() override;
+  void Spawned() override { currentState = State::Idle; }
+  void Despawned() override { currentState = State::Despawned; }
+
+ private:
+  void AnimationEnded(bool) { Despawn(); }
+
+  Engine::Ref<UIAnimationHelper> animateOutHelper;
+  Engine::Ref<Engine::Rect> pointer;
+  Engine::Ref<UIMask> spot;
+  float fromBelowAbove = 0.6f;  // of the screen's height
+  State currentState = State::Despawned;
+};
+
+/// Follows a button that it has switched off, and lets that one look pressed. Whoever asked for the arrow
+/// switches the button on again.
+class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
+ public:
+  static void Describe(Engine::Description<UICoverButton>& d);
+
+  EventList<> OnClick{2};
+
+  void Inject(Engine::Button& buttonToCover);
+  Engine::Button* CoveredButton() const { return coveredButton.Get(); }
+
+  void Created() override;
+  void LateUpdate() override;
+  void Spawned() override {}
+  void Despawned() override;
+
+ private:
+  void ShowState(Engine::Control::State state);
+
+  Engine::Ref<Engine::Button> coverButton, coveredButton;
+};
+
+class UIArrowPool : public PoolSystem::ScenePool<UIArrow> {
+ public:
+  static void Describe(Engine::Description<UIArrowPool>& d) { d.Base<ScenePool>(); }
+};
+
+class UICoverButtonPool : public PoolSystem::ScenePool<UICoverButton> {
+ public:
+  static void Describe(Engine::Description<UICoverButtonPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,118 @@
+#include "game/tutorial/ui_arrow_holder.h"
+
+#include "game/core/service_locator.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/toasters.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(UIArrowHolder);
+
+namespace {
+constexpr float delayOfRemoval = 0.1f;  // seconds; nothing may leave an object while that is switched off
+
+void HangInto(Engine::SceneObject& object, Engine::SceneObject& parent) {
+  object.SetParent(&parent, /*keepWorld=*/false);
+  object.GetTransform().SetLocalPosition({0, 0, 0});
+  object.GetTransform().SetLocalAngles({0, 0, 0});
+  object.GetTransform().SetLocalScale(1);
+  object.SetLayerWithAllBelow(parent.Layer());
+}
+}  // namespace
+
+void UIArrowHolder::Describe(Engine::Description<UIArrowHolder>& d) {
+  using T = UIArrowHolder;
+  d.Base<SceneBehaviour>().Fields<&T::id, &T::targetButton, &T::parentUIContainer, &T::areaToMask>();
+}
+
+void UIArrowHolder::SetID(ArrowID value) {
+  if (value == id || HoldsAnArrow()) return;
+  FTUEService* service = ActiveAndEnabled() ? ServiceLocator::GetFTUEService() : nullptr;
+  if (service) service->DeregisterFTUEArrowHolder(*this);
+  id = value;
+  if (service) service->RegisterFTUEArrowHolder(*this);
+}
+
+UIMask* UIArrowHolder::AreaToMask() const {
+  return areaToMask ? areaToMask.Get() : assignedArrow ? assignedArrow->Spot() : nullptr;
+}
+
+UIContainer* UIArrowHolder::ParentUIContainer() const {
+  return parentUIContainer ? parentUIContainer.Get() : Object().GetAbove<UIContainer>();
+}
+
+bool UIArrowHolder::UIPositionIsOnCoveredButton(const Input::IInputInformation& info) const {
+  if (!assignedArrow || !currentCoverButton || !targetButton) return false;
+  return std::ranges::any_of(info.InputRaycastResults(), [this](const Engine::UIHit& hit) {
+    return hit.object.Get() == &targetButton->Object() || hit.object.Get() == &currentCoverButton->Object();
+  });
+}
+
+void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverButtonPool) {
+  using Engine::Listen;
+  DespawnArrowImmediately();
+  UIArrow& arrow = arrowPool.Spawn(&Object());
+  HangInto(arrow.Object(), Object());
+  Engine::Rect::Of(arrow.Object())->SetOffsets({0, 0}, {0, 0});
+  arrow.OnDespawned().RegisterListener(Listen<&UIArrowHolder::ArrowDespawned>(this, &arrow));
+  assignedArrow = &arrow;
+  if (UIContainer* screen = ParentUIContainer())
+    screen->OnPopupOpenedOnTop.RegisterListener(
+        Listen<&UIArrowHolder::PopupOpenedOnTopOfParentUIContainer>(this));
+  if (!targetButton) return;
+  currentCoverButton = &coverButtonPool.Spawn(&Object());
+  HangInto(currentCoverButton->Object(), Object());
+  currentCoverButton->OnClick.RegisterListener(Listen<&UIArrowHolder::DespawnArrow>(this));
+  currentCoverButton->Inject(*targetButton);
+}
+
+void UIArrowHolder::DespawnArrow() {
+  if (!HoldsAnArrow()) return;
+  OnArrowDespawning.CallListeners(id, targetButton.Get());
+  if (assignedArrow) assignedArrow->AnimateOut();
+}
+
+void UIArrowHolder::DespawnArrowImmediately() {
+  CancelCalls();
+  ReleaseCoverButton();
+  if (UIArrow* arrow = std::exchange(assignedArrow, nullptr).Get()) arrow->Despawn();
+}
+
+void UIArrowHolder::Enabled() {
+  if (FTUEService* service = ServiceLocator::GetFTUEService()) service->RegisterFTUEArrowHolder(*this);
+}
+
+void UIArrowHolder::Disabled() {
+  if (FTUEService* service = ServiceLocator::GetFTUEService()) service->DeregisterFTUEArrowHolder(*this);
+  if (!assignedArrow) return;
+  CallLater(Engine::Listen<&UIArrowHolder::DespawnArrowImmediately>(this), delayOfRemoval);
+  OnArrowHolderDeactivated.CallListeners(id, targetButton.Get());
+}
+
+// The arrow goes with the holder, but the cover button may hang in the toaster.
+void UIArrowHolder::Destroyed() {
+  if (currentCoverButton && !currentCoverButton->Object().IsBelow(Object())) ReleaseCoverButton();
+}
+
+void UIArrowHolder::ArrowDespawned(UIArrow* arrow) {
+  if (arrow != assignedArrow.Get()) return;
+  assignedArrow = nullptr;
+  ReleaseCoverButton();
+  OnArrowDespawned.CallListeners(id);
+}
+
+void UIArrowHolder::ReleaseCoverButton() {
+  if (UICoverButton* cover = std::exchange(currentCoverButton, nullptr).Get()) cover->Despawn();
+}
+
+void UIArrowHolder::PopupOpenedOnTopOfParentUIContainer(UIContainer*, UIContainer* popup) {
+  if (!HoldsAnArrow() || dynamic_cast<SimpleToaster*>(popup)) return;
+  assignedArrow->Object().SetActive(false);
+  popup->OnClosed.RegisterListener(Engine::Listen<&UIArrowHolder::PopupOpenedOnTopClosed>(this));
+}
+
+void UIArrowHolder::PopupOpenedOnTopClosed(UIContainer*) {
+  if (HoldsAnArrow()) assignedArrow->Object().SetActive(true);
+}
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,59 @@
+// Where a tutorial's arrow can point. It is a child of the button, as large as that:
+//
+//   Play from=ui/GreenButton
+//     new Arrow at=fill +UIArrowHolder id=MetagameUIPlayButton targetButton=.. parentUIContainer=/
+#pragma once
+#include "game/core/ids/arrow_id.h"
+#include "game/core/input/i_event_input.h"
+#include "game/tutorial/ui_arrow.h"
+#include "game/ui/ui_container.h"
+
+namespace Vexo::FTUE {
+
+using QIV::FTUE::ArrowID;
+
+/// Without a target button the arrow only points.
+class UIArrowHolder : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<UIArrowHolder>& d);
+
+  EventList<ArrowID, Engine::Button*> OnArrowDespawning{1};
+  EventList<ArrowID> OnArrowDespawned{1};                           // not after an immediate removal
+  EventList<ArrowID, Engine::Button*> OnArrowHolderDeactivated{1};  // while it had an arrow
+
+  ArrowID ID() const { return id; }
+  /// Ignored while it holds an arrow.
+  void SetID(ArrowID value);
+  /// The arrow's own cut-out, unless content names another.
+  UIMask* AreaToMask() const;
+  Engine::Button* TargetButton() const { return targetButton.Get(); }
+  UICoverButton* CoverButton() const { return currentCoverButton.Get(); }
+  /// The one that content names, else the one that it stands in.
+  UIContainer* ParentUIContainer() const;
+  bool HoldsAnArrow() const { return assignedArrow && assignedArrow->Active(); }
+  bool UIPositionIsOnCoveredButton(const Input::IInputInformation& info) const;
+
+  void SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverButtonPool);
+  void DespawnArrow();
+  void DespawnArrowImmediately();
+
+  void Enabled() override;
+  void Disabled() override;
+  void Destroyed() override;
+
+ private:
+  void ArrowDespawned(UIArrow* arrow);
+  void ReleaseCoverButton();
+  void PopupOpenedOnTopOfParentUIContainer(UIContainer* parent, UIContainer* popup);
+  void PopupOpenedOnTopClosed(UIContainer* popup);
+
+  ArrowID id = ArrowID::None;
+  Engine::Ref<Engine::Button> targetButton;
+  Engine::Ref<UIContainer> parentUIContainer;
+  Engine::Ref<UIMask> areaToMask;
+
+  Engine::Ref<UIArrow> assignedArrow;
+  Engine::Ref<UICoverButton> currentCoverButton;
+};
+
+}  // namespace Vexo::FTUE

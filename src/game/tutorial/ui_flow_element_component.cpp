@@ -1,0 +1,305 @@
+#include "game/tutorial/ui_flow_element_component.h"
+
+#include "engine/text/terms.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_launcher.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/ui/ui_service.h"
+#include "game/util/enum_service.h"
+
+namespace Vexo::FTUE {
+
+ENGINE_REGISTER(UIFlowElementComponent);
+
+namespace {
+constexpr int framesUntilFiringButton = 2;
+constexpr float afterAnimatedStep = 0.1f;  // seconds, in which the tap that closed the panel shoots nothing
+
+bool IsOnScreen(UIFlowElementComponent::UIState state) {
+  using UIState = UIFlowElementComponent::UIState;
+  return state >= UIState::Displaying && state != UIState::Despawned;
+}
+
+bool IsCoveredByLoading() {
+  const ILoadingScreen* screen = ServiceLocator::GetLoadingScreen();
+  return screen && (screen->IsActive() || screen->IsSpinnerActive());
+}
+}  // namespace
+
+void UIFlowElementComponent::Describe(Engine::Description<UIFlowElementComponent>& d) {
+  using T = UIFlowElementComponent;
+  d.Base<FlowElementComponent>()
+      .Fields<&T::AnimatedFtueView, &T::displayToaster, &T::chooseFlowElementStepForToaster,
+              &T::stepToUseForToaster, &T::localizationKey, &T::useEventBasedLocalization,
+              &T::toasterYPosition, &T::followingTheArrowIsOptional, &T::onlyCloseOnLaunchingBubble,
+              &T::pauseInput, &T::overPopups, &T::arrowToDisplay, &T::despawnArrowImmediately,
+              &T::talkingHeadCharacter, &T::spawnOverlay, &T::overlayEffect, &T::dataTracking,
+              &T::minDuration>();
+}
+
+FTUEStep UIFlowElementComponent::Step() const {
+  return chooseFlowElementStepForToaster ? Object().GetAbove<FlowElement>()->Step() : stepToUseForToaster;
+}
+
+std::string UIFlowElementComponent::Term() const {
+  if ((!displayToaster && !AnimatedFtueView) || useEventBasedLocalization) return {};
+  return localizationKey.empty() ? "FTUEStep/" + std::string(EnumService::ToName(Step())) : localizationKey;
+}
+
+bool UIFlowElementComponent::IsShowing() const {
+  return currentUIStatus.toasterState == UIState::Displaying ||
+         currentUIStatus.arrowState == UIState::Displaying || IsAnimatedAndActive();
+}
+
+void UIFlowElementComponent::Save(bool sendTracking) {
+  FlowElementComponent::Save(sendTracking);
+  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsSaved(stepToUseForToaster);
+}
+
+void UIFlowElementComponent::Update() {
+  if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
+    if (Engine::Button* button = ReleaseButton()) button->Click();
+  if (currentUIStatus.waitingForScreen && frameDelayUntilFiringButton == 0 && ScreenIsReady()) Show();
+}
+
+// ---- opening
+
+void UIFlowElementComponent::Activated(bool) {
+  EndUI(/*completed=*/false);
+  currentUIStatus = {.waitingForScreen = true};
+  finishedUpUIAndEvents = false;
+  if (HasOwnStep()) {
+    Progress& progress = ftueService->Progress();
+    progress.OnFTUEStepCompleted.RegisterListener(
+        Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
+    progress.TriggerFTUEStep(stepToUseForToaster, /*force=*/true);
+  }
+}
+
+bool UIFlowElementComponent::ScreenIsReady() const {
+  if (ftueService->IsInDailyChallenge() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step()))
+    return false;
+  UIService& ui = *ServiceLocator::GetUIService();
+  const UIContainer* top = ui.GetTopUIContainer();
+  if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))
+    return false;
+  if (IsCoveredByLoading() || !Engine::UIEvents::Enabled() ||
+      ftueService->Progress().IsAnimatedStepInProgress)
+    return false;
+  if (arrowToDisplay != ArrowID::None) {
+    const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
+    return holder && (!holder->ParentUIContainer() || holder->ParentUIContainer() == top);
+  }
+  return overPopups ||
+         !(ui.HasActivePopups() || ui.IsInLetterboxMode() || ServiceLocator::GetInputService()->IsPaused());
+}
+
+void UIFlowElementComponent::Show() {
+  using T = UIFlowElementComponent;
+  currentUIStatus.waitingForScreen = false;
+  currentUIStatus.arrowState = UIState::NotDisplayed;
+  arrowHolder = ftueService->ArrowHolder(arrowToDisplay);
+  if (arrowHolder) {
+    ftueService->OnArrowDespawning.RegisterListener(Engine::Listen<&T::ArrowDespawning>(this));
+    ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
+    ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
+    currentUIStatus.arrowState = UIState::Displaying;
+    buttonToBeInvokedOnCompleted = arrowHolder->TargetButton();
+    ftueService->SetArrowActivate(arrowToDisplay, true);
+  }
+  OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
+  if (toaster && arrowHolder && arrowHolder->CoverButton())  // above the overlay
+    arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
+  ListenToInput();
+}
+
+void UIFlowElementComponent::ListenToInput() {
+  Input::IEventInput& input = *ServiceLocator::GetInputService();
+  const auto tapped = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
+  const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
+  currentUIStatus.listeningToInput = optionalArrow || (!arrowHolder && !IsAnimatedAndActive());
+  currentUIStatus.pausedInput = pauseInput && !optionalArrow;
+  if (currentUIStatus.pausedInput) input.Pause(this, {.inputHandler = true});
+  if (!currentUIStatus.listeningToInput) return;
+
+  (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
+      .RegisterListener(tapped);
+  if (optionalArrow) input.OnLastingInputReleased().RegisterListener(tapped);
+  if (onlyCloseOnLaunchingBubble)
+    QIV::ServiceLocator::GetGameService()->Gameplay()->Launcher()->OnLaunched().RegisterListener(
+        Engine::Listen<&UIFlowElementComponent::OnBubbleLaunched>(this));
+}
+
+void UIFlowElementComponent::OpenToaster(UIMask* mask) {
+  minDuration.Start();
+  toaster = nullptr;
+  currentUIStatus.toasterState = UIState::NotDisplayed;
+  if (!displayToaster) {
+    if (!AnimatedFtueView) return;
+    ftueService->Progress().IsAnimatedStepInProgress = true;
+    AnimatedFtueView->Init([this](bool isStepCompleted) { onAnimatedFtueCompleted(isStepCompleted); },
+                           Step());
+    return AnimatedFtueView->SetActive(true);
+  }
+  ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
+  shared.InstantClose();  // what was said before may still be fading
+  shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
+  const bool tapCloses = !onlyCloseOnLaunchingBubble && (!arrowHolder || !arrowHolder->TargetButton());
+  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = tapCloses};
+  if (useEventBasedLocalization) {
+    const auto& eventText = QIV::FTUE::FTUEService::EventText();
+    shared.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
+  } else if (localizationKey.empty()) {
+    shared.Show(talkingHeadCharacter, Step(), options);
+  } else {
+    shared.Show(talkingHeadCharacter, Engine::Terms::Get(localizationKey), options);
+  }
+  shared.OnClosed.RegisterListener(Engine::Listen<&UIFlowElementComponent::ToasterClosed>(this));
+  toaster = &shared;
+  currentUIStatus.toasterState = UIState::Displaying;
+}
+
+// ---- what ends it
+
+void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
+  if (!currentUIStatus.listeningToInput || !minDuration.Ended() || onlyCloseOnLaunchingBubble) return;
+  if (info.IsInteractableUIInput()) return;  // the cover button is such a one, and has a click of its own
+  if (toaster && ServiceLocator::GetUIService()->GetTopUIContainer() != toaster.Get()) return;
+  if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
+  currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
+  if (dataTracking && arrowHolder) dataTracking->UserCanceled();
+  CloseToasterAndArrowIfNeeded(/*instant=*/false);
+}
+
+void UIFlowElementComponent::OnBubbleLaunched() {
+  if (!currentUIStatus.listeningToInput) return;
+  currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;  // no button is clicked
+  if (dataTracking) dataTracking->UserAccepted();
+  CloseToasterAndArrowIfNeeded(/*instant=*/false);
+}
+
+void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
+  if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
+  currentUIStatus.arrowState = UIState::Despawning;
+  if (currentUIStatus.closingReason == ClosingReason::NotClosing) {
+    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
+    if (dataTracking) dataTracking->UserAccepted();
+  }
+  // The overlay goes, but nothing else may be pressed before the button has had its click.
+  if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
+    currentUIStatus.listeningToInput = false;
+    ServiceLocator::GetInputService()->Pause(&untilClick, {.ui = true, .inputHandler = true});
+    holdsButtons = true;
+  }
+  CloseToasterIfNeeded(/*instant=*/false);
+}
+
+void UIFlowElementComponent::ArrowDespawned(ArrowID id) {
+  if (id != arrowToDisplay || !IsOnScreen(currentUIStatus.arrowState)) return;
+  currentUIStatus.arrowState = UIState::Despawned;
+  FinishIfAllClosed();
+}
+
+void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
+  if (id != arrowToDisplay || !IsOnScreen(currentUIStatus.arrowState)) return;
+  currentUIStatus.closingReason = ClosingReason::ClosingBecauseArrowGotDeactivated;
+  ArrowDespawned(id);
+  CloseToasterIfNeeded(/*instant=*/true);
+}
+
+void UIFlowElementComponent::ToasterClosed(UIContainer*) {
+  if (!IsOnScreen(currentUIStatus.toasterState)) return;
+  bool arrowAtOnce =
+      despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
+  if (currentUIStatus.arrowState == UIState::Displaying) {
+    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
+    arrowAtOnce = true;
+  }
+  if (dataTracking && arrowHolder &&
+      dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)
+    dataTracking->UserCanceled();
+  currentUIStatus.toasterState = UIState::Despawned;
+  toaster = nullptr;
+  CloseArrowIfNeeded(arrowAtOnce);
+  FinishIfAllClosed();
+}
+
+void UIFlowElementComponent::FTUEStepCompleted(FTUEStep step) {
+  if (step == stepToUseForToaster && !finishedUpUIAndEvents) Complete();
+}
+
+void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
+  if (!isStepCompleted || !chooseFlowElementStepForToaster) return AllUIElemntsClosed();
+  Completed();
+  ftueService->Progress().SetFTUEStepAsCompleted(Step());  // and with it the element
+}
+
+// ---- closing
+
+void UIFlowElementComponent::ReleaseInput() {
+  currentUIStatus.listeningToInput = false;
+  if (std::exchange(currentUIStatus.pausedInput, false)) ServiceLocator::GetInputService()->UnPause(this);
+}
+
+Engine::Button* UIFlowElementComponent::ReleaseButton() {
+  if (std::exchange(holdsButtons, false)) ServiceLocator::GetInputService()->UnPause(&untilClick);
+  Engine::Button* button = std::exchange(buttonToBeInvokedOnCompleted, nullptr).Get();
+  if (button) button->SetEnabled(true);
+  return button;
+}
+
+void UIFlowElementComponent::CloseToasterAndArrowIfNeeded(bool instant) {
+  ReleaseInput();
+  CloseToasterIfNeeded(instant);
+  CloseArrowIfNeeded(instant);
+}
+
+void UIFlowElementComponent::CloseToasterIfNeeded(bool instant) {
+  UIState& state = currentUIStatus.toasterState;
+  if (!toaster || (state != UIState::Displaying && (state != UIState::Despawning || !instant))) return;
+  state = instant ? UIState::DespawningImmediately : UIState::Despawning;
+  if (instant)
+    toaster->InstantClose();
+  else
+    toaster->Close();
+}
+
+void UIFlowElementComponent::CloseArrowIfNeeded(bool instant) {
+  UIState& state = currentUIStatus.arrowState;
+  if (state != UIState::Displaying && (state != UIState::Despawning || !instant)) return;
+  if (instant) state = UIState::Despawned;
+  ftueService->SetArrowActivate(arrowToDisplay, false, instant);
+}
+
+void UIFlowElementComponent::HideAnimatedFtueView() {
+  if (!IsAnimatedAndActive()) return;
+  AnimatedFtueView->SetActive(false);
+  CallLater(Engine::Listen<&UIFlowElementComponent::EndAnimatedStep>(this), afterAnimatedStep);
+}
+
+void UIFlowElementComponent::EndAnimatedStep() { ftueService->Progress().IsAnimatedStepInProgress = false; }
+
+void UIFlowElementComponent::FinishIfAllClosed() {
+  if (finishedUpUIAndEvents || IsOnScreen(currentUIStatus.toasterState) ||
+      IsOnScreen(currentUIStatus.arrowState))
+    return;
+  AllUIElemntsClosed();
+}
+
+void UIFlowElementComponent::EndUI(bool completed) {
+  if (std::exchange(finishedUpUIAndEvents, true)) return;
+  const bool click =
+      completed && currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton;
+  currentUIStatus.waitingForScreen = false;
+  CloseToasterAndArrowIfNeeded(/*instant=*/true);
+  HideAnimatedFtueView();
+  if (click && buttonToBeInvokedOnCompleted)
+    frameDelayUntilFiringButton = framesUntilFiringButton;
+  else
+    ReleaseButton();
+  if (completed && HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(stepToUseForToaster);
+  ftueService->OnUIElementCompleted.CallListeners(Step());
+}
+
+}  // namespace Vexo::FTUE

@@ -1,0 +1,110 @@
+// Shows one step: a toaster, an arrow at a button, or an animated panel.
+#pragma once
+#include "game/core/time/duration.h"
+#include "game/tutorial/animated_ftue_element_view.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
+#include "game/tutorial/toasters.h"
+#include "game/tutorial/ui_arrow_holder.h"
+
+namespace Vexo::FTUE {
+
+/// It waits until its screen is in front and at rest, and completes when all that it has opened has closed
+/// again. A tap on the covered button reaches the real one two frames later, when the flow has moved on.
+class UIFlowElementComponent : public FlowElementComponent {
+ public:
+  enum class UIState { Inactive, NotDisplayed, Displaying, Despawning, DespawningImmediately, Despawned };
+  enum class ClosingReason {
+    NotClosing,
+    ClosingBecauseUserTappedAnywhere,
+    ClosingBecauseUserTappedButton,
+    ClosingBecauseArrowGotDeactivated,
+    ClosingBecauseUISystemClosedTheToaster
+  };
+  static void Describe(Engine::Description<UIFlowElementComponent>& d);
+
+  /// Its element's step, or its own.
+  FTUEStep Step() const;
+  ArrowID Arrow() const { return arrowToDisplay; }
+  /// The term that it shows; empty when it shows none, or one of a running event.
+  std::string Term() const;
+  /// The player can bring it to an end.
+  bool Closes() const { return displayToaster || AnimatedFtueView || arrowToDisplay != ArrowID::None; }
+  bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->ActiveAndEnabled(); }
+  /// On the screen, and not yet closing.
+  bool IsShowing() const;
+  bool ClosesOnLaunch() const { return onlyCloseOnLaunchingBubble; }
+
+  void Save(bool sendTracking) override;
+  void Update() override;
+
+ protected:
+  void Activated(bool firstStepThisSession) override;
+  void Completed() override { EndUI(/*completed=*/true); }
+  void Canceled() override { EndUI(/*completed=*/false); }
+  virtual void onAnimatedFtueCompleted(bool isStepCompleted);
+  virtual void AllUIElemntsClosed() { Complete(); }
+  /// Closes at once what is open, releases input and button, and reports the step; once for an activation.
+  void EndUI(bool completed);
+
+ private:
+  struct UIStatus {
+    ClosingReason closingReason = ClosingReason::NotClosing;
+    bool waitingForScreen = false, listeningToInput = false, pausedInput = false;
+    UIState toasterState = UIState::Inactive, arrowState = UIState::Inactive;
+  };
+
+  bool HasOwnStep() const {
+    return !chooseFlowElementStepForToaster && stepToUseForToaster != FTUEStep::None;
+  }
+  bool ScreenIsReady() const;
+  void Show();
+  void ListenToInput();
+  void OpenToaster(UIMask* mask);
+  void HideAnimatedFtueView();
+  void EndAnimatedStep();
+
+  void UserTappedTheScreen(const Input::IInputInformation& info);
+  void OnBubbleLaunched();
+  void ArrowDespawning(ArrowID id, Engine::Button* freedButton);
+  void ArrowDespawned(ArrowID id);
+  void ArrowDeactivated(ArrowID id, Engine::Button* freedButton);
+  void ToasterClosed(UIContainer* container);
+  void FTUEStepCompleted(FTUEStep step);
+
+  void ReleaseInput();
+  Engine::Button* ReleaseButton();
+  void CloseToasterAndArrowIfNeeded(bool instant);
+  void CloseToasterIfNeeded(bool instant);
+  void CloseArrowIfNeeded(bool instant);
+  void FinishIfAllClosed();
+
+  Engine::Ref<com::kvib::qiv::view::ftue::AnimatedFTUEElementView> AnimatedFtueView;
+  bool displayToaster = true;
+  bool chooseFlowElementStepForToaster = true;  // else it starts, completes and saves stepToUseForToaster
+  FTUEStep stepToUseForToaster = FTUEStep::None;
+  std::string localizationKey;             // in place of the step's term
+  bool useEventBasedLocalization = false;  // the key stands under the running event's prefix
+  int toasterYPosition = -300;
+  bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
+  bool onlyCloseOnLaunchingBubble = false;
+  bool pauseInput = false;
+  bool overPopups = false;  // without an arrow: it doesn't wait for popups to close
+  ArrowID arrowToDisplay = ArrowID::None;
+  bool despawnArrowImmediately = false;
+  TalkingHeadCharacter talkingHeadCharacter = TalkingHeadCharacter::HeroCharacter;
+  bool spawnOverlay = false;
+  UIOverlayEffect overlayEffect = UIOverlayEffect::BlackFade;
+  Engine::Ref<DataCortexFlowElementComponent> dataTracking;
+  DurationGamePlay minDuration{0.3f};  // before a tap counts
+
+  UIStatus currentUIStatus;
+  bool finishedUpUIAndEvents = true;
+  Engine::Ref<ImageToaster> toaster;
+  Engine::Ref<UIArrowHolder> arrowHolder;
+  Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
+  int frameDelayUntilFiringButton = 0;
+  Engine::Tracked untilClick;  // pauses input from the tap on the cover button to the click on the real one
+  bool holdsButtons = false;
+};
+
+}  // namespace Vexo::FTUE
