@@ -49,6 +49,7 @@ void MetagameService::Initialize(IGameService& game, bool loadIslandOnInitialize
   game.OnGameplayStarted().RegisterListener(Listen<&MetagameService::OnGameplayStarted>(this));
   game.OnMetagameStarted().RegisterListener(Listen<&MetagameService::OnMetagameStarted>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&MetagameService::OnApplicationPause>(this));
+  InitializeWelcomeChain();
   if (loadIslandOnInitialize)
     LoadIsland(ServiceLocator::GetBackendService()->GetCurrentIslandData(),
                [] { LoadingScreen::Hide(framesBehindFirstCurtain); });

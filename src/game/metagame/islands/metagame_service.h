@@ -10,6 +10,9 @@
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
 #include "game/player/islands/island_data.h"
+#include "game/player/records/reward_vo.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/ui_container.h"
 
 namespace QIV::Metagame {
 
@@ -55,6 +58,15 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   // ---- The welcome chain: metagame_service_welcome.cpp
 
+  /// Opens the first popup that is due, unless one is open or the camera flies.
+  void MetagameReadyForInteraction();
+  void ShowDailyChallengeIntroduction();
+  void ShowDailyChallengeEndedUI();
+  /// These three may come at any time.
+  void OnDailyChallengeEnded() { ShowDailyChallengeEndedUI(); }
+  void OnNeedToBeConnectedToFacebook();
+  void OnCollectionEventLevelNotReached();
+
  private:
   void OnMetagameStarted();
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
@@ -79,6 +91,18 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void EndLoad(bool loaded);
   void ShowLoadFailed(int islandIndex);
 
+  void InitializeWelcomeChain();
+  void ContinueWelcomeChain(Vexo::UIContainer*) { MetagameReadyForInteraction(); }
+  void OnChallengeIntroductionClosed(Vexo::UIContainer* toaster);
+  void ClaimPendingReward();
+  void ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& reward);
+  void ShowWhatsNew();
+  void ShowPromotionWhenStoreIsReady();
+  void ShowPromotionUIDelayed();
+  void IntroduceCollectionEvent();
+  void IntroduceCollectionEventAfter(FTUE::FTUEStep completed);
+  void IntroduceProgressBar();
+
   std::string islandTag = "Island";
   std::vector<Engine::Ref<Engine::SceneObject>> elements;  // on while the island view is
   Engine::Ref<SmoothOrbitCamera> cameraContainer;
@@ -99,6 +123,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;
   float defaultCameraDistance = -1, defaultSmoothTime = -1;
   bool activated = false, firstTimeStarted = true, updateLivesTimer = false;
+  bool claimingReward = false;
 };
 
 }  // namespace QIV::Metagame

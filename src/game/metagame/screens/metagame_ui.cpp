@@ -22,7 +22,7 @@ using com::kvib::lib::message::MessageService;
 using com::kvib::qiv::service::LivesService;
 using Engine::Listen;
 using FTUE::FTUEStep;
-namespace Steps = FTUE::DurationExtensions;
+using Steps = FTUE::DurationExtensions;
 
 ENGINE_REGISTER(MetagameUI);
 

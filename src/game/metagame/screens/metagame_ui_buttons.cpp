@@ -68,7 +68,7 @@ void MetagameUI::ToggleFeedButton(bool enable) {
 }
 
 void MetagameUI::FeedPets() {
-  namespace Steps = FTUE::DurationExtensions;
+  using Steps = FTUE::DurationExtensions;
   if (gameService->UI()->PopupCount() > 0) return;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (!backend.IsOnlineAndLoggedIn()) {

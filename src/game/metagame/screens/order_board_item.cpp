@@ -120,12 +120,12 @@ void OrderBoardItem::Purchase() {
 
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
   using FTUE::FTUEStep;
-  using FTUE::DurationExtensions::IsComplete;
+  using Steps = FTUE::DurationExtensions;
   const bool first = upgrade.Id == "major1", second = upgrade.Id == "major2";
   purchaseButtonArrowHolder->SetActive(first || second);
-  if ((first && !IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard)) ||
-      (second && IsComplete(FTUEStep::CustomizationXPButton) &&
-       !IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
+  if ((first && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard)) ||
+      (second && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
+       !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
     maskedFor = &parentContainer;
     parentContainer.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
   }

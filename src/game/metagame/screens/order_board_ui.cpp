@@ -43,7 +43,7 @@ void OrderBoardUI::ShowUI() {
 OrderBoardItem& OrderBoardUI::AddItem() {
   OrderBoardItem& item = itemPool->SpawnAsleep(&itemPool->Object());
   item.Object().SetParent(content.Get(), /*keepWorld=*/false);
-  item.GetTransform().SetScale(Engine::Vec3(1));
+  item.GetTransform().SetLocalScale(1);
   item.GetTransform().SetLocalRotation({1, 0, 0, 0});
   item.GetTransform().SetLocalPosition(Engine::Vec3(0));
   Engine::Rect::Of(item.Object())->SetAnchoredPosition({0, 0});
@@ -78,7 +78,7 @@ void OrderBoardUI::ShowIslandState() {
 
 void OrderBoardUI::ContinueTutorial() {
   using FTUE::FTUEStep;
-  namespace Steps = FTUE::DurationExtensions;
+  using Steps = FTUE::DurationExtensions;
   if (!Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait))
     Steps::SetAsCompleted(FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait);
   else if (Steps::IsComplete(FTUEStep::CustomizationXPButton) &&

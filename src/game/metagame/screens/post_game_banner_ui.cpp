@@ -16,7 +16,7 @@ namespace QIV::Metagame::UI {
 
 using Backend::UserService;
 using FTUE::FTUEStep;
-namespace Steps = FTUE::DurationExtensions;
+using Steps = FTUE::DurationExtensions;
 
 ENGINE_REGISTER(PostGameBannerUI);
 
