@@ -10,6 +10,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/screens/end_of_content_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/player/user_service.h"
 #include "game/services/notifications/notification_service.h"
@@ -171,7 +172,11 @@ void MetagameService::EndZoom() {
 
 UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
 
-void MetagameService::StartLevel() { gameService->StartGameplay({}, {}, Gameplay::GameplayMode::Standard); }
+void MetagameService::StartLevel() {
+  if (UserService::Instance().ReachedEndOfLevelContent())
+    return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
+  gameService->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
+}
 
 void MetagameService::CheckPetShopHighlighter() {
   TogglePetListHighlighter(!UserService::Instance().LatestUnlockedPet.empty());
