@@ -18,7 +18,7 @@
 
 namespace com::kvib::qiv::view {
 
-namespace Steps = QIV::FTUE::DurationExtensions;
+using Steps = QIV::FTUE::DurationExtensions;
 using Engine::Listen;
 using QIV::ServiceLocator;
 using QIV::FTUE::FTUEStep;

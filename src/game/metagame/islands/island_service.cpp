@@ -14,7 +14,7 @@
 
 namespace QIV::Metagame {
 
-namespace Steps = FTUE::DurationExtensions;
+using Steps = FTUE::DurationExtensions;
 using Backend::UserService;
 using com::kvib::qiv::service::IslandUpgradeService;
 using Engine::Listen;

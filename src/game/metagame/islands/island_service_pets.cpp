@@ -17,7 +17,7 @@
 
 namespace QIV::Metagame {
 
-namespace Steps = FTUE::DurationExtensions;
+using Steps = FTUE::DurationExtensions;
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;

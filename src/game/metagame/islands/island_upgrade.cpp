@@ -43,7 +43,7 @@ void IslandUpgrade::Upgrade() {
 }
 
 void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
-  namespace Steps = FTUE::DurationExtensions;
+  using Steps = FTUE::DurationExtensions;
   IIslandService& island = *Object().GetAbove<IIslandService>();
   switch (state) {
     case CameraService::State::AnimatingIn: break;
