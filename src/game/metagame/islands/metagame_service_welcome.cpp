@@ -6,6 +6,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_bar_toaster.h"
 #include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
@@ -182,9 +183,8 @@ void MetagameService::ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& rewa
   const auto* rewards = com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(reward.ItemId);
   if (!rewards || rewards->empty()) return MetagameReadyForInteraction();
   const std::string_view theme = ChallengeThemeOf(reward);
-  if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards)) {
-    // SHOP
-  }
+  if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
+    Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});
   if (Screens().PopupCount() > 0)
     Screens().GetTopUIContainer()->OnClosed.RegisterListener(Listen<&MetagameService::ContinueWelcomeChain>(this));
 }
