@@ -1,5 +1,6 @@
 // The game on its island, with an eye on the screens.
 #pragma once
+#include "engine/render/screen.h"
 #include "game/metagame/islands/island_game.h"
 #include "game/metagame/screens/metagame_ui.h"
 
