@@ -18,7 +18,7 @@ ENGINE_REGISTER(OrderBoardUI);
 void OrderBoardUI::Describe(Engine::Description<OrderBoardUI>& d) {
   using B = OrderBoardUI;
   d.Base<UIContainer>()
-      .Fields<&B::itemPool, &B::content, &B::scrollView, &B::completedOrderBoard,
+      .Fields<&B::itemPool, &B::content, &B::scrollView, &B::panel, &B::greatestPanelHeight, &B::completedOrderBoard,
               &B::completedOrderBoardLastIsland, &B::coinCounterText, &B::nextIsland>()
       .Operations<&B::TravelToLatestIsland>();
 }
@@ -36,7 +36,7 @@ void OrderBoardUI::ShowUI() {
   ShowIslandState();
   ContinueTutorial();
   Show();
-  scrollView->SetVerticalPosition(1);
+  FitPanel();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
 }
 
@@ -74,6 +74,14 @@ void OrderBoardUI::ShowIslandState() {
   completedOrderBoardLastIsland->SetActive(complete && last);
   if (const auto* latest = Backend::UserService::Instance().GetActiveIsland())
     nextIsland->SetSprite(latest->Sprite());
+}
+
+void OrderBoardUI::FitPanel() {
+  const float aroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
+  const float wanted =
+      itemPool->ActiveItemCount() > 0 ? aroundList + Engine::Rect::Of(*content)->Height() : greatestPanelHeight;
+  panel->SetSize({panel->Width(), std::min(wanted, greatestPanelHeight)});
+  scrollView->SetVerticalPosition(1);
 }
 
 void OrderBoardUI::ContinueTutorial() {

@@ -23,6 +23,7 @@ class OrderBoardUI : public UI::UIContainer {
   OrderBoardItem& AddItem();
   void ListUpgrades();
   void ShowIslandState();
+  void FitPanel();
   void ContinueTutorial();
   void BuyNextIsland();
   void DrawCoins(int coins) { coinCounterText->Set(std::to_string(coins)); }
@@ -30,6 +31,8 @@ class OrderBoardUI : public UI::UIContainer {
   Engine::Ref<OrderBoardItemPool> itemPool;
   Engine::Ref<Engine::SceneObject> content;
   Engine::Ref<Engine::ScrollView> scrollView;
+  Engine::Ref<Engine::Rect> panel;
+  float greatestPanelHeight = 0;  // a longer list scrolls
   Engine::Ref<Engine::SceneObject> completedOrderBoard, completedOrderBoardLastIsland;
   Engine::Ref<Engine::Text> coinCounterText;
   Engine::Ref<Engine::Image> nextIsland;  // the latest that is unlocked

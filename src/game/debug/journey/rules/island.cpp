@@ -1,6 +1,5 @@
 // On the island: the robot builds what it can pay for, looks around now and then, and plays on.
-#include "game/backend/backend_service.h"
-#include "game/core/service_locator.h"
+#include "engine/render/screen.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/screens/end_of_content_ui.h"
 #include "game/metagame/screens/island_selection_ui.h"
@@ -10,6 +9,7 @@
 #include "game/metagame/screens/post_game_banner_ui.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service.h"
+#include "game/tutorial/toasters.h"
 
 namespace QIV::Debug {
 
@@ -65,6 +65,11 @@ const ScreenRule<Metagame::UI::PostGameBannerUI> bannerRule([](Robot& robot, aut
 });
 
 const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robot, auto&) { robot.Tap("Note"); });
+
+// After a major upgrade, and on arriving at a new island.
+const ScreenRule<Vexo::FTUE::ImageToaster> islandToasterRule([](Robot& robot, auto&) {
+  robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, 0.05, "the toaster");
+});
 
 const ScreenRule<Metagame::UI::EndOfContentUI> endOfContentRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
 
