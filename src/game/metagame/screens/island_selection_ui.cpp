@@ -53,7 +53,7 @@ void IslandSelectionUI::Describe(Engine::Description<IslandSelectionUI>& d) {
   using S = IslandSelectionUI;
   d.Base<UIContainer>()
       .Fields<&S::scrollContent, &S::islandSelectionUIElementTemplate, &S::pageView, &S::islandPets,
-              &S::islandName, &S::travelButton, &S::navigateLeftArrow, &S::navigateRightArrow, &S::stats,
+              &S::islandName, &S::travelButton, &S::navigateLeftArrow, &S::navigateRightArrow, &S::stats, &S::lockedHint,
               &S::progressBar>()
       .Operations<&S::TravelToIsland, &S::ShareIsland>();
 }
@@ -87,6 +87,7 @@ void IslandSelectionUI::OnPageChanged(int page) {
 
   travelButton->SetInteractable(IsUnlocked(island));
   stats->SetActive(IsUnlocked(island));
+  lockedHint->SetActive(!IsUnlocked(island));
   navigateLeftArrow->SetActive(page > 0);
   navigateRightArrow->SetActive(page + 1 < pageView->Pages());
 }
