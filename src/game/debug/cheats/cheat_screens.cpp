@@ -28,8 +28,9 @@ void CheatScreens::Started() {
   if (!Engine::App::DebugBuild()) return;
   ServiceLocator::GetUIService()->GetCachedUIContainer<LevelHud>().OnCheatsWanted.RegisterListener(
       Engine::Listen<&CheatScreens::Show>());
-  ServiceLocator::GetUIService()->GetCachedUIContainer<Metagame::UI::MetagameUI>().OnCheatsWanted.RegisterListener(
-      Engine::Listen<&CheatScreens::ShowForWhatIsInView>());
+  ServiceLocator::GetUIService()
+      ->GetCachedUIContainer<Metagame::UI::MetagameUI>()
+      .OnCheatsWanted.RegisterListener(Engine::Listen<&CheatScreens::ShowForWhatIsInView>());
 }
 
 void CheatScreens::Show(LevelHud::CheatMenu menu) {

@@ -50,7 +50,8 @@ void TriggerThreats() {
 
 /// The id of a daily challenge's reward is "<challenge>:<theme>". Empty for any other.
 std::string_view ChallengeThemeOf(const com::kvib::qiv::vo::RewardVO& reward) {
-  if (reward.Source != com::kvib::qiv::data::RewardSource::DailyChallenge || std::ranges::count(reward.Id, ':') != 1)
+  if (reward.Source != com::kvib::qiv::data::RewardSource::DailyChallenge ||
+      std::ranges::count(reward.Id, ':') != 1)
     return {};
   return std::string_view(reward.Id).substr(reward.Id.find(':') + 1);
 }
@@ -93,7 +94,8 @@ void MetagameService::MetagameReadyForInteraction() {
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
       {[](const Self&) {
-         return Events().IsAllowedToPlayCollectionEvent() && Events().GetAmountOfTotalCollectedEventItems() > 0 &&
+         return Events().IsAllowedToPlayCollectionEvent() &&
+                Events().GetAmountOfTotalCollectedEventItems() > 0 &&
                 !Steps::IsComplete(FTUEStep::ContextualCollectionEventShopReward1);
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
@@ -110,7 +112,8 @@ void MetagameService::MetagameReadyForInteraction() {
        [](Self& self) { self.OnNeedToBeConnectedToFacebook(); }},
 
       {[](const Self&) {
-         return Events().LevelNotReachedWarning() && Player().CurrentLevel > lastLevelWithoutInvitationWarnings;
+         return Events().LevelNotReachedWarning() &&
+                Player().CurrentLevel > lastLevelWithoutInvitationWarnings;
        },
        [](Self& self) { self.OnCollectionEventLevelNotReached(); }},
 
@@ -186,7 +189,8 @@ void MetagameService::ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& rewa
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});
   if (Screens().PopupCount() > 0)
-    Screens().GetTopUIContainer()->OnClosed.RegisterListener(Listen<&MetagameService::ContinueWelcomeChain>(this));
+    Screens().GetTopUIContainer()->OnClosed.RegisterListener(
+        Listen<&MetagameService::ContinueWelcomeChain>(this));
 }
 
 void MetagameService::ShowWhatsNew() {
@@ -200,7 +204,8 @@ void MetagameService::ShowWhatsNew() {
 void MetagameService::ShowPromotionWhenStoreIsReady() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   if (store.IsInitialized()) return ui->ShowPromotion();
-  store.OnInitializedInAppPurchaseService.RegisterListener(Listen<&MetagameService::ShowPromotionUIDelayed>(this));
+  store.OnInitializedInAppPurchaseService.RegisterListener(
+      Listen<&MetagameService::ShowPromotionUIDelayed>(this));
 }
 
 void MetagameService::ShowPromotionUIDelayed() {
@@ -212,7 +217,8 @@ void MetagameService::ShowPromotionUIDelayed() {
 // ---- Introductions
 
 void MetagameService::IntroduceCollectionEvent() {
-  if (Steps::IsComplete(FTUEStep::FTUEEndFTUE)) return Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
+  if (Steps::IsComplete(FTUEStep::FTUEEndFTUE))
+    return Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
   ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
       Listen<&MetagameService::IntroduceCollectionEventAfter>(this));
 }
@@ -234,7 +240,8 @@ void MetagameService::IntroduceProgressBar() {
 
 void MetagameService::OnNeedToBeConnectedToFacebook() {
   namespace Terms = Loc::ScriptLocalization;
-  if (!activated || !IsScreenFree() || !FacebookService::Instance().ShowNeedToConnectToFacebookWarning) return;
+  if (!activated || !IsScreenFree() || !FacebookService::Instance().ShowNeedToConnectToFacebookWarning)
+    return;
   Screens().GetUIContainer<ConfirmUI>().Show(
       Terms::Error::HeaderAttention(), Terms::Facebook::CantAcceptInviteFBConnect(), [](ConfirmUI& dialog) {
         FacebookService::Instance().ShowNeedToConnectToFacebookWarning = false;

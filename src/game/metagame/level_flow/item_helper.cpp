@@ -6,7 +6,8 @@
 namespace QIV::Items::ItemHelper {
 
 std::string GetDisplayAmount(int amount, int max) {
-  return max < 1 || max < amount ? std::to_string(amount) : std::to_string(amount) + '/' + std::to_string(max);
+  return max < 1 || max < amount ? std::to_string(amount)
+                                 : std::to_string(amount) + '/' + std::to_string(max);
 }
 
 int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
@@ -16,7 +17,8 @@ int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
   for (const std::string& id : bundle->BundledItems) {
     const auto* item = catalog.GetItem(id);
     if (!item || ItemTypeStringExtension::ToPetId(id) == pet) continue;
-    if (const auto* xp = Vexo::FindValue(item->BundledVirtualCurrencies, Backend::BackendSettings::PlayFabXPCurrency))
+    if (const auto* xp =
+            Vexo::FindValue(item->BundledVirtualCurrencies, Backend::BackendSettings::PlayFabXPCurrency))
       return static_cast<int>(*xp);
   }
   return 0;

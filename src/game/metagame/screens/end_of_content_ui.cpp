@@ -12,7 +12,8 @@ ENGINE_REGISTER(EndOfContentUI);
 void EndOfContentUI::Describe(Engine::Description<EndOfContentUI>& d) {
   using E = EndOfContentUI;
   d.Base<UIContainer>()
-      .Fields<&E::physicalThickness, &E::petUIDisplay, &E::fallbackImage, &E::petToDisplay, &E::confirmButton>();
+      .Fields<&E::physicalThickness, &E::petUIDisplay, &E::fallbackImage, &E::petToDisplay,
+              &E::confirmButton>();
 }
 
 void EndOfContentUI::Created() {

@@ -28,9 +28,10 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
     return ShowButton(false);
   }
   try {
-    support.CheckForActiveConversation([view = Engine::Ref<HelpshiftConversationIconView>(this)](bool active) {
-      if (view && view->isViewActive && active) view->ShowButton(true);
-    });
+    support.CheckForActiveConversation(
+        [view = Engine::Ref<HelpshiftConversationIconView>(this)](bool active) {
+          if (view && view->isViewActive && active) view->ShowButton(true);
+        });
   } catch (const std::exception& error) {
     Platform::ReportCrash("Helpshift conversation check failed.", error.what(), Engine::StackOfThrow());
   }
@@ -54,7 +55,8 @@ void HelpshiftConversationIconView::OnUpdateConversationStatus(
   ShowButton(status.active);
   if (status.active) BadgeIcon->SetActive(status.unreadCount > 0);
 
-  if (!status.isNew || Backend::UserService::Instance().softNotificationOptIn != SoftNotificationOptIn::notYetAsked)
+  if (!status.isNew ||
+      Backend::UserService::Instance().softNotificationOptIn != SoftNotificationOptIn::notYetAsked)
     return;
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().ShowGenericRegisterForPushNotifDialog(
       [](bool accepted, SoftNotificationOptIn choice) {

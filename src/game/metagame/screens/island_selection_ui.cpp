@@ -26,7 +26,9 @@ bool IsUnlocked(const IslandData& island) {
 
 void IslandSelectionUIElement::Describe(Engine::Description<IslandSelectionUIElement>& d) {
   using E = IslandSelectionUIElement;
-  d.Base<Vexo::SceneBehaviour>().Fields<&E::island, &E::inactiveColor, &E::lockIcon>().Operations<&E::Travel>();
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&E::island, &E::inactiveColor, &E::lockIcon>()
+      .Operations<&E::Travel>();
 }
 
 void IslandSelectionUIElement::Initialize(const IslandData& data, IslandSelectionUI& screen) {
@@ -54,7 +56,7 @@ void IslandSelectionUI::Describe(Engine::Description<IslandSelectionUI>& d) {
   d.Base<UIContainer>()
       .Fields<&S::scrollContent, &S::islandSelectionUIElementTemplate, &S::pageView, &S::islandPets,
               &S::islandName, &S::travelButton, &S::navigateLeftArrow, &S::navigateRightArrow, &S::stats,
-              &S::progressBar>()
+              &S::lockedHint, &S::progressBar>()
       .Operations<&S::TravelToIsland, &S::ShareIsland>();
 }
 
@@ -81,12 +83,15 @@ void IslandSelectionUI::OnPageChanged(int page) {
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
   UI::MetagameProgressBar::Instance()->ShowIsland(island);
   progressBar->UpdateBar(island);
-  islandName->Set(Loc::ScriptLocalization::Get(text.OverwriteWithFormat("Island/Id{0}", island.Id()).ToString()));
-  text.OverwriteWithFormat("{0}/{1}", static_cast<int>(island.AssociatedPetIDs().size()), island.TotalSpawnPoints())
+  islandName->Set(
+      Loc::ScriptLocalization::Get(text.OverwriteWithFormat("Island/Id{0}", island.Id()).ToString()));
+  text.OverwriteWithFormat("{0}/{1}", static_cast<int>(island.AssociatedPetIDs().size()),
+                           island.TotalSpawnPoints())
       .Draw(*islandPets);
 
   travelButton->SetInteractable(IsUnlocked(island));
   stats->SetActive(IsUnlocked(island));
+  lockedHint->SetActive(!IsUnlocked(island));
   navigateLeftArrow->SetActive(page > 0);
   navigateRightArrow->SetActive(page + 1 < pageView->Pages());
 }
@@ -95,7 +100,8 @@ void IslandSelectionUI::TravelToIsland(int islandIndex) {
   if (islandIndex == -1) islandIndex = pageView->Page();
   if (islandIndex == Backend::UserService::Instance().CurrentIsland) return Close();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  Vexo::LoadingScreen::OnShown().RegisterListener(Engine::Listen<&IslandSelectionUI::CloseBehindCurtain>(this));
+  Vexo::LoadingScreen::OnShown().RegisterListener(
+      Engine::Listen<&IslandSelectionUI::CloseBehindCurtain>(this));
   gameService->Metagame()->TravelTo(islandIndex);
 }
 
@@ -122,7 +128,8 @@ void IslandSelectionUI::Closed() {
 }
 
 void IslandSelectionUI::ShowCurrentIslandOnBar() {
-  UI::MetagameProgressBar::Instance()->ShowIsland(*ServiceLocator::GetBackendService()->GetCurrentIslandData());
+  UI::MetagameProgressBar::Instance()->ShowIsland(
+      *ServiceLocator::GetBackendService()->GetCurrentIslandData());
 }
 
 }  // namespace QIV::Metagame

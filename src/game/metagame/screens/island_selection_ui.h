@@ -61,7 +61,7 @@ class IslandSelectionUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::PageView> pageView;
   Engine::Ref<Engine::Text> islandPets, islandName;
   Engine::Ref<Engine::Button> travelButton;
-  Engine::Ref<Engine::SceneObject> navigateLeftArrow, navigateRightArrow, stats;
+  Engine::Ref<Engine::SceneObject> navigateLeftArrow, navigateRightArrow, stats, lockedHint;
   Engine::Ref<UI::IslandSelectionProgressBar> progressBar;
 
   Engine::Ref<IGameService> gameService;

@@ -46,7 +46,9 @@ void MetagameProgressBar::Describe(Engine::Description<MetagameProgressBar>& d) 
       .Operations<&B::ToggleToaster>();
 }
 
-MetagameProgressBar* MetagameProgressBar::Instance() { return Engine::State::Part<BarOfIslandScreen>().bar.Get(); }
+MetagameProgressBar* MetagameProgressBar::Instance() {
+  return Engine::State::Part<BarOfIslandScreen>().bar.Get();
+}
 
 void MetagameProgressBar::Initialize() {
   Engine::State::Part<BarOfIslandScreen>().bar = this;
@@ -93,8 +95,8 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
   if (!isFull) return;
   if (showEffect) {
     Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
-    ServiceLocator::GetMetagameService()->MetagameElementsPool().SpawnParticle(ParticleKind::MetaBarStar,
-                                                                               star.GetTransform().Position());
+    ServiceLocator::GetMetagameService()->MetagameElementsPool().SpawnParticle(
+        ParticleKind::MetaBarStar, star.GetTransform().Position());
   }
   Tween::Stop(star.Object(), /*complete=*/true);
   Tween::Punch(star.Object(), starPunch, secondsOfStarPunch);
@@ -166,9 +168,10 @@ void MetagameProgressBar::ToggleToaster() {
   if (Engine::Frame::Time() - lastToggled <= double(secondsBetweenToasters)) return;
   lastToggled = Engine::Frame::Time();
   auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
-  const MetagameProgressState state = upgrades.WasTreasureChestGranted()    ? MetagameProgressState::Complete
-                                      : upgrades.IsTreasureChestAvailable() ? MetagameProgressState::LockedChess
-                                                                            : MetagameProgressState::BarNotFull;
+  const MetagameProgressState state = upgrades.WasTreasureChestGranted() ? MetagameProgressState::Complete
+                                      : upgrades.IsTreasureChestAvailable()
+                                          ? MetagameProgressState::LockedChess
+                                          : MetagameProgressState::BarNotFull;
   ServiceLocator::GetUIService()->GetUIContainer<MetagameBarToaster>().Show(state, *this, /*showMask=*/true);
 }
 

@@ -132,7 +132,9 @@ void MetagameUI::MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popu
 
 void MetagameUI::UpdatePlayButtonText() {
   if (!gameService) return;
-  number.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), UserService::Instance().CurrentLevel + 1)
+  number
+      .OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(),
+                           UserService::Instance().CurrentLevel + 1)
       .Draw(*nextLevelButtonText);
 }
 
@@ -156,7 +158,8 @@ void MetagameUI::OnMessagesUpdated() {
 }
 
 void MetagameUI::UpdateOrderBoardHighlighter() {
-  xpButtonHighlighter->SetActive(com::kvib::qiv::service::IslandUpgradeService::Instance().IsUpgradeAvailable());
+  xpButtonHighlighter->SetActive(
+      com::kvib::qiv::service::IslandUpgradeService::Instance().IsUpgradeAvailable());
 }
 
 // ---- Rewards
@@ -187,8 +190,9 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
                  {ItemType::CI, ParticleKind::CI, swarmLerperForCollectionEventParticles.Get()},
                  {ItemType::XP, ParticleKind::XP, swarmLerperForXPParticles.Get()}};
   for (const auto& flight : flights) {
-    auto* pool = flight.item == itemType ? metagameService->MetagameElementsPool().GetParticlePool(flight.kind)
-                                         : nullptr;
+    auto* pool = flight.item == itemType
+                     ? metagameService->MetagameElementsPool().GetParticlePool(flight.kind)
+                     : nullptr;
     if (!pool) continue;
     ValueHolderPoolItem& holder = valueHolderPool.Spawn();
     holder.IntValue = amount;

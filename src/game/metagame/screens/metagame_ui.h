@@ -117,6 +117,7 @@ class MetagameUI : public Vexo::UIContainer {
 
   void UpdateVisibleGroups();
   void PauseOrbiting();
+  void TakePicture();
   void OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture);
   void ShowScreenShotConfirm();
   void SharePicture();

@@ -18,6 +18,8 @@
 namespace QIV::Metagame::UI {
 
 namespace {
+constexpr float secondsOfFrame = 0.1f;
+
 std::string IslandImagePath() { return Engine::Files::DataFolder() + "/" + MetagameUI::IslandImageName; }
 }  // namespace
 
@@ -54,6 +56,11 @@ void MetagameUI::ShareIsland() {
   const Engine::Vec2 screen = Engine::Rect::Of(Object())->Size();
   frameImage->SetSize(Engine::Vec2(std::min(screen.x, screen.y)));
   frameImage->Object().SetActive(true);
+  // What has just been switched on is not drawn yet.
+  CallLater(Engine::Listen<&MetagameUI::TakePicture>(this), secondsOfFrame);
+}
+
+void MetagameUI::TakePicture() {
   ScreenshotHelper::TakeScreenshot(
       IslandImagePath(), *Vexo::UIService::Camera(),
       {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
@@ -88,8 +95,8 @@ void MetagameUI::SharePicture() {
 void MetagameUI::OnPictureFailed() {
   namespace Terms = Loc::ScriptLocalization;
   UpdateVisibleGroups();
-  gameService->UI()->GetUIContainer<ConfirmUI>().Show(Terms::Misc::Sorry(), Terms::Error::NotEnoughFreeDiskSpace(),
-                                                      {}, {}, /*confirmOnly=*/true);
+  gameService->UI()->GetUIContainer<ConfirmUI>().Show(
+      Terms::Misc::Sorry(), Terms::Error::NotEnoughFreeDiskSpace(), {}, {}, /*confirmOnly=*/true);
 }
 
 }  // namespace QIV::Metagame::UI

@@ -127,7 +127,8 @@ void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& 
       (second && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
        !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
     maskedFor = &parentContainer;
-    parentContainer.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+    parentContainer.OnPopupOpenedOnTop.RegisterListener(
+        Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
   }
 }
 

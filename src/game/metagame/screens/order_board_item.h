@@ -55,7 +55,8 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   Engine::Ref<Engine::SceneObject> purchaseButtonArrowHolder;
   Engine::Ref<SpawnpointIndicatorView> spawnPointIndicator;
   Engine::Asset<Engine::Sprite> majorUpgradeBackground, minorUpgradeBackground, islandUnlockBackground;
-  Engine::Asset<Engine::Sprite> availableButtonBackground, minorButtonBackground, notAvailableButtonBackground;
+  Engine::Asset<Engine::Sprite> availableButtonBackground, minorButtonBackground,
+      notAvailableButtonBackground;
 
   std::string upgradeId;  // empty for the next island
   bool isMinor = false;

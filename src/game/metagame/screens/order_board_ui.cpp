@@ -18,8 +18,9 @@ ENGINE_REGISTER(OrderBoardUI);
 void OrderBoardUI::Describe(Engine::Description<OrderBoardUI>& d) {
   using B = OrderBoardUI;
   d.Base<UIContainer>()
-      .Fields<&B::itemPool, &B::content, &B::scrollView, &B::panel, &B::greatestPanelHeight, &B::completedOrderBoard,
-              &B::completedOrderBoardLastIsland, &B::coinCounterText, &B::nextIsland>()
+      .Fields<&B::itemPool, &B::content, &B::scrollView, &B::panel, &B::greatestPanelHeight,
+              &B::completedOrderBoard, &B::completedOrderBoardLastIsland, &B::coinCounterText,
+              &B::nextIsland>()
       .Operations<&B::TravelToLatestIsland>();
 }
 
@@ -78,8 +79,8 @@ void OrderBoardUI::ShowIslandState() {
 
 void OrderBoardUI::FitPanel() {
   const float aroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
-  const float wanted =
-      itemPool->ActiveItemCount() > 0 ? aroundList + Engine::Rect::Of(*content)->Height() : greatestPanelHeight;
+  const float wanted = itemPool->ActiveItemCount() > 0 ? aroundList + Engine::Rect::Of(*content)->Height()
+                                                       : greatestPanelHeight;
   panel->SetSize({panel->Width(), std::min(wanted, greatestPanelHeight)});
   scrollView->SetVerticalPosition(1);
 }

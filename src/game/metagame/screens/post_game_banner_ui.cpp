@@ -61,7 +61,8 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
-  if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward()) SetUpAndShow();
+  if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward())
+    SetUpAndShow();
 }
 
 void PostGameBannerUI::SetUpAndShow() {
@@ -120,14 +121,18 @@ void PostGameBannerUI::StartFlight() {
   dooberingStarted = true;
   animationDuration.Start();
   MetagameUI& screen = *gameService->Metagame()->UI();
-  screen.SpawnItemParticles(ItemType::Coins, coinParticleTransform->GetTransform().Position(), totalCoinsToGrant);
+  screen.SpawnItemParticles(ItemType::Coins, coinParticleTransform->GetTransform().Position(),
+                            totalCoinsToGrant);
   if (collectionEventContainer->ActiveSelf())
-    screen.SpawnItemParticles(ItemType::CI, collectionEventCurrencyParticleTransform->GetTransform().Position(),
+    screen.SpawnItemParticles(ItemType::CI,
+                              collectionEventCurrencyParticleTransform->GetTransform().Position(),
                               totalCollectionEventCurrencyToGrant);
 }
 
 void PostGameBannerUI::DrawAmounts(float remaining) {
-  const auto part = [remaining](int total) { return static_cast<int>(static_cast<float>(total) * remaining); };
+  const auto part = [remaining](int total) {
+    return static_cast<int>(static_cast<float>(total) * remaining);
+  };
   amount.Overwrite(part(totalCoinsToGrant)).Draw(*coinAmount);
   amount.Overwrite(part(totalCollectionEventCurrencyToGrant)).Draw(*collectionEventCurrencyAmount);
 }

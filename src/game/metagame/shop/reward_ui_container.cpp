@@ -57,7 +57,8 @@ void RewardUIController::Initialize() {
     rewardAmounts[i]->Set(amount.OverwriteWithFormat(Terms::Misc::ItemGrantedAmount(), count).ToString());
     if (popup.PetId() == RewardUIContainer::Pet::None) continue;
     if (!lines.ToString().empty()) lines.Append('\n');
-    lines.AppendFormat(Terms::Pets::PowerUpFound(), count, ItemTypeStringExtension::ToTranslation(reward.itemType),
+    lines.AppendFormat(Terms::Pets::PowerUpFound(), count,
+                       ItemTypeStringExtension::ToTranslation(reward.itemType),
                        Backend::Data::PetData::PetIdExtension::ToTranslation(popup.PetId()));
   }
   text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());

@@ -68,9 +68,9 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   const auto emptyStar = firstStar();
   EXPECT_EQ(fill(), 0);
 
-  int majors = 0;
-  while (bar.StarsGained(nullptr) < 1) game.MarkBuilt(++majors, 0);
-  game.MarkBuilt(majors + 1, 0);
+  game.BuyPet();
+  game.MarkBuilt(99, 99);
+  ASSERT_EQ(bar.StarsGained(nullptr), 1);
   bar.UpdateWidth(nullptr, /*tween=*/true);
   EXPECT_NE(firstStar(), emptyStar);
   game.Play(0.78);
@@ -100,6 +100,7 @@ TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
   EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
   ASSERT_TRUE(game.Tap("TakePicture"));
+  ASSERT_TRUE(game.Tap("Prompts/ok"));  // the notice of a write that failed
   ASSERT_TRUE(game.Shows("ConfirmUI"));
   ASSERT_TRUE(game.Tap("Confirm"));
   ASSERT_TRUE(game.Tap("Share/Back"));
@@ -117,8 +118,8 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ASSERT_EQ(game.User().CurrentIsland, 1);
 
   ASSERT_TRUE(game.Tap("MetagameUI/Feed"));
-  EXPECT_TRUE(game.Until(
-      [&] { return game.Metagame().IslandLoaded() && game.Island().PetFeedingSpawnPoint(); }, 15));
+  EXPECT_TRUE(
+      game.Until([&] { return game.Metagame().IslandLoaded() && game.Island().PetFeedingSpawnPoint(); }, 15));
   EXPECT_EQ(game.User().CurrentIsland, 0);
 }
 

@@ -61,8 +61,9 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   game.MarkBuilt(99, 99);
   game.User().AddCoins(game.Upgrades().GetIslandUpgradeData()->NextIslandUnlock.Coins);
   const auto arrivesAt = [&](int index) {
-    return game.Until([&] { return game.Metagame().IslandLoaded() && game.Metagame().IslandData()->Index() == index; }) &&
-           (game.Play(6), game.ReturnsToIslandScreen());
+    return game.Until([&] {
+      return game.Metagame().IslandLoaded() && game.Metagame().IslandData()->Index() == index;
+    }) && (game.Play(6), game.ReturnsToIslandScreen());
   };
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("NextIsland/Buy"));

@@ -34,8 +34,9 @@ class ScreensGame : public IslandGame {
   testing::AssertionResult ReturnsToIslandScreen() {
     return Until([this] {
       if (Top() == "ImageToaster") TapSky(), Play(0.2);
-      return Top() == "MetagameUI" && Cameras().AnimationState() == State::Idle && Reaches("MetagameUI/Play") &&
-             !Vexo::LoadingScreen::IsActive() && !QIV::ServiceLocator::GetInputService()->IsPaused();
+      return Top() == "MetagameUI" && Cameras().AnimationState() == State::Idle &&
+             Reaches("MetagameUI/Play") && !Vexo::LoadingScreen::IsActive() &&
+             !QIV::ServiceLocator::GetInputService()->IsPaused();
     });
   }
 };

@@ -49,7 +49,8 @@ void LookAtIslands(Robot& robot) {
   const IslandsSeen before = std::exchange(robot.Memory<IslandsSeen>(), now);
   int& surelyBuilt = robot.Memory<SurelyBuilt>().count;
   if (now.built < surelyBuilt)
-    robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " + std::to_string(now.built));
+    robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
+               std::to_string(now.built));
   if (!Engine::Simulation::Killed()) surelyBuilt = now.built;
   if (before.start != now.start) return;
 

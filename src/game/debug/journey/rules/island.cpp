@@ -24,7 +24,8 @@ std::string AffordableOrder() {
   const auto& island = *upgrades.GetIslandUpgradeData();
   for (const bool isMajor : {true, false})
     for (const auto& upgrade : island.Entries(isMajor))
-      if (upgrades.IsUpgradeAvailable(upgrade.Id, isMajor) && upgrades.GetIslandUpgradeCost(upgrade.Id) <= coins)
+      if (upgrades.IsUpgradeAvailable(upgrade.Id, isMajor) &&
+          upgrades.GetIslandUpgradeCost(upgrade.Id) <= coins)
         return upgrade.Id;
   const bool mayUnlock = upgrades.IsIslandFullyUpgraded() && !upgrades.IsLastIsland() &&
                          !upgrades.IsNextIslandUnlocked() && island.NextIslandUnlock.Coins <= coins;
@@ -64,14 +65,18 @@ const ScreenRule<Metagame::UI::PostGameBannerUI> bannerRule([](Robot& robot, aut
   if (robot.Chance(chanceOfImpatience)) robot.PressBackKey();
 });
 
-const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robot, auto&) { robot.Tap("Note"); });
+const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robot, auto&) {
+  robot.Tap("Note");
+});
 
 // After a major upgrade, and on arriving at a new island.
 const ScreenRule<Vexo::FTUE::ImageToaster> islandToasterRule([](Robot& robot, auto&) {
   robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, 0.05, "the toaster");
 });
 
-const ScreenRule<Metagame::UI::EndOfContentUI> endOfContentRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
+const ScreenRule<Metagame::UI::EndOfContentUI> endOfContentRule([](Robot& robot, auto&) {
+  robot.Tap("Confirm");
+});
 
 }  // namespace
 

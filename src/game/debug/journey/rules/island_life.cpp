@@ -36,7 +36,8 @@ bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string
 bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
   constexpr float chanceWithCoin = 0.7f, chanceWithout = 0.1f;
   if (island.Pets().empty()) return false;
-  const auto withCoin = std::ranges::find_if(island.Pets(), [](const auto& pet) { return pet->Dooberable(); });
+  const auto withCoin =
+      std::ranges::find_if(island.Pets(), [](const auto& pet) { return pet->Dooberable(); });
   const Metagame::Pet& pet = withCoin != island.Pets().end() ? **withCoin : *AnyOf(robot, island.Pets());
   return robot.Chance(pet.Dooberable() ? chanceWithCoin : chanceWithout) &&
          PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
@@ -59,14 +60,16 @@ const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island) return false;
   const bool chestIsReady = IslandUpgradeService::Instance().IsTreasureChestAvailable();
-  return (robot.Chance(chestIsReady ? chanceOfReadyChest : chanceOfLockedChest) && robot.Tap("Visuals/Chest")) ||
+  return (robot.Chance(chestIsReady ? chanceOfReadyChest : chanceOfLockedChest) &&
+          robot.Tap("Visuals/Chest")) ||
          TapSomePet(robot, *island) || (robot.Chance(chanceOfFeeding) && robot.Tap("MetagameUI/Feed")) ||
          (robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island));
 });
 
 const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
-  const auto* point = metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
+  const auto* point =
+      metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
   if (!point || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
   robot.NoteDelicateMoment();
   return PressOnIsland(robot, point->GetTransform().Position(), 0.05, "taps the gift");
