@@ -33,6 +33,7 @@ void StartScreenUI::Show(IGameService& game) {
   const bool connected = !backend.UserService().FacebookToken.tokenString.empty() && backend.IsOnline();
   playButton->SetActive(!byItself);
   facebookButton->SetActive(!byItself && !connected);
+  game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   Show();
   if (byItself) StartGame();
 }
