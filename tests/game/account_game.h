@@ -35,6 +35,7 @@ class AccountGame : public WholeGame {
   testing::AssertionResult EnterLevel() {
     return Until([this] {
       if (Reaches("StartScreen/Play")) Tap("StartScreen/Play");
+      if (Reaches("MetagameUI/Play")) Tap("MetagameUI/Play");
       return !Vexo::LoadingScreen::IsActive() && !QIV::ServiceLocator::GetInputService()->IsPaused() &&
              Level().Level() && Level().State() == QIV::Gameplay::GameplayService::States::Playing &&
              Level().LauncherOfLevel().AllowInput();
