@@ -1,4 +1,6 @@
 #include "bench/bench.h"
+#include "engine/base/state.h"
+#include "engine/render/camera.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
 #include "engine/render/graphics.h"
