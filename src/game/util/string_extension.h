@@ -39,8 +39,8 @@ std::string ToLower(std::string_view text);
 std::string_view Trimmed(std::string_view text);
 }  // namespace Detail
 
-/// Reads text, true or false, a number as in "-1.5", a date, or the name of an enumeration's value in any case. What
-/// can't be read is logged and gives T{}.
+/// Reads text, true or false, a number as in "-1.5", a date, or the name of an enumeration's value in any
+/// case. What can't be read is logged and gives T{}.
 template <class T>
 T Convert(std::string_view input) {
   std::string text(input);
