@@ -179,9 +179,9 @@ TEST(Rack, DropsAShotThatSettledApartInTheAnchorProxyRow) {
   level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
   RackHexField& end = *level.rack->Item(2, 3);
   level.Shoot(BubbleType::Color1, end, Beside(end, Direction::UpLeft));
-  ASSERT_EQ(level.Text(), "22222222222/....33..../..1.333..../..444.1...");
+  ASSERT_EQ(level.Text(), "22222222222/....33..../..1.333..../..444.1");
   level.Shoot(BubbleType::Color4, end, Beside(end, Direction::DownRight));
-  EXPECT_EQ(level.Text(), "22222222222/....33..../....333..../......1...");
+  EXPECT_EQ(level.Text(), "22222222222/....33..../....333..../......1");
 }
 
 }  // namespace
