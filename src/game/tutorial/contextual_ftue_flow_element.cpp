@@ -14,6 +14,7 @@ void ContextualFTUEFlowElement::Describe(Engine::Description<ContextualFTUEFlowE
 
 void ContextualFTUEFlowElement::Activated(bool firstStepThisSession) {
   currentState = ContextualState::Activated;
+  longestWaitForHolder.Start();
   for (const LevelEvent event : {LevelEvent::LevelWinAboutToBeSaved, LevelEvent::LevelLostPostGameScreen,
                                  LevelEvent::LevelQuit, LevelEvent::LevelRestartedToPreGameScreen})
     ftueService->LevelEventHandler().GetLevelEvent(event).RegisterListener(
@@ -46,7 +47,22 @@ void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   if (currentState != ContextualState::Activated && currentState != ContextualState::UIDisabled) return;
   const bool seen = currentState == ContextualState::UIDisabled || IsShowing();
   if (seen && (won || completionHandling == CompletionOptions::CompleteOnLevelEnd)) return Complete();
-  ftueService->Progress().ResetFTUEStep(Step());  // it comes again with the next meeting
+  PutOff();
+}
+
+// An arrow whose screen has gone must not hold up the steps behind it.
+void ContextualFTUEFlowElement::Update() {
+  UIFlowElementComponent::Update();
+  if (!IsWaitingForScreen() || Arrow() == ArrowID::None) return;
+  if (ftueService->ArrowHolder(Arrow()))
+    longestWaitForHolder.Start();
+  else if (longestWaitForHolder.Ended())
+    PutOff();
+}
+
+// It comes again when its step is next started.
+void ContextualFTUEFlowElement::PutOff() {
+  ftueService->Progress().ResetFTUEStep(Step());
   flowElement->Cancel();
 }
 

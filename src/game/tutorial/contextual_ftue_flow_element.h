@@ -15,6 +15,8 @@ class ContextualFTUEFlowElement : public UIFlowElementComponent {
     return completionHandling != CompletionOptions::CompleteAsSoonAsUICloses;
   }
 
+  void Update() override;
+
  protected:
   void Activated(bool firstStepThisSession) override;
   void Completed() override;
@@ -24,10 +26,12 @@ class ContextualFTUEFlowElement : public UIFlowElementComponent {
 
  private:
   void LevelIsOver(bool won, int levelIndex);
+  void PutOff();
 
   CompletionOptions completionHandling = CompletionOptions::CompleteOnLevelWon;
   FTUEStep nextFTUEStep = FTUEStep::None;  // is started when this one completes
   ContextualState currentState = ContextualState::Inactive;
+  DurationGamePlay longestWaitForHolder{3};
 };
 Engine::Enum<ContextualFTUEFlowElement::CompletionOptions::CompleteAsSoonAsUICloses,
              ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelEnd,

@@ -36,8 +36,8 @@ void FlowElement::Describe(Engine::Description<FlowElement>& d) {
 }
 
 FTUEStep FlowElement::Step() const {
-  if (step != FTUEStep::None) return step;
-  return Engine::NamesOf<FTUEStep>::Value(Object().Name()).value_or(FTUEStep::None);
+  if (step == FTUEStep::None) step = Engine::NamesOf<FTUEStep>::Value(Object().Name()).value_or(step);
+  return step;
 }
 
 void FlowElement::Activate(FTUEService& service, bool firstStepThisSession) {

@@ -72,7 +72,7 @@ class FlowElement : public SceneBehaviour {
   void FTUEStepCompleted(FTUEStep completed);
   void EndAs(State state);
 
-  FTUEStep step = FTUEStep::None;
+  mutable FTUEStep step = FTUEStep::None;  // the name is looked up once
   bool saveOnCompletingThisStep = false;
   State currentState = State::InActive;
 };

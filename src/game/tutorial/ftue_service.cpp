@@ -3,6 +3,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/tutorial/level_flow_elements.h"
+#include "game/tutorial/ui_flow_element_component.h"
 #include "game/ui/ui_service.h"
 
 namespace Vexo::FTUE {
@@ -44,6 +45,23 @@ bool FTUEService::MightShowFTUEToasterInMetagame() const {
   const LevelEvent event = element->LastLevelEvent();
   return event == LevelEvent::LevelWonPostGameBanner || event == LevelEvent::LevelWonBackInMetagame ||
          event == LevelEvent::LevelQuit;
+}
+
+int FTUEService::IndexOf(FTUEStep step) const {
+  const auto found = std::ranges::find(flowElements, step, &FlowElement::Step);
+  return found == flowElements.end() ? -1 : static_cast<int>(found - flowElements.begin());
+}
+
+const UIFlowElementComponent* FTUEService::ShowingComponent() const {
+  const FlowElement* contextualElement =
+      currentAndNextContextuals.empty() ? nullptr : contextuals[currentAndNextContextuals.front()];
+  for (const FlowElement* element :
+       std::array<const FlowElement*, 2>{contextualElement, runningElement.Get()})
+    for (const FlowElementComponent* component :
+         element ? element->Components() : std::vector<FlowElementComponent*>())
+      if (const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component); ui && ui->IsShowing())
+        return ui;
+  return nullptr;
 }
 
 std::vector<FlowElement*> FTUEService::MainFlow() const { return ElementsBelow(flow.Get()); }
@@ -116,11 +134,23 @@ void FTUEService::CancelRunningElement() {
 }
 
 void FTUEService::RewindOneStep() {
+  RewindTo(Element(std::clamp(currentFlowElement - 1, 0, ElementCount() - 1)).Step());
+}
+
+void FTUEService::RewindTo(FTUEStep step) {
+  const int index = IndexOf(step);
+  if (index < 0 || index > currentFlowElement) return;
   CancelRunningElement();
-  currentFlowElement = std::clamp(currentFlowElement, 0, ElementCount() - 1);
-  progress.ResetFTUEStep(CurrentlyActiveFTUEFlowStep());
-  currentFlowElement = std::max(0, currentFlowElement - 1);
-  progress.ResetFTUEStep(CurrentlyActiveFTUEFlowStep());
+  for (int i = index; i <= currentFlowElement; ++i) progress.ResetFTUEStep(Element(i).Step());
+  currentFlowElement = index;
+  ActivateNextFlowStep();
+}
+
+void FTUEService::SkipThrough(FTUEStep step) {
+  const int index = IndexOf(step);
+  if (index < 0 || index < currentFlowElement) return;
+  CancelRunningElement();
+  SaveAllFlowSteps(index, /*forceSave=*/true, /*sendTracking=*/false);
   ActivateNextFlowStep();
 }
 
@@ -143,12 +173,8 @@ bool FTUEService::IsPassed(int index, int currentLevelIndex) const {
 // A player who has found a way round a step must not leave the flow waiting for a level that is over.
 void FTUEService::SkipPassedLevels(int currentLevelIndex) {
   if (currentState != State::FlowElementActive) return;
-  for (int i = ElementCount() - 1; i >= currentFlowElement; --i) {
-    if (!IsPassed(i, currentLevelIndex)) continue;
-    CancelRunningElement();
-    SaveAllFlowSteps(i, /*forceSave=*/true, /*sendTracking=*/false);
-    return ActivateNextFlowStep();
-  }
+  for (int i = ElementCount() - 1; i >= currentFlowElement; --i)
+    if (IsPassed(i, currentLevelIndex)) return SkipThrough(Element(i).Step());
 }
 
 void FTUEService::OnLevelEvent(LevelEvent event, int levelIndex) {

@@ -10,6 +10,8 @@
 
 namespace Vexo::FTUE {
 
+class UIFlowElementComponent;
+
 /// ServiceLocator::GetFTUEService() is none in a game without tutorials.
 class FTUEService : public SceneBehaviour {
  public:
@@ -51,6 +53,12 @@ class FTUEService : public SceneBehaviour {
   bool MightShowFTUEToasterInMetagame() const;
   /// The main flow is silent meanwhile.
   virtual bool IsInDailyChallenge() const { return false; }
+  virtual bool IsOnIsland() const { return true; }
+  virtual bool IsOnline() const { return true; }
+  /// Its place in the main flow; -1 when it has none.
+  int IndexOf(FTUEStep step) const;
+  /// What the player sees of the tutorials; none while nothing shows.
+  const UIFlowElementComponent* ShowingComponent() const;
   /// The script as content has it; also of a template.
   std::vector<FlowElement*> MainFlow() const;
   std::vector<FlowElement*> ContextualElements() const;
@@ -61,6 +69,10 @@ class FTUEService : public SceneBehaviour {
   void ActivateNextFlowStep();
   /// Back to the element before the current one.
   void RewindOneStep();
+  /// That step of the main flow begins again, and those after it up to the current one.
+  void RewindTo(FTUEStep step);
+  /// The steps of the main flow up to that one are saved unseen.
+  void SkipThrough(FTUEStep step);
   void RestartFTUEProgress(FTUEStep step) { progress.ResetFTUEStep(step); }
 
   // ---- the player's record: ftue_service_load.cpp

@@ -1,6 +1,7 @@
 #include "game/tutorial/game_ftue_service.h"
 
 #include "engine/base/state.h"
+#include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/player/user_service.h"
@@ -41,6 +42,8 @@ bool FTUEService::IsInDailyChallenge() const {
          game->Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge;
 }
 
+bool FTUEService::IsOnline() const { return ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn(); }
+
 bool FTUEService::ChargeBarIsKnown() const {
   return Progress().HasFTUEStepCompleted(FTUEStep::FinishedLevel3Step2WaitForMetaGame);
 }
@@ -50,7 +53,7 @@ void FTUEService::ExplainFullChargeBar() {
 }
 
 bool FTUEService::SwappingIsHeldBack() const {
-  return Progress().FTUEStepInProgress(FTUEStep::ContextualIntroToChargeBarFull);
+  return std::ranges::count(CurrentAndNextContextuals(), FTUEStep::ContextualIntroToChargeBarFull) > 0;
 }
 
 bool FTUEService::MayQuitLevel() const { return Progress().HasFTUEStepCompleted(FTUEStep::FTUEEndFTUE); }

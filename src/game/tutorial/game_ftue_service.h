@@ -25,6 +25,8 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   void Join(IGameService& game);
 
   bool IsInDailyChallenge() const override;
+  bool IsOnIsland() const override { return game && game->IsMetagameActive(); }
+  bool IsOnline() const override;
 
   // ---- ITutorialsInLevel
   bool IsAnimatedStepInProgress() const override { return Progress().IsAnimatedStepInProgress; }

@@ -107,7 +107,7 @@ void LevelFlowElement::Describe(Engine::Description<LevelFlowElement>& d) {
 
 void LevelFlowElement::Activated(bool firstStepThisSession) {
   Vexo::FTUE::LevelFlowElement::Activated(firstStepThisSession);
-  if (executeLevelStartedEventInstantlyAfterActivation)
+  if (executeLevelStartedEventInstantlyAfterActivation && !ftueService->IsOnIsland())
     OnLevelEvent(Vexo::FTUE::LevelEvent::LevelStarted, Backend::UserService::Instance().CurrentLevel);
 }
 

@@ -33,9 +33,9 @@ void UIFlowElementComponent::Describe(Engine::Description<UIFlowElementComponent
       .Fields<&T::AnimatedFtueView, &T::displayToaster, &T::chooseFlowElementStepForToaster,
               &T::stepToUseForToaster, &T::localizationKey, &T::useEventBasedLocalization,
               &T::toasterYPosition, &T::followingTheArrowIsOptional, &T::onlyCloseOnLaunchingBubble,
-              &T::pauseInput, &T::overPopups, &T::arrowToDisplay, &T::despawnArrowImmediately,
-              &T::talkingHeadCharacter, &T::spawnOverlay, &T::overlayEffect, &T::dataTracking,
-              &T::minDuration>();
+              &T::pauseInput, &T::overPopups, &T::onIslandOnly, &T::onlineOnly, &T::arrowToDisplay,
+              &T::despawnArrowImmediately, &T::talkingHeadCharacter, &T::spawnOverlay, &T::overlayEffect,
+              &T::dataTracking, &T::minDuration>();
 }
 
 FTUEStep UIFlowElementComponent::Step() const {
@@ -84,15 +84,15 @@ bool UIFlowElementComponent::ScreenIsReady() const {
   const UIContainer* top = ui.GetTopUIContainer();
   if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))
     return false;
-  if (IsCoveredByLoading() || !Engine::UIEvents::Enabled() ||
-      ftueService->Progress().IsAnimatedStepInProgress)
-    return false;
+  if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
+  if ((onIslandOnly && !ftueService->IsOnIsland()) || (onlineOnly && !ftueService->IsOnline())) return false;
   if (arrowToDisplay != ArrowID::None) {
     const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
-    return holder && (!holder->ParentUIContainer() || holder->ParentUIContainer() == top);
+    return holder && Engine::UIEvents::Enabled() &&
+           (!holder->ParentUIContainer() || holder->ParentUIContainer() == top);
   }
-  return overPopups ||
-         !(ui.HasActivePopups() || ui.IsInLetterboxMode() || ServiceLocator::GetInputService()->IsPaused());
+  if (ServiceLocator::GetInputService()->IsPaused()) return false;
+  return overPopups || (Engine::UIEvents::Enabled() && !ui.HasActivePopups() && !ui.IsInLetterboxMode());
 }
 
 void UIFlowElementComponent::Show() {
@@ -112,6 +112,16 @@ void UIFlowElementComponent::Show() {
   if (toaster && arrowHolder && arrowHolder->CoverButton())  // above the overlay
     arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
   ListenToInput();
+}
+
+// Popups close in their order, so the step makes room, and comes again when its screen is in front.
+void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
+  if (currentUIStatus.toasterState != UIState::Displaying) return;
+  ReleaseInput();
+  CloseArrowIfNeeded(/*instant=*/true);
+  ReleaseButton();
+  currentUIStatus = {.waitingForScreen = true};
+  std::exchange(toaster, nullptr)->InstantClose();
 }
 
 void UIFlowElementComponent::ListenToInput() {
@@ -145,7 +155,8 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
   ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   shared.InstantClose();  // what was said before may still be fading
   shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  const bool tapCloses = !onlyCloseOnLaunchingBubble && (!arrowHolder || !arrowHolder->TargetButton());
+  const bool tapCloses =
+      !onlyCloseOnLaunchingBubble && (!arrowHolder || (spawnOverlay && followingTheArrowIsOptional));
   const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = tapCloses};
   if (useEventBasedLocalization) {
     const auto& eventText = QIV::FTUE::FTUEService::EventText();
@@ -156,6 +167,8 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
     shared.Show(talkingHeadCharacter, Engine::Terms::Get(localizationKey), options);
   }
   shared.OnClosed.RegisterListener(Engine::Listen<&UIFlowElementComponent::ToasterClosed>(this));
+  shared.OnPopupOpenedOnTop.RegisterListener(
+      Engine::Listen<&UIFlowElementComponent::PopupOpenedOnToaster>(this));
   toaster = &shared;
   currentUIStatus.toasterState = UIState::Displaying;
 }
@@ -164,8 +177,8 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
 
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended() || onlyCloseOnLaunchingBubble) return;
-  if (info.IsInteractableUIInput()) return;  // the cover button is such a one, and has a click of its own
-  if (toaster && ServiceLocator::GetUIService()->GetTopUIContainer() != toaster.Get()) return;
+  // A control has a click of its own. An arrow without a button points at several, and any of them will do.
+  if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
   if (dataTracking && arrowHolder) dataTracking->UserCanceled();

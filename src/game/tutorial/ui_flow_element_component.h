@@ -45,6 +45,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   virtual void AllUIElemntsClosed() { Complete(); }
   /// Closes at once what is open, releases input and button, and reports the step; once for an activation.
   void EndUI(bool completed);
+  bool IsWaitingForScreen() const { return currentUIStatus.waitingForScreen; }
 
  private:
   struct UIStatus {
@@ -58,6 +59,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   }
   bool ScreenIsReady() const;
   void Show();
+  void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
   void OpenToaster(UIMask* mask);
   void HideAnimatedFtueView();
@@ -88,7 +90,9 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool followingTheArrowIsOptional = false;  // a tap elsewhere dismisses the step
   bool onlyCloseOnLaunchingBubble = false;
   bool pauseInput = false;
-  bool overPopups = false;  // without an arrow: it doesn't wait for popups to close
+  bool overPopups = false;  // without an arrow: it waits neither for popups nor for the island's camera
+  bool onIslandOnly = false;
+  bool onlineOnly = false;  // it leads to something that needs the backend; offline the player is left free
   ArrowID arrowToDisplay = ArrowID::None;
   bool despawnArrowImmediately = false;
   TalkingHeadCharacter talkingHeadCharacter = TalkingHeadCharacter::HeroCharacter;

@@ -7,9 +7,12 @@
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/ui_flow_element_component.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
+#include "game/util/enum_service.h"
 
 namespace QIV::Debug::Sight {
 
@@ -33,6 +36,9 @@ Gameplay::GameplayService* Level() {
 
 std::string NameOfView() {
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();
+  if (const auto* tutorials = ServiceLocator::GetFTUEService(); tutorials && StandingScreen())
+    if (const auto* showing = tutorials->ShowingComponent())
+      return "Step" + std::string(Vexo::EnumService::ToName(showing->Step()));
   if (const Vexo::UIContainer* screen = StandingScreen()) return ClassName(*screen);
   return GameIsLoaded() ? "" : Engine::World::Current().ActiveScene().Name();
 }

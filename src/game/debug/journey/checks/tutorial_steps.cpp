@@ -1,0 +1,75 @@
+// No saved step of the tutorials is lost, no milestone is reported twice, and the reward comes once.
+#include <set>
+
+#include "engine/system/simulation.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/steps.h"
+#include "game/util/enum_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+using FTUE::FTUEStep;
+
+struct TutorialSteps {
+  FTUEStep current = FTUEStep::None;
+  int start = 0;
+  /// The furthest that is Saved. The record is written by the end of the next frame.
+  FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
+  bool rewardIsEarned = false;
+};
+
+void CountReward(Robot& robot, TutorialSteps& seen) {
+  namespace service = com::kvib::qiv::service;
+  constexpr std::string_view item = "FTUEReward";
+  if (seen.rewardIsEarned || !service::InventoryService::Instance().ContainsItem(item)) return;
+  seen.rewardIsEarned = true;
+  for (const Reward& reward : *service::CatalogService::Instance().GetItemRewards(item))
+    robot.Memory<Earnings>().other += {.coins = reward.itemType == ItemType::Coins ? reward.amount : 0,
+                                       .gems = reward.itemType == ItemType::Diamonds ? reward.amount : 0};
+}
+
+void LookAtTutorials(Robot& robot) {
+  using State = Vexo::FTUE::FTUEService::State;
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  if (!tutorials || !Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
+  auto& seen = robot.Memory<TutorialSteps>();
+  CountReward(robot, seen);
+  if (tutorials->CurrentState() != State::FlowElementActive) return;
+
+  const FTUEStep step = tutorials->CurrentlyActiveFTUEFlowStep();
+  const bool restarted = std::exchange(seen.start, robot.Starts()) != robot.Starts();
+  if (restarted) seen.savedInThisFrame = seen.lastSaved;
+  if (restarted && seen.lastSaved != FTUEStep::None &&
+      !tutorials->Progress().HasFTUEStepCompleted(seen.lastSaved))
+    robot.Fail("the step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
+               " was saved, and is lost");
+  seen.lastSaved = seen.savedInThisFrame;
+  seen.savedInThisFrame = FTUEStep::None;
+  if (std::exchange(seen.current, step) != step) {
+    robot.Note("is at step " + std::string(Vexo::EnumService::ToName(step)));
+    robot.NoteProgress();
+    if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(0.2f))
+      robot.NoteDelicateMoment();
+  }
+  for (const Vexo::FTUE::FlowElement* element : tutorials->MainFlow())
+    if (tutorials->Progress().HasFTUEStepBeenSaved(element->Step())) seen.savedInThisFrame = element->Step();
+
+  const auto& fired = Backend::UserService::Instance().FiredDataCortexFTUEEvents;
+  if (std::set(fired.begin(), fired.end()).size() != fired.size())
+    robot.Fail("a milestone was reported twice");
+}
+
+const Check tutorialStepsCheck("tutorial steps", LookAtTutorials);
+const Goal tutorialGoal("tutorial", /*takesNumber=*/false, [](Robot&, int) {
+  return ServiceLocator::GetFTUEService() && FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+});
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,96 @@
+#include "game/metagame/tutorials/aim_line_tutorial_finger.h"
+
+#include "engine/render/screen.h"
+#include "engine/ui/canvas.h"
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/launcher/launcher.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/steps.h"
+#include "game/tutorial/ui_flow_element_component.h"
+
+namespace QIV {
+namespace {
+constexpr FTUE::FTUEStep fingerStep = FTUE::FTUEStep::StartLevel1Step5DisplayFinger;
+constexpr float aboveLauncher = 0.2f;  // units of the level
+
+Gameplay::Launcher& LauncherOfTheLevel() {
+  return dynamic_cast<Gameplay::Launcher&>(*ServiceLocator::GetGameService()->Gameplay()->Launcher());
+}
+}  // namespace
+}  // namespace QIV
+
+namespace QIV::FTUE {
+
+ENGINE_REGISTER(AimLineTutorialFinger);
+
+Engine::Vec3 AimLineTutorialFinger::FakeInput::SingleInputWorldPosition() const {
+  return ServiceLocator::GetMainCamera()->ScreenToWorld(SingleInputScreenPosition());
+}
+
+bool AimLineTutorialFinger::FakeInput::WasTopScreenPosition() const {
+  return current.y > static_cast<float>(Engine::Screen::Height()) / 2;
+}
+
+void AimLineTutorialFinger::Describe(Engine::Description<AimLineTutorialFinger>& d) {
+  using T = AimLineTutorialFinger;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&T::fingerTip, &T::animatorHolder, &T::animator, &T::showAnimationBool>();
+}
+
+Engine::Vec2 AimLineTutorialFinger::CurrentFingerTipUIPosition() const {
+  return Engine::Vec2(ServiceLocator::GetMainCamera()->WorldToScreen(fingerTip->GetTransform().Position()));
+}
+
+void AimLineTutorialFinger::Update() {
+  const Vexo::FTUE::UIFlowElementComponent* showing =
+      DurationExtensions::IsInProgress(fingerStep) ? ServiceLocator::GetFTUEService()->ShowingComponent()
+                                                   : nullptr;
+  if (!showing || showing->Step() != fingerStep) return Deactivate();
+  if (!showAimLine) return Activate();
+  fakeInputInfo.last = std::exchange(fakeInputInfo.current, CurrentFingerTipUIPosition());
+  LauncherOfTheLevel().UserInputUpdated(fakeInputInfo);
+}
+
+void AimLineTutorialFinger::Activate() {
+  if (!LauncherOfTheLevel().AllowInput()) return;
+  showAimLine = true;
+  animatorHolder->Get<Engine::Canvas>()->SetCamera(ServiceLocator::GetMainCamera());
+  animatorHolder->SetActive(true);
+  animator->Set(showAnimationBool, true);
+  // Newer than the launcher's listener, so the launcher hears of a real touch when the finger has let go.
+  ServiceLocator::GetInputService()->OnInputBegan().RegisterListener(
+      Engine::Listen<&AimLineTutorialFinger::ActualUserInputBegan>(this));
+  fakeInputInfo.last = fakeInputInfo.current = CurrentFingerTipUIPosition();
+  LauncherOfTheLevel().UserInputBegan(fakeInputInfo);
+}
+
+void AimLineTutorialFinger::Deactivate() {
+  if (!std::exchange(showAimLine, false)) return;
+  animatorHolder->SetActive(false);
+  ServiceLocator::GetInputService()->OnInputBegan().DeregisterListener(
+      Engine::Listen<&AimLineTutorialFinger::ActualUserInputBegan>(this));
+  LauncherOfTheLevel().UserInputCancel();
+}
+
+void AimLineTutorialFinger::ActualUserInputBegan(const Vexo::Input::IInputInformation& info) {
+  if (info.IsInteractableUIInput()) return;
+  Deactivate();
+  DurationExtensions::SetAsCompleted(fingerStep);
+}
+
+}  // namespace QIV::FTUE
+
+namespace QIV::UI {
+
+ENGINE_REGISTER(RepositionOnLauncher);
+
+void RepositionOnLauncher::LateUpdate() {
+  const auto* holder = Get<Vexo::FTUE::UIArrowHolder>();
+  if (!holder || !holder->HoldsAnArrow()) return;
+  const Engine::Vec3 launcher = LauncherOfTheLevel().GetTransform().Position();
+  GetTransform().SetPosition({launcher.x, launcher.y + aboveLauncher, GetTransform().Position().z});
+}
+
+}  // namespace QIV::UI

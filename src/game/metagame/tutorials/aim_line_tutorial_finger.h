@@ -1,0 +1,60 @@
+// The finger that aims in the first level, and what keeps an arrow on the launcher.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/scene_behaviour.h"
+
+namespace QIV::FTUE {
+
+/// Feeds the launcher touches that follow its tip, while the step StartLevel1Step5DisplayFinger shows. The
+/// player's first touch completes that step.
+class AimLineTutorialFinger : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<AimLineTutorialFinger>& d);
+
+  bool IsShowing() const { return showAimLine; }
+  Engine::Vec2 CurrentFingerTipUIPosition() const;
+
+  void Update() override;
+
+ private:
+  struct FakeInput : Vexo::Input::IInputInformation {
+    int Finger() const override { return -1; }
+    bool IsUIInput() const override { return false; }
+    bool IsInteractableUIInput() const override { return false; }
+    Engine::Vec3 SingleInputScreenPosition() const override { return {current, 0}; }
+    Engine::Vec3 SingleInputWorldPosition() const override;
+    Engine::Vec3 SingleInputLastScreenPosition() const override { return {last, 0}; }
+    bool WasTopScreenPosition() const override;
+    float SingleInputHorizontalMoveDelta() const override { return current.x - last.x; }
+    float SingleInputVerticalMoveDelta() const override { return current.y - last.y; }
+    float DualInputHorizontalMoveDelta() const override { return 0; }
+    const std::vector<Engine::UIHit>& InputRaycastResults() const override { return hits; }
+
+    Engine::Vec2 current{0}, last{0};
+    std::vector<Engine::UIHit> hits;
+  };
+
+  void Activate();
+  void Deactivate();
+  void ActualUserInputBegan(const Vexo::Input::IInputInformation& info);
+
+  Engine::Ref<Engine::SceneObject> fingerTip, animatorHolder;
+  Engine::Ref<Engine::Animator> animator;
+  std::string showAnimationBool = "Show";
+  bool showAimLine = false;
+  FakeInput fakeInputInfo;
+};
+
+}  // namespace QIV::FTUE
+
+namespace QIV::UI {
+
+/// Keeps the arrow holder on its object just above the launcher, while that holds an arrow.
+class RepositionOnLauncher : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<RepositionOnLauncher>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  void LateUpdate() override;
+};
+
+}  // namespace QIV::UI

@@ -1,0 +1,174 @@
+#include "game/metagame/tutorials/metagame_ftue.h"
+
+#include "engine/scene/frame.h"
+#include "game/core/camera/camera_service.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/islands/island_upgrade.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/tutorials/reward_granting_flow_element.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using FTUE::FTUEStep;
+
+ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
+
+/// Steps that lead from an arrow on the island through other screens.
+struct MetagameFTUE::Lesson {
+  FTUEStep first, lastArrow, last;
+  /// What the arrows lead to is done, or can't be. None for an arrow at the play button.
+  bool (*isDone)() = nullptr;
+};
+
+namespace {
+constexpr int mostRepairs = 3;  // of one lesson; then the player is let go
+constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
+
+bool IsMajorBuilt(std::string_view id) {
+  return com::kvib::qiv::service::IslandUpgradeService::Instance().IsUpgradeUnlocked(id, /*isMajor=*/true);
+}
+
+bool OwnsFirstPet() {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  return user.InventoryContainsPet(user.FirstPetToPurchase());
+}
+
+bool OwnsSecondPet() {
+  return Backend::UserService::Instance().InventoryContainsPet(ItemTypeStringExtension::ToPetId("Pet51"));
+}
+
+bool CannotFeed() {
+  if (ServiceLocator::GetGameService()->Island()->Pets().empty()) return true;
+  const auto* holder = ServiceLocator::GetFTUEService()->ArrowHolder(FTUE::ArrowID::MetagameUIFeedButton);
+  return holder && !holder->TargetButton()->Interactable();
+}
+
+bool HasClaimedFreeGems() {
+  std::chrono::milliseconds timeLeft{};
+  return !Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft);
+}
+}  // namespace
+
+void MetagameFTUE::Describe(Engine::Description<MetagameFTUE>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Own<&MetagameFTUE::ftueService>()
+      .Fields<&MetagameFTUE::secondsAtRestBeforeRepair>();
+}
+
+bool MetagameFTUE::IslandIsAtRest() {
+  const IGameService& game = *ServiceLocator::GetGameService();
+  const Vexo::ILoadingScreen* loading = ServiceLocator::GetLoadingScreen();
+  return game.IsMetagameActive() && game.Island() && !game.UI()->HasActivePopups() &&
+         ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle &&
+         Engine::UIEvents::Enabled() && !(loading && (loading->IsActive() || loading->IsSpinnerActive()));
+}
+
+const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
+  using Step = FTUEStep;
+  static constexpr Lesson lessons[] = {
+      {Step::IntroductionToThePetShop1, Step::IntroductionToThePetShop3,
+       Step::IntroductionToThePetShop5WaitForpPetUnlockZoom, OwnsFirstPet},
+      {Step::StartLevel1Step1, Step::StartLevel1Step1, Step::StartLevel1Step5DisplayFinger},
+      {Step::FinishedLevel2IslandUpgradeXPButton, Step::FinishedLevel2IslandUpgradeOrderBoard,
+       Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); }},
+      {Step::StartLevel2Step1, Step::StartLevel2Step1, Step::FinishedLevel2PostGameContinue},
+      {Step::Customization_WaitForXPButton, Step::CustomizationFinishedIslandUpgradeOrderBoard,
+       Step::FTUEPlayLevelThreeWait, [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); }},
+      {Step::FTUEPlayLevelThree, Step::FTUEPlayLevelThree, Step::StartedLevel3Step3},
+      {Step::PetShopIntro2Step1, Step::FTUEBuySecondPet, Step::PetShopIntro2Step5WaitForPetUnlockZoom,
+       OwnsSecondPet},
+      {Step::FTUEPlayLevelFour, Step::FTUEPlayLevelFour, Step::StartedLevel4Step3},
+      {Step::FTUEPlayLevelFive, Step::FTUEPlayLevelFive, Step::StartedLevel5Step3},
+      {Step::FinishedLevel9PetFeedingButton, Step::FinishedLevel9PetFeedingButton, Step::PetFeedingTap,
+       CannotFeed},
+      {Step::FTUEFreeDailyDiamonds1, Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds3,
+       HasClaimedFreeGems},
+  };
+  if (ftueService->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return nullptr;
+  const int current = ftueService->IndexOf(ftueService->CurrentlyActiveFTUEFlowStep());
+  for (const Lesson& lesson : lessons)
+    if (ftueService->IndexOf(lesson.first) <= current && current <= ftueService->IndexOf(lesson.last))
+      return &lesson;
+  return nullptr;
+}
+
+void MetagameFTUE::Update() {
+  const IGameService& game = *ServiceLocator::GetGameService();
+  secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
+  playedALevel = playedALevel || game.Gameplay()->State() == Gameplay::IGameplayService::States::Playing;
+  if (!game.IsMetagameActive() || !game.Island()) return;
+  IntroducePetList();
+  const bool resting = secondsAtRest >= secondsAtRestBeforeRepair;
+  if (resting && ftueService->IsOnline() && !std::exchange(askedForReward, true))
+    FTUE::RewardGrantingFlowElement::GrantIfOwed();
+
+  const Lesson* lesson = CurrentLesson();
+  if (!lesson) return;
+  const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
+  const bool beforeTheDeed = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson->lastArrow);
+  if (beforeTheDeed && lesson->isDone && lesson->isDone()) return ftueService->SkipThrough(lesson->lastArrow);
+  if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
+  secondsAtRest = 0;
+  Resume(*lesson);
+}
+
+// The flow waits for something that nothing on the screen leads to.
+void MetagameFTUE::Resume(const Lesson& lesson) {
+  int before = 0;
+  repairs.TryGetValue(lesson.first, before);
+  repairs.Set(lesson.first, before + 1);
+  if (!lesson.isDone) {  // only after a start of the game: who comes back from a level knows the way
+    if (before == 0 && !playedALevel) ftueService->RewindTo(lesson.first);
+  } else if (before >= mostRepairs) {
+    ftueService->SkipThrough(lesson.last);
+  } else if (!lesson.isDone()) {
+    ftueService->RewindTo(lesson.first);
+  } else if (lesson.last == FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade) {
+    ResumeFirstUpgrade();
+  } else if (lesson.last == FTUEStep::FTUEPlayLevelThreeWait) {
+    ResumeColorCustomization();
+  } else {
+    ftueService->SkipThrough(lesson.last);
+  }
+}
+
+void MetagameFTUE::ResumeFirstUpgrade() {
+  if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
+    return ftueService->SkipThrough(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+  IIslandService& island = *ServiceLocator::GetGameService()->Island();
+  island.ShowIslandUpgradeCompletedToaster("major1");
+  island.IslandUpgradeCompletedForceInput();
+}
+
+void MetagameFTUE::ResumeColorCustomization() {
+  using Steps = FTUE::DurationExtensions;
+  if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton) &&
+      Steps::TryTrigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
+    return;
+  IslandUpgrade* second =
+      ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
+  if (second && IsMajorBuilt("major2") &&
+      Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors &&
+      !Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
+    return second->Upgrade();  // it ends in the colour picker
+  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
+}
+
+// Until the end of the main tutorial the arrows lead through the pet shop.
+void MetagameFTUE::IntroducePetList() {
+  if (FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
+      ftueService->ArrowHolder(FTUE::ArrowID::PetListUICloseButton))
+    FTUE::DurationExtensions::Trigger(FTUEStep::ContextualIntroToThePetList);
+}
+
+void WaitForIslandFlowElementComponent::Update() {
+  if (waiting && MetagameFTUE::IslandIsAtRest()) Complete();
+}
+
+}  // namespace QIV::Metagame

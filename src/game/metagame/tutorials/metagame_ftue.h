@@ -1,0 +1,50 @@
+// Keeps the lessons on the island going, whatever comes between: a restart, a lost connection, a player who
+// has done the thing already or has closed the screen.
+#pragma once
+#include "game/tutorial/ftue_service.h"
+
+namespace QIV::Metagame {
+
+/// Stands beside the FTUEService.
+class MetagameFTUE : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<MetagameFTUE>& d);
+  /// The island shows, and no popup, camera flight, toaster or loading covers it.
+  static bool IslandIsAtRest();
+
+  void Update() override;
+
+ private:
+  struct Lesson;
+  const Lesson* CurrentLesson() const;
+  void Resume(const Lesson& lesson);
+  void ResumeFirstUpgrade();
+  void ResumeColorCustomization();
+  void IntroducePetList();
+
+  Engine::Ref<Vexo::FTUE::FTUEService> ftueService;
+  float secondsAtRestBeforeRepair = 0.6f;  // longer than any gap between two screens of a lesson
+  float secondsAtRest = 0;
+  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int>
+      repairs;  // since the game has started, by a lesson's first step
+  bool askedForReward = false, playedALevel = false;
+};
+
+/// Completes when the island is at rest again.
+class WaitForIslandFlowElementComponent : public Vexo::FTUE::FlowElementComponent {
+ public:
+  static void Describe(Engine::Description<WaitForIslandFlowElementComponent>& d) {
+    d.Base<Vexo::FTUE::FlowElementComponent>();
+  }
+  void Update() override;
+
+ protected:
+  void Activated(bool) override { waiting = true; }
+  void Completed() override { waiting = false; }
+  void Canceled() override { waiting = false; }
+
+ private:
+  bool waiting = false;
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,68 @@
+#include "game/metagame/tutorials/reward_granting_flow_element.h"
+
+#include "game/backend/actions/reward_actions.h"
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/metagame/tutorials/metagame_ftue.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::FTUE {
+
+namespace service = com::kvib::qiv::service;
+
+ENGINE_REGISTER(RewardGrantingFlowElement);
+
+namespace {
+const std::string& RewardItemId() {
+  return ServiceLocator::GetBackendService()->GetRewardData()->FTUERewardItemId();
+}
+}  // namespace
+
+void RewardGrantingFlowElement::Describe(Engine::Description<RewardGrantingFlowElement>& d) {
+  d.Base<Vexo::FTUE::FlowElement>().Fields<&RewardGrantingFlowElement::dataCortexTrackingEvent>();
+}
+
+void RewardGrantingFlowElement::GrantIfOwed() {
+  if (std::ranges::count(Backend::UserService::Instance().FiredDataCortexFTUEEvents,
+                         DataCortexFTUEEvent::RewardGrantedAfterLevel2) > 0)
+    Grant();
+}
+
+// The item stays in the inventory.
+void RewardGrantingFlowElement::Grant() {
+  using com::kvib::qiv::action::PlayFabGrantFTUEReward;
+  auto& actions = service::ActionService::Instance();
+  if (service::InventoryService::Instance().ContainsItem(RewardItemId()) ||
+      actions.IsInQueue<PlayFabGrantFTUEReward>())
+    return;
+  actions.EnqueueAction(std::make_shared<PlayFabGrantFTUEReward>());
+}
+
+void RewardGrantingFlowElement::Update() {
+  if (!IsActive() || shown || !Metagame::MetagameFTUE::IslandIsAtRest()) return;
+  shown = true;
+  const std::vector<Reward>* rewards = service::CatalogService::Instance().GetItemRewards(RewardItemId());
+  if (!rewards) return Complete();
+  Grant();
+  Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
+  auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
+  popup.OnClosed.RegisterListener(Engine::Listen<&RewardGrantingFlowElement::PopupClosed>(this));
+  popup.Show(*rewards, /*onContinue=*/{});
+}
+
+void RewardGrantingFlowElement::PopupClosed(Vexo::UIContainer* popup) {
+  popup->OnClosed.DeregisterListener(Engine::Listen<&RewardGrantingFlowElement::PopupClosed>(this));
+  if (!IsActive()) return;
+  if (dataCortexTrackingEvent != DataCortexFTUEEvent::None)
+    DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);
+  Complete();
+}
+
+}  // namespace QIV::FTUE

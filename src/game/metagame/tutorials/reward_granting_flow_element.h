@@ -1,0 +1,29 @@
+// The present for the first upgrade.
+#pragma once
+#include "game/core/ids/tutorial_ids.h"
+#include "game/tutorial/flow_element.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV::FTUE {
+
+/// Shows the reward and has the backend grant it, which does so once for an account.
+class RewardGrantingFlowElement : public Vexo::FTUE::FlowElement {
+ public:
+  static void Describe(Engine::Description<RewardGrantingFlowElement>& d);
+  /// For a reward that was shown, but lost its grant to a kill or a broken connection.
+  static void GrantIfOwed();
+
+  void Update() override;
+
+ protected:
+  void Activated(bool) override { shown = false; }
+
+ private:
+  static void Grant();
+  void PopupClosed(Vexo::UIContainer* popup);
+
+  DataCortexFTUEEvent dataCortexTrackingEvent = DataCortexFTUEEvent::None;
+  bool shown = false;
+};
+
+}  // namespace QIV::FTUE

@@ -1,0 +1,75 @@
+// What ./dev pack asks of the tutorials' script: each of these mistakes would leave a player waiting.
+#include <set>
+
+#include "engine/assets/bundle.h"
+#include "engine/scene/content_check.h"
+#include "engine/text/terms.h"
+#include "game/tutorial/contextual_ftue_flow_element.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/util/enum_service.h"
+
+namespace Vexo::FTUE {
+
+namespace {
+using Tell = Engine::ContentCheck::Tell;
+
+/// Their screens make one holder for each offer, and call SetID.
+constexpr ArrowID idsSetByScreens[] = {ArrowID::PregameBoosterExtendedAim,
+                                       ArrowID::PregameBoosterExtraBubbles,
+                                       ArrowID::PregameBoosterAdditionalSlot, ArrowID::DiamondShopCollectible,
+                                       ArrowID::DiamondShopFreeDailyDiamonds};
+
+bool HasHolder(ArrowID id) {
+  if (std::ranges::count(idsSetByScreens, id) > 0) return true;
+  const std::string word = " id=" + std::string(EnumService::ToName(id));
+  for (const auto& bundle : Engine::Assets::Bundles())
+    for (const Engine::BundleEntry& entry : bundle->File().Entries()) {
+      if (entry.kind != Engine::AssetKind::Text || entry.Extension() != "tree") continue;
+      const std::string_view text = entry.Text();
+      for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
+        if (at + word.size() == text.size() ||
+            !std::isalpha(static_cast<unsigned char>(text[at + word.size()])))
+          return true;
+    }
+  return false;
+}
+
+void CheckElement(const FlowElement& element, bool contextual, const Tell& tell) {
+  const auto refuse = [&](const std::string& why) { tell(element.Object().Where() + ": " + why); };
+  if (element.Step() == FTUEStep::None) return refuse("this is no FTUEStep");
+  if (contextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
+    refuse("contextual steps, and only they, belong below Contextual");
+  if (const auto* bound = dynamic_cast<const ILevelFlowElement*>(&element))
+    if (bound->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
+      refuse("it belongs to a level, so it needs saveOnCompletingThisStep");
+
+  bool closes = false;
+  for (const FlowElementComponent* component : element.Components()) {
+    const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
+    if (!ui) continue;
+    closes = closes || (ui->Closes() && ui->Step() == element.Step());
+    if (const std::string term = ui->Term(); !term.empty() && Engine::Terms::Get(term).empty())
+      refuse("there is no term \"" + term + '"');
+    if (ui->Arrow() != ArrowID::None && !HasHolder(ui->Arrow()))
+      refuse("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
+  }
+  if (contextual && !closes) refuse("it shows nothing that closes, so no contextual step would follow it");
+}
+
+void CheckScript(Engine::SceneObject& root, const Tell& tell) {
+  const auto* service = root.Get<FTUEService>();
+  if (!service) return;
+  if (service->MainFlow().empty()) tell(root.Where() + ": the main flow is empty");
+  std::set<FTUEStep> steps;
+  for (const bool contextual : {false, true})
+    for (const FlowElement* element : contextual ? service->ContextualElements() : service->MainFlow()) {
+      CheckElement(*element, contextual, tell);
+      if (element->Step() != FTUEStep::None && !steps.insert(element->Step()).second)
+        tell(element->Object().Where() + ": this step has an element already");
+    }
+}
+
+const Engine::ContentCheck scriptCheck(&CheckScript);
+}  // namespace
+
+}  // namespace Vexo::FTUE
