@@ -130,7 +130,8 @@ void UIFlowElementComponent::ListenToInput() {
   const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
   currentUIStatus.listeningToInput = optionalArrow || (!arrowHolder && !IsAnimatedAndActive());
   currentUIStatus.pausedInput = pauseInput && !optionalArrow;
-  if (currentUIStatus.pausedInput) input.Pause(this, {.inputHandler = true});
+  const bool needsNoButton = !arrowHolder && !IsAnimatedAndActive();
+  if (currentUIStatus.pausedInput) input.Pause(this, {.ui = needsNoButton, .inputHandler = true});
   if (!currentUIStatus.listeningToInput) return;
 
   (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())

@@ -1,0 +1,203 @@
+// The road of a new player, with the real script.
+#include <set>
+
+#include "engine/system/settings.h"
+#include "game/debug/journey/journey.h"
+#include "game/debug/journey/sight.h"
+#include "game/metagame/tutorials/aim_line_tutorial_finger.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/ui_service.h"
+#include "tutorial_game.h"
+
+namespace {
+
+using QIV::Debug::MakeJourney;
+using QIV::Debug::Robot;
+using Step = QIV::FTUE::FTUEStep;
+
+/// PUFFLEWICK_TUTORIAL_RUNS=50 tries that many seeds.
+int TutorialRuns() {
+  const char* runs = std::getenv("PUFFLEWICK_TUTORIAL_RUNS");
+  return runs ? std::atoi(runs) : 1;
+}
+
+TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntil([] { return TutorialGame::IsComplete(Step::FTUEEndFTUE); }, 1500));
+  std::string phyla, expected;
+  for (const auto milestone : game.User().FiredDataCortexFTUEEvents)
+    phyla += std::string(QIV::FTUE::DataCortexFTUEEventsExtension::EventToDataCortexPhylum(milestone)) + ' ';
+  for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 ";
+  EXPECT_EQ(phyla, expected);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10) << "the reward once, and no gem spent";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(TutorialRoad, GoesOnAfterAKillAtEachStep) {
+  for (int seed = 1; seed <= TutorialRuns(); ++seed) {
+    std::set<std::pair<Step, bool>> killedAt;
+    const auto killOnceAtEach = [&](Robot&) {
+      const auto* tutorials = QIV::ServiceLocator::GetFTUEService();
+      if (!tutorials || tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive)
+        return;
+      const auto* showing = tutorials->ShowingComponent();
+      if (killedAt.emplace(showing ? showing->Step() : tutorials->CurrentlyActiveFTUEFlowStep(), showing)
+              .second)
+        Engine::Simulation::Kill();
+    };
+    const auto report = MakeJourney({.seed = seed, .goal = "tutorial", .beforeFrame = killOnceAtEach});
+    EXPECT_EQ(report.fault, "");
+    EXPECT_GT(report.kills, 60);
+  }
+}
+
+TEST(TutorialRoad, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
+  for (int seed = 1; seed <= TutorialRuns(); ++seed) {
+    const auto fidget = [](Robot& robot) {
+      if (!QIV::Debug::Sight::GameIsLoaded() || !Engine::Input::Touches().empty() || !robot.Chance(0.08f))
+        return;
+      if (robot.Chance(0.25f)) return robot.PressBackKey();
+      robot.Press({robot.Random().Float() * static_cast<float>(Engine::Screen::Width()),
+                   robot.Random().Float() * static_cast<float>(Engine::Screen::Height())},
+                  0.05, "taps anywhere");
+    };
+    // Not where a tap wastes a shot or leaves the game.
+    const auto outsideOfPlay = [&](Robot& robot) {
+      const Vexo::UIContainer* top = QIV::Debug::Sight::StandingScreen();
+      if (dynamic_cast<const QIV::ConfirmUI*>(top)) return robot.Chance(0.5f) ? robot.PressBackKey() : void();
+      const auto* tutorials = QIV::ServiceLocator::GetFTUEService();
+      if (tutorials && (tutorials->IsOnIsland() || tutorials->ShowingComponent())) fidget(robot);
+    };
+    EXPECT_EQ(MakeJourney({.seed = seed, .goal = "tutorial", .beforeFrame = outsideOfPlay}).fault, "");
+  }
+}
+
+TEST(TutorialRoad, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
+  using QIV::ServiceLocator;
+  const struct {
+    const char* name;
+    void (*end)();
+  } ends[] = {
+      {"completed elsewhere",
+       [] { QIV::FTUE::DurationExtensions::SetAsCompleted(Step::IntroductionToThePetShop1); }},
+      {"a record that is ahead",
+       [] { TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false); }},
+      {"all popups are closed", [] { ServiceLocator::GetUIService()->CloseAllPopups(); }},
+      {"its screen is switched off",
+       [] {
+         ServiceLocator::GetUIService()->ShowLetterBox(), ServiceLocator::GetUIService()->HideLetterBox();
+       }},
+      {"a notice opens above it",
+       [] { ServiceLocator::GetUIService()->GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); }},
+  };
+  for (const auto& c : ends) {
+    SCOPED_TRACE(c.name);
+    TutorialGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntilShown(Step::IntroductionToThePetShop1));
+    const Engine::Button& button =
+        *game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPetShopButton)->TargetButton();
+    ASSERT_FALSE(game.InputIsFree());
+    ASSERT_FALSE(button.IsEnabled());
+    c.end();
+    game.Play(0.3);
+    EXPECT_TRUE(game.InputIsFree());
+    EXPECT_TRUE(button.IsEnabled());
+    EXPECT_FALSE(game.Reaches("CoverButton"));
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
+}
+
+TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {
+  const struct {
+    int level;
+    Step next;
+  } cases[] = {{2, Step::FinishedLevel2IslandUpgradeXPButton},
+               {4, Step::PetShopIntro2Step1},
+               {7, Step::FTUEEndFTUE},
+               {13, Step::PregameBoosterIntroExtraBubblesLevel13Start1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.level);
+    TutorialGame game;
+    game.StartAsOlderPlayer(c.level);
+    Step first = Step::None;
+    ASSERT_TRUE(game.PlayUntil([&] {
+      const auto* showing = game.Tutorials().ShowingComponent();
+      if (showing && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
+        first = showing->Step();
+      return first != Step::None;
+    }));
+    EXPECT_EQ(Vexo::EnumService::ToName(first), Vexo::EnumService::ToName(c.next));
+    EXPECT_TRUE(game.PlayUntil([&] { return game.User().CurrentLevel == c.level; }, 900));
+  }
+}
+
+TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step1));
+  ASSERT_TRUE(game.EmptyQueue());
+  const std::string deviceId = game.User().DeviceId();
+  game.Launch("tablet");
+  Engine::Settings::SetText("DeviceId", deviceId);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.Until([&] { return game.Tutorials().ShowingComponent() != nullptr; }));
+  EXPECT_TRUE(game.Shows(Step::StartLevel2Step1));
+  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10);
+}
+
+TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
+  constexpr Step stones = Step::ContextualIntroToBlockerBubble, thorns = Step::ContextualIntroToSpikeBubbles;
+  TutorialGame game;
+  game.StartAsOlderPlayer(7);
+  ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
+  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  auto& progress = game.Tutorials().Progress();
+  const auto meetBoth = [&] {
+    for (const Step step : {stones, thorns}) progress.TriggerFTUEStep(step);
+    return game.Until([&] { return game.Shows(stones); });
+  };
+  ASSERT_TRUE(meetBoth());
+  QIV::FTUE::FireLevelEvent(QIV::FTUE::LevelEvent::LevelLostPostGameScreen, 6);
+  EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
+  EXPECT_FALSE(progress.HasFTUEStepStarted(stones) || progress.HasFTUEStepStarted(thorns));
+  EXPECT_TRUE(game.Until(game.InputIsFree, 5));
+
+  ASSERT_TRUE(meetBoth());
+  ASSERT_TRUE(game.PlayUntilShown(thorns));
+  ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentAndNextContextuals().empty(); }));
+  EXPECT_FALSE(game.IsComplete(stones));
+  game.Level().OnLevelEnded().CallListeners(true);
+  ASSERT_TRUE(game.Until([&] { return game.User().CurrentLevel == 7; }));
+  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(stones) && progress.HasFTUEStepBeenSaved(thorns));
+}
+
+TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
+  for (int seed = 1; seed <= 3 * TutorialRuns(); ++seed) {
+    SCOPED_TRACE(seed);
+    TutorialGame game(seed);
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel1Step5DisplayFinger));
+    const auto& finger =
+        *game.Tutorials().CurrentlyActiveFlowElement().Object().GetBelow<QIV::FTUE::AimLineTutorialFinger>();
+    ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
+    std::vector<Engine::Vec2> shown;
+    for (int i = 0; i < 30; ++i) {
+      game.Play(0.1);
+      shown.push_back(finger.CurrentFingerTipUIPosition());
+    }
+    Engine::Random random;
+    random.Seed(seed);
+    using States = QIV::Gameplay::GameplayService::States;
+    for (int shots = 0; shots < 100 && game.Level().State() == States::Playing; ++shots) {
+      Engine::TapTargets::Tap(shown[static_cast<std::size_t>(random.Int(0, 30))]);
+      game.Play(3, 1 / 30.);
+    }
+    EXPECT_FALSE(finger.IsShowing());
+    EXPECT_EQ(game.Level().State(), States::Won);
+  }
+}
+
+}  // namespace

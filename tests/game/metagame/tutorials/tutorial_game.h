@@ -1,0 +1,59 @@
+// The whole game with its tutorials, and a player who does what they show.
+#pragma once
+#include "engine/render/screen.h"
+#include "game/account_game.h"
+#include "game/debug/journey/robot.h"
+#include "game/tutorial/steps.h"
+#include "game/tutorial/ui_flow_element_component.h"
+#include "game/util/enum_service.h"
+
+class TutorialGame : public AccountGame {
+ public:
+  using FTUEStep = QIV::FTUE::FTUEStep;
+  explicit TutorialGame(std::int32_t seed = 1) : AccountGame(seed), robot("player", seed) {
+    withTutorials = true;
+  }
+
+  static Vexo::FTUE::FTUEService& Tutorials() { return *QIV::ServiceLocator::GetFTUEService(); }
+  static bool Shows(FTUEStep step) {
+    const auto* tutorials = QIV::ServiceLocator::GetFTUEService();
+    const auto* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
+    return showing && showing->Step() == step;
+  }
+  static bool IsComplete(FTUEStep step) { return QIV::FTUE::DurationExtensions::IsComplete(step); }
+  static bool InputIsFree() {
+    return !QIV::ServiceLocator::GetInputService()->IsPaused() && Engine::UIEvents::Enabled();
+  }
+
+  /// A player whose record has this level, counted from 1, and no step at all.
+  void StartAsOlderPlayer(int level) {
+    withTutorials = false;
+    ASSERT_TRUE(Start());
+    User().ToNextLevel(level - 1);
+    User().SaveUserData();
+    ASSERT_TRUE(EmptyQueue());
+    withTutorials = true;
+    ASSERT_TRUE(Start());
+  }
+
+  /// The journey's robot plays, by touches alone.
+  testing::AssertionResult PlayUntil(const std::function<bool()>& holds, double seconds = 300) {
+    for (double past = 0; !holds(); past += frame) {
+      if (past > seconds)
+        return testing::AssertionFailure()
+               << "still at " << Vexo::EnumService::ToName(Tutorials().CurrentlyActiveFTUEFlowStep()) << '\n'
+               << robot.LastNotes();
+      robot.Look(frame);
+      robot.Act(/*errands=*/true);
+      Step(frame);
+    }
+    return testing::AssertionSuccess();
+  }
+  testing::AssertionResult PlayUntilShown(FTUEStep step) {
+    return PlayUntil([step] { return Shows(step); });
+  }
+
+ private:
+  static constexpr double frame = 1 / 20.;
+  QIV::Debug::Robot robot;
+};
