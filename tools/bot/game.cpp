@@ -5,12 +5,14 @@
 
 #include "engine/app/step_frame.h"
 #include "engine/assets/bundle.h"
+#include "engine/base/state.h"
 #include "engine/describe/value_type.h"
 #include "engine/scene/template.h"
 #include "engine/scene/world.h"
 #include "game/app/robot_game.h"
 #include "game/debug/rack_drawing.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 
 namespace Bot {
 
@@ -18,6 +20,31 @@ using namespace QIV::Gameplay;
 
 static constexpr double patience = 30;     // seconds of game time for a turn
 static constexpr float trembling = 0.75f;  // degrees, so that no two games are alike
+
+/// Plays as a new player meets the levels: the first ones have no charge bar.
+class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {
+ public:
+  void LevelBegan(const LevelStart& start) override {
+    RobotHost::LevelBegan(start);
+    levelId = start.level->LevelId();
+  }
+  ITutorialsInLevel* Tutorials() const override { return const_cast<NewPlayerHost*>(this); }
+
+  bool ChargeBarIsKnown() const override { return levelId >= firstLevelWithChargeBar; }
+  bool IsAnimatedPanelActive() const override { return false; }
+  bool IsAnimatedStepInProgress() const override { return false; }
+  bool MayQuitLevel() const override { return true; }
+  bool ContextualStepsAreQueued() const override { return false; }
+  bool ObjectiveBannerIsKnown() const override { return true; }
+  bool SwappingIsHeldBack() const override { return false; }
+  void RackScrolledIn() override {}
+  void ExplainFullChargeBar() override {}
+  void TriggerStep(int) override {}
+
+ private:
+  static constexpr int firstLevelWithChargeBar = 4;  // as in tutorial/Script.tree
+  int levelId = 0;
+};
 
 Result& Result::operator+=(const Result& other) {
   games += other.games;
@@ -42,7 +69,7 @@ double Result::MedianTurn() const {
 double Result::LongestTurn() const { return turnTimes.empty() ? 0 : std::ranges::max(turnTimes); }
 
 Game::Game(double frame) : frame(frame) {
-  level = &QIV::OpenGameFor(hand);
+  level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Part<NewPlayerHost>()});
   player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand);
 }
 Game::~Game() = default;
