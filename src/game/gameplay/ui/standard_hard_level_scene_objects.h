@@ -1,0 +1,26 @@
+// The two looks of a screen: for a standard level and for a hard one.
+#pragma once
+#include <vector>
+
+#include "game/core/scene_behaviour.h"
+#include "game/gameplay/contracts/game_mode.h"
+
+namespace QIV::Gameplay::UI {
+
+/// In content: `standardHardLevelSceneObjects standardLevel=[Ribbon] hardLevel=[HardRibbon Sign]`.
+struct StandardHardLevelSceneObjects {
+  static void Describe(Engine::Description<StandardHardLevelSceneObjects>& d) {
+    d.Fields<&StandardHardLevelSceneObjects::standardLevel, &StandardHardLevelSceneObjects::hardLevel>();
+  }
+
+  /// `isHardLevel` as UserService::IsHardLevel says. Levels of events always look standard.
+  void ToggleVisualsByLevelDifficulty(bool isHardLevel, GameplayMode gameplayMode) const {
+    const bool hard = isHardLevel && gameplayMode == GameplayMode::Standard;
+    for (const auto& object : hardLevel) object->SetActive(hard);
+    for (const auto& object : standardLevel) object->SetActive(!hard);
+  }
+
+  std::vector<Engine::Ref<Engine::SceneObject>> standardLevel, hardLevel;
+};
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,28 @@
+#include "game/metagame/level_flow/item_helper.h"
+
+#include "game/player/economy/catalog_service.h"
+#include "game/player/records/backend_settings.h"
+
+namespace QIV::Items::ItemHelper {
+
+std::string GetDisplayAmount(int amount, int max) {
+  if (max < 1 || max < amount) return std::to_string(amount);
+  return std::to_string(amount) + '/' + std::to_string(max);
+}
+
+int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
+  namespace PetData = Backend::Data::PetData;
+  const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
+  const auto* bundle = catalog.GetItem(PetData::PetIdExtension::ToPlayfabBundleId(pet));
+  if (!bundle) return 0;
+  for (const std::string& id : bundle->BundledItems) {
+    const auto* item = id == PetData::PetIdNames::Name(pet) ? nullptr : catalog.GetItem(id);
+    if (!item) continue;
+    if (const auto* xp =
+            Vexo::FindValue(item->BundledVirtualCurrencies, Backend::BackendSettings::PlayFabXPCurrency))
+      return static_cast<int>(*xp);
+  }
+  return 0;
+}
+
+}  // namespace QIV::Items::ItemHelper
