@@ -20,6 +20,7 @@ class Dropdown : public ValueControl<int> {
 
   void Open();
   void Close();
+  bool IsOpen() const { return list && list->Active(); }
   void PointerClick(const Pointer&) override;
   void Disabled() override;
 

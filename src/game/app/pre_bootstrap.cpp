@@ -1,8 +1,10 @@
 #include "game/app/pre_bootstrap.h"
 
+#include "engine/audio/audio.h"
 #include "engine/scene/scenes.h"
 #include "engine/system/device.h"
 #include "engine/system/settings.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
 #include "platform/analytics/attribution.h"
 
@@ -126,6 +128,9 @@ void PreBootstrap::OpenTermsOfService() {
 }
 
 void PreBootstrap::AcceptTermsOfService() {
+  // The audio service comes with the player's record. Who was never here before has muted nothing.
+  if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) == 0)
+    Engine::Audio::Fire(QIV::Audio::AudioActionNames::PlayUISelectionSound.name);
   Settings::SetInt(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, config.Version);
   termsOfServicePopup->Hide();
   StartBootstrap();

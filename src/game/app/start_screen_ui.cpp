@@ -39,6 +39,7 @@ void StartScreenUI::ShowWithButtons(IGameService& game) {
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   playButton->SetActive(true);
   facebookButton->SetActive(backend.UserService().FacebookToken.tokenString.empty() || !backend.IsOnline());
+  game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   Show();
 }
 

@@ -1,6 +1,7 @@
 #include "game/ui/ui_overlay.h"
 
 #include "engine/render/blur.h"
+#include "engine/render/screen.h"
 #include "game/ui/ui_service.h"
 
 namespace Vexo {
@@ -11,6 +12,24 @@ void UIOverlay::Describe(Engine::Description<UIOverlay>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIOverlay::blackFade, &UIOverlay::blur, &UIOverlay::bluredBackground>()
       .Own<&UIOverlay::canvas>();
+}
+
+void UIOverlay::Created() {
+  ScenePoolItem::Created();
+  Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
+}
+
+/// After a resize the picture is taken anew, without this overlay and all that lies above it.
+void UIOverlay::LateUpdate() {
+  if (!pictureIsStale || effect != UIOverlayEffect::Blur) return;
+  std::vector<Engine::Canvas*> above;
+  for (const Engine::Canvas* other : Engine::Canvas::All())
+    if (std::pair(other->SortingLayer(), other->Order()) >=
+        std::pair(canvas->SortingLayer(), canvas->Order()))
+      above.push_back(other->Object().Get<Engine::Canvas>());
+  for (Engine::Canvas* other : above) other->SetEnabled(false);
+  TakePicture();
+  for (Engine::Canvas* other : above) other->SetEnabled(true);
 }
 
 void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistance, UIMaskPool& pool) {
@@ -42,8 +61,9 @@ void UIOverlay::ActivatePanel(bool activate) {
   panel->Object().SetActive(activate);
 }
 
-// Once for each opening. What is out of focus needs no more than half the pixels.
+// Once for each opening and size. What is out of focus needs no more than half the pixels.
 void UIOverlay::TakePicture() {
+  pictureIsStale = false;
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return;
   Engine::Blur* softener = camera->Get<Engine::Blur>();

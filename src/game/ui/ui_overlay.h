@@ -19,6 +19,8 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   /// Begins to fade out.
   void Deactivate();
 
+  void Created() override;
+  void LateUpdate() override;
   void Spawned() override {}
   void Despawned() override;
 
@@ -26,6 +28,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   UIAnimationHelper* Panel() const;
   void ActivatePanel(bool activate);
   void TakePicture();
+  void Resized() { pictureIsStale = true; }
   void OnUIAnimationEnded(bool shown);
 
   Engine::Ref<Engine::Canvas> canvas;
@@ -33,6 +36,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   Engine::Ref<Engine::RawImage> bluredBackground;
   std::unique_ptr<Engine::RenderTarget> picture;  // kept for the next time
   UIOverlayEffect effect = UIOverlayEffect::None;
+  bool pictureIsStale = false;
   Engine::Ref<UIMaskPool> maskPool;
   std::vector<Engine::Ref<UIMask>> masks;
 };

@@ -41,6 +41,7 @@ struct AudioActionNames {
 
   // ---- a level begins and ends
   static constexpr Play PlayGameStartSound = "GameStart";
+  static constexpr Play PlayCelebrationSound = "Celebration";
   static constexpr Play PlayGameWonSound = "GameWon";
   static constexpr Play PlayGameWonFireworksSound = "GameWonFireworks";
   static constexpr Stop StopGameWonFireworksSound = "GameWonFireworksStop";

@@ -20,9 +20,9 @@ void SwarmLerperAnimationPool::DeactivateAll(bool fireReachedTargetEventForStill
 void BubbleTemplatesPool::Describe(Engine::Description<BubbleTemplatesPool>& d) {
   using Self = BubbleTemplatesPool;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&Self::proxyBubblePool, &Self::coloredProxyBubblePool, &Self::bubbleParticleTemplatePools,
-              &Self::bubbleParticleTemplatePoolsR2, &Self::bubbleParticleTemplatePoolsR3,
-              &Self::swarmLerperPool>();
+      .Fields<&Self::popColors, &Self::proxyBubblePool, &Self::coloredProxyBubblePool,
+              &Self::bubbleParticleTemplatePools, &Self::bubbleParticleTemplatePoolsR2,
+              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool>();
 }
 
 void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBubbles& newRack) {
@@ -142,7 +142,16 @@ Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetMatchingPFX(const IBubb
   const auto& pool = shape == HexFieldHighlightTypes::R1   ? bubbleParticleTemplatePools
                      : shape == HexFieldHighlightTypes::R3 ? bubbleParticleTemplatePoolsR3
                                                            : bubbleParticleTemplatePoolsR2;
-  return pool ? &pool->Spawn(position) : nullptr;
+  if (!pool) return nullptr;
+  auto& pop = pool->Spawn(position);
+  Engine::Colour tone;
+  const auto* colored = dynamic_cast<const IColoredBubble*>(&bubble);
+  if (!colored || !popColors.TryGetValue(colored->Color(), tone)) tone = Engine::Colour();
+  pop.Object().Visit(false, [tone](const Engine::SceneObject& part) {
+    if (auto* particles = part.Get<Engine::ParticleSystem>()) particles->SetColour(tone);
+    return true;
+  });
+  return &pop;
 }
 
 Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position) {

@@ -66,6 +66,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   void PoolGrew(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);
 
+  Vexo::GCFree::Dictionary<BubbleColor, Engine::Colour> popColors;  // other bubbles pop white
   Engine::Ref<ProxyBubblePool> proxyBubblePool;
   Engine::Ref<ColoredProxyBubblePool> coloredProxyBubblePool;
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,

@@ -17,7 +17,7 @@ void Hopper::Describe(Engine::Description<Hopper>& d) {
       .Fields<&Hopper::additionalBubblesPool, &Hopper::additionalBubblesSwarm,
               &Hopper::additionalBubblesSpawnTimeFrame, &Hopper::hopperCountDownTimeFrameAtEndOfLevel,
               &Hopper::remainingBubblesText, &Hopper::addedBubblesText, &Hopper::boosterIcon,
-              &Hopper::animator>();
+              &Hopper::animator, &Hopper::basketBubbles, &Hopper::basketPictures>();
 }
 
 Hopper::Hopper() { stackedBubbles.reserve(8); }
@@ -93,6 +93,20 @@ int Hopper::RemainingBubbles() const {
 
 void Hopper::UpdateHopperCount() {
   if (remainingBubblesText) remainingBubblesText->Set(text.Overwrite(RemainingBubbles()).ToString());
+  DrawBasket();
+}
+
+/// What isn't on the launcher lies in the basket, in the colours of the level.
+void Hopper::DrawBasket() {
+  if (!converter || !launcher) return;
+  const int inBasket = RemainingBubbles() - launcher->FilledSlots();
+  const auto& colors = converter->AvailableBubbleColorsInThisLevel();
+  std::size_t drawn = 0;
+  for (std::size_t i = 0; i < basketBubbles.size() * colors.size() && drawn < basketBubbles.size(); ++i)
+    if (Engine::Asset<Engine::Sprite> picture; basketPictures.TryGetValue(colors[i % colors.size()], picture))
+      basketBubbles[drawn++]->SetSprite(picture);
+  for (std::size_t i = 0; i < basketBubbles.size(); ++i)
+    basketBubbles[i]->Object().SetActive(static_cast<int>(i) < inBasket);
 }
 
 // ---- bubble after bubble

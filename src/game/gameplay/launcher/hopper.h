@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "engine/animate/animator.h"
+#include "engine/render/sprite_renderer.h"
 #include "engine/ui/text.h"
 #include "game/gameplay/contracts/hopper_data.h"
 #include "game/gameplay/contracts/i_desperate_buy_callback.h"
@@ -93,6 +94,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void AddAnnounced();
   Engine::Routine AddBoostWhenTutorialsAllow(int amount);
   void DetermineNextBubbleColorAfterDesperateBuy();
+  void DrawBasket();
   void SpawnAdditionalBubbles();
   void AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*);
   void ShowAdding(bool show);
@@ -101,6 +103,8 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   // ---- set up by content
   Engine::Ref<AdditionalBubbleGraphicsPool> additionalBubblesPool;
   Engine::Ref<Vexo::SwarmLerperAnimation> additionalBubblesSwarm;
+  std::vector<Engine::Ref<Engine::SpriteRenderer>> basketBubbles;  // the first one goes last
+  Vexo::GCFree::Dictionary<BubbleColor, Engine::Asset<Engine::Sprite>> basketPictures;
   Vexo::DurationAnimation additionalBubblesSpawnTimeFrame{0.5f}, hopperCountDownTimeFrameAtEndOfLevel{1.5f};
   Engine::Ref<Engine::Text> remainingBubblesText, addedBubblesText;
   Engine::Ref<Engine::SceneObject> boosterIcon;  // shown while bubbles are being added

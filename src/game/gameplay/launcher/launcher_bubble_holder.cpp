@@ -203,9 +203,10 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (additionalSpecialBubbleSlot < 1) return;
   if (!Slots().back().IsEmpty()) {
     ChangeBubbles(/*reverse=*/false);
-    restartExchangeDurationOnReloading = true;
+    restartExchangeDurationOnReloading = true;  // the slot is seen until its bubble moves off it
+  } else {
+    Slots().back().ShowVisuals(false);
   }
-  Slots().back().ShowVisuals(false);
   --additionalSpecialBubbleSlot;
 }
 
@@ -261,6 +262,7 @@ void LauncherBubbleHolder::WaitForEndOfTurn() {
 
 void LauncherBubbleHolder::MoveBubbles() {
   if (std::exchange(restartExchangeDurationOnReloading, false)) {
+    for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);
     exchangeDuration.Restart();
     RearrangeLayout(static_cast<int>(UsedSlots()));
   }

@@ -23,9 +23,19 @@ void LauncherEffectOnAim::Created() {
 
 void LauncherPFXAnchorRotator::Created() {
   launcher->OnAim().RegisterListener(Listen<&LauncherPFXAnchorRotator::RotateAnchor>(this));
+  launcher->OnLaunched().RegisterListener(Listen<&LauncherPFXAnchorRotator::SpringUpright>(this));
+  launcher->OnAimCancelled().RegisterListener(Listen<&LauncherPFXAnchorRotator::AimCancelled>(this));
+}
+
+void LauncherPFXAnchorRotator::SpringUpright() {
+  constexpr float secondsOfBlast = 0.2f, secondsToSpring = 0.3f;
+  spring.Stop();
+  spring = Engine::Tween::Turn(*launcherPFXAnchor, 0, secondsToSpring);
+  spring.Delay(secondsOfBlast).Ease(Engine::Ease::Spring);
 }
 
 void LauncherPFXAnchorRotator::RotateAnchor(Engine::Vec2 aimDirection) {
+  spring.Stop();
   const float degrees = glm::degrees(std::atan2(-aimDirection.x, aimDirection.y));
   launcherPFXAnchor->GetTransform().SetAngles({0, 0, degrees});
 }

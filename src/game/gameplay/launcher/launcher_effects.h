@@ -1,5 +1,6 @@
 // What the launcher shows beside its bubbles.
 #pragma once
+#include "engine/animate/tween.h"
 #include "engine/render/particle_system.h"
 #include "game/gameplay/contracts/i_launcher.h"
 
@@ -39,7 +40,7 @@ class LauncherEffectOnAim : public Vexo::SceneBehaviour {
   ContainerForILauncher launcher;
 };
 
-/// Turns effects the way the player aims.
+/// Turns effects the way the player aims; they spring upright when the aim is over.
 class LauncherPFXAnchorRotator : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherPFXAnchorRotator>& d) {
@@ -50,8 +51,11 @@ class LauncherPFXAnchorRotator : public Vexo::SceneBehaviour {
 
  private:
   void RotateAnchor(Engine::Vec2 aimDirection);
+  void SpringUpright();
+  void AimCancelled(Engine::Vec2) { SpringUpright(); }
   ContainerForILauncher launcher;
   Engine::Ref<Engine::SceneObject> launcherPFXAnchor;
+  Engine::Tween spring;
 };
 
 }  // namespace QIV::Gameplay

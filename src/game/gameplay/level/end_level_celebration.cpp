@@ -38,6 +38,7 @@ void EndLevelCelebration::StartCelebration() {
   LaunchBubbles();
   for (auto* duration : {&maxDuration, &minDuration, &hideLauncherTimer})
     if (duration->DurationLength() > 0) duration->Start();
+  OnCelebrationStarted.CallListeners();
 }
 
 /// 10 in 3 parts are 3, 3 and 4.

@@ -15,6 +15,7 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   enum class State { Idle, WaitingForAllBubblesToDrop, Celebrating };
   static void Describe(Engine::Description<EndLevelCelebration>& d);
 
+  EventList<> OnCelebrationStarted{1};
   EventList<> OnCelebrationFinished{1};
   EventList<> OnCelebrationBubblesLaunched{1};  // the hopper can be hidden
 

@@ -1,11 +1,14 @@
 #include "game/gameplay/level/gameplay_environment.h"
 
+#include "engine/render/sprite_renderer.h"
+
 namespace QIV::Gameplay {
 
 void GameplayEnvironment::Deactivate() {
-  Object().GetAllBelow(pictures);
-  for (const Engine::SpriteRenderer* picture : pictures) picture->Sprite()->Page().Evict();
-  pictures.clear();
+  Object().Visit(false, [](const Engine::SceneObject& part) {
+    if (const auto* picture = part.Get<Engine::SpriteRenderer>()) picture->Sprite()->Page().Evict();
+    return true;
+  });
   Object().SetActive(false);
 }
 

@@ -1,8 +1,5 @@
 // The backgrounds of levels.
 #pragma once
-#include <vector>
-
-#include "engine/render/sprite_renderer.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV::Gameplay {
@@ -13,9 +10,6 @@ class GameplayEnvironment : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<GameplayEnvironment>& d) { d.Base<Vexo::SceneBehaviour>(); }
   void Activate() { Object().SetActive(true); }
   void Deactivate();
-
- private:
-  std::vector<Engine::SpriteRenderer*> pictures;  // room for Deactivate
 };
 
 }  // namespace QIV::Gameplay

@@ -35,6 +35,8 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
   ui = &root.UI()->GetCachedUIContainer<UI::GameplayUI>();
 
   onLevelEnded.RegisterListener(Listen<&GameplayService::LevelEnded>(this));
+  endLevelCelebration->OnCelebrationStarted.RegisterListener(
+      Listen<&GameplayService::CelebrationStarted>(this));
   endLevelCelebration->OnCelebrationFinished.RegisterListener(
       Listen<&GameplayService::CelebrationFinished>(this));
   endLevelCelebration->OnCelebrationBubblesLaunched.RegisterListener(
@@ -84,6 +86,7 @@ void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayM
   ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Gameplay);
   Vexo::UIService::SetCamera(gameplayCamera.Get());
   ui->Show(*game, *rack);
+  ui->ShowObjectiveOf(setup.level->RackData());
   game->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
   BeginLevel(/*restart=*/false);
 }
@@ -96,6 +99,7 @@ void GameplayService::RestartLevel() {
   ActivateGameplayEnvironment();
   ui->Restart();
   objectiveTracker.SetGameMode(setup.level->GameMode());
+  ui->ShowObjectiveOf(setup.level->RackData());
   BeginLevel(/*restart=*/true);
   onLevelRestarted.CallListeners();
 }
@@ -169,7 +173,9 @@ void GameplayService::RackFinishedScrolling() {
   launcher->Show(true);
   auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
   banner.OnClose.RegisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
-  banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart);
+  banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart,
+              {.rack = &setup.level->RackData(),
+               .number = gameplayMode == GameplayMode::Standard ? setup.level->LevelId() : 0});
 }
 
 void GameplayService::ObjectiveUICloses(Vexo::UIContainer* banner) {

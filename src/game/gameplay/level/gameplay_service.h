@@ -125,6 +125,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   LevelReport Report(bool won) const;
   LevelResult Result() const;
   Engine::Routine WaitForLevelEndcelebrationStart();
+  void CelebrationStarted();
   void HideUIOnCelebrations();
   void CelebrationFinished() { LevelEndCelebrationEnded(true); }
   void LevelEndCelebrationEnded(bool won);

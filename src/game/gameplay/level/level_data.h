@@ -43,6 +43,7 @@ class LevelData : public Engine::Resource {
   int WinConditionAmount() const { return winConditionAmount; }
   const std::vector<BubbleColor>& AvailableBubbleColors() const { return availableBubbleColors; }
   QIV::Gameplay::RackData& RackData() { return rackData; }
+  const QIV::Gameplay::RackData& RackData() const { return rackData; }
   QIV::Gameplay::HopperData& HopperData() { return hopperData; }
   const std::vector<int>& Seeds() const { return seeds; }
   const std::vector<Reward>& Rewards() const { return rewards; }

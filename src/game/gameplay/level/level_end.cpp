@@ -141,6 +141,11 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   if (!won) LevelEndCelebrationEnded(false);
 }
 
+void GameplayService::CelebrationStarted() {
+  Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
+  score->ShowBonus(hopper->FinalRemainingBubbles(), launcher->GetTransform().Position());
+}
+
 void GameplayService::HideUIOnCelebrations() {
   launcher->EnableLauncher(false);
   launcher->Clear();
@@ -155,7 +160,8 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
     game->Input()->UnPauseUI();  // a tap sends the banner away; the HUD is hidden
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
     banner.OnClosed.RegisterListener(Listen<&GameplayService::WinBannerClosed>(this));
-    banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd);
+    banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd,
+                {.rack = &setup.level->RackData()});
   } else {
     game->Input()->UnPause(this);
     Audio::PlaySound(Audio::AudioActionNames::PlayGameLostSound);

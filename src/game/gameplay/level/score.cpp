@@ -9,7 +9,8 @@ namespace QIV::Gameplay {
 using Engine::Listen;
 ENGINE_REGISTER(ScoreData, Score);
 
-static constexpr int greatMatch = 5;  // bubbles that are praised without a chain
+static constexpr int greatMatch = 5;           // bubbles that are praised without a chain
+static constexpr float secondsOfBonus = 1.2f;  // about as long as the remaining bubbles leap
 
 void ScoreData::Describe(Engine::Description<ScoreData>& d) {
   using S = ScoreData;
@@ -64,6 +65,7 @@ void Score::ResetScore() {
   score.Set(0);
   matchLength = -1;
   waiting.clear();
+  bonus = {};
   scorePool->DespawnAll();
   for (auto& pool : swipeScorePools) pool->DespawnAll();
 }
@@ -118,7 +120,27 @@ void Score::QueuePopUps(const std::vector<UIScoreInformation>& earned) {
       waiting.push_back({one.position, one.color, scoreData->ValueOf(one.reason), one.delay});
 }
 
+void Score::ShowBonus(int remainingBubbles, Engine::Vec3 at) {
+  bonus = {.bubbles = remainingBubbles, .at = at};
+}
+
+void Score::UpdateBonus() {
+  // Left and right in turn, on three heights, so that no number covers another.
+  constexpr Engine::Vec2 places[] = {{-1.7f, 1.2f}, {1.7f, 1.9f},  {-2.2f, 2.6f},
+                                     {1.9f, 0.9f},  {-1.5f, 3.6f}, {2.3f, 3.1f}};
+  constexpr Engine::Colour gold{1, 0.76f, 0.2f};
+  if (bonus.shown >= bonus.bubbles) return;
+  bonus.seconds += Vexo::Time::Animation::DeltaTime();
+  if (bonus.seconds * static_cast<float>(bonus.bubbles) < secondsOfBonus * static_cast<float>(bonus.shown))
+    return;
+  const Engine::Vec2 place = places[static_cast<std::size_t>(bonus.shown++) % std::size(places)];
+  scorePool->Spawn(&Object(), bonus.at + Engine::Vec3(place, 0))
+      .Show(scoreData->scoreForRemaining, gold, scoreData->timeTillScoreIsDespawned);
+  onScoreUpdated.CallListeners(score.Value() + bonus.shown * scoreData->scoreForRemaining);
+}
+
 void Score::Update() {
+  UpdateBonus();
   if (waiting.empty()) {
     timer = 0;
     return;

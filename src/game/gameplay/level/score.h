@@ -35,6 +35,9 @@ class Score : public Vexo::SceneBehaviour, public IScore {
 
   void Inject(IGameplayService& gameplayService);
   void ResetScore();
+  /// Shows the points of the remaining bubbles, one after the other above this place, and lets the HUD count
+  /// them. CurrentScore stays without them.
+  void ShowBonus(int remainingBubbles, Engine::Vec3 at);
 
   EventList<int>& OnScoreUpdated() override { return onScoreUpdated; }
   int CurrentScore() const override { return score.Value(); }
@@ -58,6 +61,7 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   void TurnResolved(const ResolvedTurn& turn);
   void Praise(int comboChainLength);
   void QueuePopUps(const std::vector<UIScoreInformation>& earned);
+  void UpdateBonus();
 
   // ---- set up by content
   Engine::Asset<QIV::Gameplay::ScoreData> scoreData;
@@ -70,6 +74,11 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   int lastPosition = -1;
   std::vector<DelayedScoreInformation> waiting;
   float timer = 0;  // seconds since somebody waits
+  struct {
+    int bubbles = 0, shown = 0;
+    float seconds = 0;
+    Engine::Vec3 at{0};
+  } bonus;
   EventList<int> onScoreUpdated{1};
 };
 

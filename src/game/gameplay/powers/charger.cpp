@@ -40,9 +40,10 @@ int ChargerSettings::GetProperChargeAmount(ExecutedTurnAction reason) const {
 void Charger::Describe(Engine::Description<Charger>& d) {
   using C = Charger;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&C::settings, &C::chargeBar, &C::center, &C::specialBubbleImage, &C::standardOverlay,
-              &C::specialOverlay, &C::fullyChargedPFX, &C::arrivalPFX, &C::swarmLerperForChargeParticles,
-              &C::animator, &C::dontChargeOnDrop, &C::dontResetOnComboBreak, &C::sacrificeEndsTurn>()
+      .Fields<&C::settings, &C::chargeBar, &C::center, &C::specialBubbleImage, &C::flameGlow,
+              &C::standardOverlay, &C::specialOverlay, &C::fullyChargedPFX, &C::arrivalPFX,
+              &C::swarmLerperForChargeParticles, &C::animator, &C::dontChargeOnDrop,
+              &C::dontResetOnComboBreak, &C::sacrificeEndsTurn>()
       .Operations<&C::ChargeBarTapped>();
 }
 
@@ -205,6 +206,7 @@ void Charger::Update() {
 void Charger::Redraw() {
   const float fill = std::clamp(chargeAmountDisplayed / static_cast<float>(fullChargeAmount), 0.f, 1.f);
   chargeBar->Set(fill);
+  if (flameGlow) flameGlow->SetAlpha(fill);
   standardOverlay->SetActive(fill < 1);
   specialOverlay->SetActive(fill >= 1);
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/value_controls.h"
 #include "game/gameplay/contracts/i_charger.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
@@ -109,6 +110,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   Engine::Asset<ChargerSettings> settings;
   Engine::Ref<Engine::Slider> chargeBar;
   Engine::Ref<Engine::SceneObject> center, specialBubbleImage;
+  Engine::Ref<Engine::CanvasGroup> flameGlow;                        // as bright as the bar is full
   Engine::Ref<Engine::SceneObject> standardOverlay, specialOverlay;  // while it fills, and when it is full
   Engine::Ref<Engine::ParticleSystem> fullyChargedPFX, arrivalPFX;
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForChargeParticles;

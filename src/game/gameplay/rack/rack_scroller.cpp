@@ -1,6 +1,7 @@
 #include "game/gameplay/rack/rack_scroller.h"
 
 #include "engine/render/camera.h"
+#include "engine/render/screen.h"
 #include "game/core/camera/screen_ratio.h"
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/core/service_locator.h"
@@ -29,7 +30,11 @@ void RackScrollSettings::Describe(Engine::Description<RackScrollSettings>& d) {
 
 float RackScroller::HeightOfView() const {
   const Engine::Camera* camera = rack.GameplayCamera();
-  return camera ? camera->HalfHeight() : defaultHeightOfView;
+  if (!camera) return defaultHeightOfView;
+  // Below a notch the counters move down, and the rack with them.
+  const auto height = static_cast<float>(Engine::Screen::Height());
+  const float covered = 1 - Engine::Screen::SafeArea().Top() / height;
+  return camera->HalfHeight() * (1 - 2 * covered);
 }
 
 float RackScroller::TargetHeight() const {

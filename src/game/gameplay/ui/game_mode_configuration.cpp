@@ -5,12 +5,30 @@ namespace QIV::Gameplay {
 ENGINE_REGISTER(GameModeConfiguration);
 
 void GameModeConfiguration::Describe(Engine::Description<GameModeConfiguration>& d) {
-  d.Base<Engine::Resource>().Fields<&GameModeConfiguration::dictionary>();
+  using G = GameModeConfiguration;
+  d.Base<Engine::Resource>().Fields<&G::dictionary, &G::reached, &G::animals, &G::freedAnimals>();
 }
 
-Engine::Asset<Engine::Sprite> GameModeConfiguration::PictureOf(GameMode mode) const {
+Engine::Asset<Engine::Sprite> GameModeConfiguration::PictureOf(GameMode mode, const RackData* rack) const {
   Engine::Asset<Engine::Sprite> picture;
   dictionary.TryGetValue(mode, picture);
+  if (mode != GameMode::RescueAnimals || !rack) return picture;
+  for (const BubbleData& bubble : rack->Content())
+    if (Engine::Asset<Engine::Sprite> animal; animals.TryGetValue(bubble.BubbleType(), animal) &&
+                                              (!picture || animal->Size().x > picture->Size().x))
+      picture = animal;
+  return picture;
+}
+
+Engine::Asset<Engine::Sprite> GameModeConfiguration::ReachedPictureOf(GameMode mode,
+                                                                      const RackData* rack) const {
+  Engine::Asset<Engine::Sprite> picture;
+  return reached.TryGetValue(mode, picture) ? picture : PictureOf(mode, rack);
+}
+
+Engine::Asset<Engine::Sprite> GameModeConfiguration::FreedPictureOf(BubbleType animal) const {
+  Engine::Asset<Engine::Sprite> picture;
+  freedAnimals.TryGetValue(animal, picture);
   return picture;
 }
 

@@ -1,5 +1,7 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 
+#include "engine/animate/tween.h"
+#include "engine/render/sprite_renderer.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_launcher.h"
@@ -7,6 +9,7 @@
 #include "game/gameplay/contracts/i_score.h"
 #include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 
 namespace QIV::Gameplay::UI {
 
@@ -16,6 +19,17 @@ ENGINE_REGISTER(GameplayUI);
 namespace {
 constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";
 constexpr const char* TriggerForWinConditionCounterHighlight = "Highlight";
+constexpr float secondsToShrink = 0.5f, pixelsOfCounter = 110;
+
+/// Lets it leap for joy. Returns the scale at which it fits the counter.
+float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
+  auto* renderer = effect.GetBelow<Engine::SpriteRenderer>();
+  if (!renderer || !picture) return 1;
+  renderer->SetSprite(picture);
+  Engine::Tween::Stop(renderer->Object(), /*complete=*/true);
+  Engine::Tween::Punch(renderer->Object(), {0.15f, 0.3f, 0}, 0.4f, /*vibrato=*/6);
+  return pixelsOfCounter / picture->Size().x;
+}
 }  // namespace
 
 void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
@@ -41,11 +55,15 @@ void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   RegisterOnce();
   animator->Set(AnimatorRackScrollingDoneBool, false);
   ListenToObjective(&ObjectiveEvent());
-  scoreImage->SetSprite(gameModeConfiguration->PictureOf(game.Gameplay()->ObjectiveTracker().GameMode()));
   currentObjectiveValueToBeDisplayed = 0;
   DrawObjective();
   Show();
   currentGameplayUIState = GameplayUIState::InitializedAndWaitingForRack;
+}
+
+void GameplayUI::ShowObjectiveOf(const RackData& rack) {
+  const GameMode mode = gameService->Gameplay()->ObjectiveTracker().GameMode();
+  scoreImage->SetSprite(gameModeConfiguration->PictureOf(mode, &rack));
 }
 
 void GameplayUI::RegisterOnce() {
@@ -87,7 +105,9 @@ void GameplayUI::LevelEnded(bool) { currentGameplayUIState = GameplayUIState::Le
 
 // ---- what it shows
 
-void GameplayUI::DrawScore(int points) { scoreBuilder.Overwrite(points).Draw(*score); }
+void GameplayUI::DrawScore(int points) {
+  QIV::UI::AppendGrouped(scoreBuilder.Overwrite(std::string_view()), points).Draw(*score);
+}
 
 /// A start and a setback show at once, progress when it has flown here.
 void GameplayUI::CurrentObjectiveValueChanged(int value) {
@@ -124,20 +144,28 @@ void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
   if (currentGameplayUIState != GameplayUIState::RackInitialized) return;
   ++lerpersWaitingForTransition;
   // Its place now: the bubble may be back in its pool before anything flies.
-  StartRoutine(
-      FlyToCounter(where->GetTransform().Position(), gameService->Gameplay()->ObjectiveTracker().GameMode()));
+  const IBubble* bubble = where->Get<IBubble>();
+  StartRoutine(FlyToCounter(where->GetTransform().Position(),
+                            gameService->Gameplay()->ObjectiveTracker().GameMode(),
+                            bubble ? bubble->Type() : BubbleType::None));
 }
 
-Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode) {
+Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type) {
   const bool animal = mode == GameMode::RescueAnimals;
   co_await Engine::Seconds(animal ? delayForAnimalObjectivesToBeInvisibleBeforeLerping
                                   : delayForNonAnimalObjectivesToBeInvisibleBeforeLerping);
   auto& effect = objectiveLerperParticlePools[mode]->Spawn(from);
+  Engine::Tween::Stop(effect.Object());
   effect.GetTransform().SetLocalScale(Engine::Vec3(1));
   auto& flight = objectiveLerperPool->Spawn(from);
   flight.SwitchSettings(objectiveLerperSettings);
   flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
-  if (animal) co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
+  if (animal) {
+    const float scaleAtCounter =
+        ShowFreedAnimal(effect.Object(), gameModeConfiguration->FreedPictureOf(type));
+    co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
+    Engine::Tween::Scale(effect.Object(), Engine::Vec3(scaleAtCounter), secondsToShrink);
+  }
   flight.Activate();
   flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);
   ++lerpersInTransition;

@@ -36,6 +36,8 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
 
   using UIContainer::Show;
   void Show(IGameService& game, IRackEvents& rackEvents);
+  /// The counter's picture, after Show or Restart.
+  void ShowObjectiveOf(const RackData& rack);
   /// The same level once more, in place.
   void Restart();
   /// The goal has been read, and play begins: what belongs to it comes up.
@@ -82,7 +84,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void Launched() { FadeOutTopBar(false); }
 
   void ObjectiveItemTaken(Engine::SceneObject* where);
-  Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode);
+  Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type);
   void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect, Engine::Tracked* flight);
   void EndFlights();
   void WantCheats(CheatMenu menu);
@@ -108,7 +110,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   GameplayUIState currentGameplayUIState = GameplayUIState::Uninitialized;
   QIV::Gameplay::LevelSeedInfo levelSeedInfo;
   EventList<> onSwappingButtonClicked{1};
-  Vexo::GCFree::Strings::StringBuilder scoreBuilder{8};
+  Vexo::GCFree::Strings::StringBuilder scoreBuilder{16};
   int currentObjectiveValueToBeDisplayed = 0;  // what has arrived at the counter
   int lerpersInTransition = 0, lerpersWaitingForTransition = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "game/core/input/i_event_input.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {
 
@@ -22,18 +23,21 @@ constexpr Words terms[] = {
 void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
   using L = LevelObjectiveUI;
   d.Base<UIContainer>()
-      .Fields<&L::animator, &L::headline, &L::description, &L::goal, &L::gameModeConfiguration,
-              &L::timeTillAutoDisappearance>()
+      .Fields<&L::animator, &L::headline, &L::description, &L::levelNumber, &L::goal,
+              &L::gameModeConfiguration, &L::timeTillAutoDisappearance>()
       .Operations<&L::Leave>();
 }
 
-void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form) {
+void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level) {
   const bool isPregameUI = form == Form::LevelStart;
   gameService = &game;
   const Words& words = terms[static_cast<std::size_t>(mode)];
   headline->SetKey(isPregameUI ? words.start : words.end);
   description->SetKey(words.description);
-  goal->SetSprite(gameModeConfiguration->PictureOf(mode));
+  goal->SetSprite(isPregameUI ? gameModeConfiguration->PictureOf(mode, level.rack)
+                              : gameModeConfiguration->ReachedPictureOf(mode, level.rack));
+  levelNumber->Object().SetActive(level.number > 0);
+  levelText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), level.number).Draw(*levelNumber);
   Show();
   timeTillAutoDisappearance.Restart();
   game.Input()->Pause(this, {.inputHandler = true});

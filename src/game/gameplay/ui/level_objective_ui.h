@@ -6,8 +6,15 @@
 #include "game/core/time/duration.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
 
 namespace QIV::Gameplay::UI {
+
+/// What the banner shows of the level beyond its game mode.
+struct LevelOnBanner {
+  const RackData* rack = nullptr;
+  int number = 0;  // 0: none is shown
+};
 
 /// Goes by itself. Nobody can shoot before it has gone, and others wait for that: the level session tells
 /// them (OnObjectiveUIClosed).
@@ -17,7 +24,7 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
   static void Describe(Engine::Description<LevelObjectiveUI>& d);
 
   using UIContainer::Show;
-  void Show(GameMode mode, IGameService& game, Form form);
+  void Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level = {});
   /// For who has read it.
   void Leave();
   void Update() override;
@@ -28,12 +35,13 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
  private:
   // ---- set up by content
   Engine::Ref<Engine::Animator> animator;
-  Engine::Ref<Engine::Text> headline, description;
+  Engine::Ref<Engine::Text> headline, description, levelNumber;
   Engine::Ref<Engine::Image> goal;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   Vexo::Duration timeTillAutoDisappearance{2.5f};
 
   Engine::Ref<IGameService> gameService;
+  Vexo::GCFree::Strings::StringBuilder levelText{16};
 };
 
 }  // namespace QIV::Gameplay::UI

@@ -1,5 +1,8 @@
 #include "game/gameplay/ui/low_bubble_warning.h"
 
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/launcher/launcher.h"
 
@@ -24,7 +27,9 @@ void LowBubbleWarning::Started() {
 void LowBubbleWarning::CheckRemainingBubbles() {
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
-  if (remaining == softWarningThreshold) warningText->SetActive(true);
+  // A level that begins with so few has not lost any.
+  const bool shot = ServiceLocator::GetGameService()->Gameplay()->CurrentTurn() > 0;
+  if (remaining == softWarningThreshold && shot) warningText->SetActive(true);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", remaining <= hardWarningThreshold);
 }
 

@@ -134,6 +134,11 @@ void SettingsUI::OpenToS() { Engine::Device::Open(CurrentLinks().TermsOfService)
 void SettingsUI::OpenPrivacyPolicy() { Engine::Device::Open(CurrentLinks().PrivacyPolicy); }
 void SettingsUI::PlayButtonSound() { Audio::PlaySound(AudioActionNames::PlayUISelectionSound); }
 
+void SettingsUI::BackButtonPressed() {
+  if (languagePicker && languagePicker->IsOpen()) return languagePicker->Close();
+  UIContainer::BackButtonPressed();
+}
+
 void SettingsUI::Closed() {
   UIContainer::Closed();
   if (gameplay) gameService->Input()->UnPause(this);

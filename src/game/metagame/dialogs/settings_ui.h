@@ -32,6 +32,8 @@ class SettingsUI : public UI::UIContainer {
   void OpenToS();
   void OpenPrivacyPolicy();
   void PlayButtonSound();
+  /// Closes the list of languages first.
+  void BackButtonPressed() override;
 
  protected:
   void Closed() override;

@@ -3,7 +3,9 @@
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
 #include "game/core/audio/audio_action_names.h"
+#include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {
@@ -15,7 +17,7 @@ ENGINE_REGISTER(PostGameUI);
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
-      .Fields<&P::headingWin, &P::scoreText, &P::secondsToCount>()
+      .Fields<&P::headingWin, &P::scoreText, &P::goal, &P::goalProgress, &P::gameModeConfiguration, &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
 
@@ -26,6 +28,9 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   const std::string levelText = numbered ? std::to_string(level.LevelId()) : "";
   heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText))
       .Draw(*headingWin);
+  goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
+  const IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
+  goalProgress->Set(objective.Progress(objective.TargetValue()));
   score = points;
   counted = 0;
   DrawScore(0);
@@ -34,7 +39,8 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
 void PostGameUI::DrawScore(int points) {
   if (points == shownScore) return;
   shownScore = points;
-  scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), points).Draw(*scoreText);
+  QIV::UI::AppendGrouped(digits.Overwrite(std::string_view()), points);
+  scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), std::string_view(digits.ToString())).Draw(*scoreText);
 }
 
 void PostGameUI::Opened() {

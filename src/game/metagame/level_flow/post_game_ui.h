@@ -1,8 +1,10 @@
 // What a won level has brought, and the way on.
 #pragma once
+#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/level_data.h"
+#include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 
@@ -28,13 +30,15 @@ class PostGameUI : public QIV::UI::UIContainer {
   void DrawScore(int points);
 
   // ---- set up by content
-  Engine::Ref<Engine::Text> headingWin, scoreText;
+  Engine::Ref<Engine::Text> headingWin, scoreText, goalProgress;
+  Engine::Ref<Engine::Image> goal;
+  Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   float secondsToCount = 0.9f;
 
   Engine::Ref<IGameService> gameService;
   int score = 0, shownScore = -1;
   float counted = 0;  // seconds
-  Vexo::GCFree::Strings::StringBuilder heading{48}, scoreBuilder{24};
+  Vexo::GCFree::Strings::StringBuilder heading{48}, digits{16}, scoreBuilder{24};
 };
 
 }  // namespace QIV::Gameplay::UI

@@ -15,11 +15,13 @@ namespace QIV::UI {
 void UIHelper::QuitGameplay(IGameService& game) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
   if (game.Gameplay()->CurrentTurn() < 1) return ConfirmedQuitGameplay(game);
-  game.UI()->GetUIContainer<ConfirmUI>().Show(Text::QuitHeadline(), Text::QuitText(),
-                                              [game = Engine::Ref<IGameService>(&game)](ConfirmUI& dialog) {
-                                                dialog.Close();
-                                                ConfirmedQuitGameplay(*game);
-                                              });
+  game.UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
+      Text::QuitHeadline(), Loc::ScriptLocalization::Settings::KeepPlaying(), Text::GiveUp(), Text::QuitText(),
+      [](ConfirmUI& dialog) { dialog.Close(); },
+      [game = Engine::Ref<IGameService>(&game)](ConfirmUI& dialog) {
+        dialog.Close();
+        ConfirmedQuitGameplay(*game);
+      });
 }
 
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {

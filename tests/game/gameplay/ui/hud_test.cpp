@@ -3,6 +3,7 @@
 #include "engine/input/input_script.h"
 #include "game/core/ids/item_type.h"
 #include "game/core/input/touch_input_handler.h"
+#include "game/gameplay/ui/gameplay_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/gameplay/ui/settings_icon_view.h"
 
@@ -14,15 +15,43 @@ constexpr const char* columnsOfTwo = R"(
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
-TEST(LowBubbleWarning, ShowsItsTextWhenAShotLeavesTen) {
-  PlayedLevel level("shots 12", columnsOfTwo);
+TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFive) {
+  PlayedLevel level("shots 7", columnsOfTwo);
   const Engine::SceneObject& text = *level.Service().Object().Find("FewBubbles/Word");
   level.ShootAt(1, 0);
   EXPECT_FALSE(text.ActiveSelf());
   level.ShootAt(2, 0);
   EXPECT_TRUE(text.ActiveSelf());
-  level.Start("shots 12", columnsOfTwo);
-  EXPECT_FALSE(text.ActiveSelf());
+  for (const char* shots : {"shots 7", "shots 5"}) {
+    level.Start(shots, columnsOfTwo);
+    EXPECT_FALSE(text.ActiveSelf()) << shots;
+  }
+}
+
+TEST(Hopper, ShowsInItsBasketWhatIsNotOnTheLauncher) {
+  PlayedLevel level("shots 5", columnsOfTwo);
+  for (int inBasket = 3; inBasket >= 0; --inBasket) {
+    int seen = 0;
+    for (const char* bubble : {"Hopper/Left", "Hopper/Middle", "Hopper/Right"})
+      seen += level.Service().Object().Find(bubble)->ActiveSelf();
+    EXPECT_EQ(seen, inBasket);
+    level.ShootAt(1 + inBasket, 0);
+  }
+}
+
+TEST(GameplayUI, ShowsTheLevelsAnimalAndCountsTheBonusUpToTheFinalScore) {
+  PlayedLevel level("level 1 rescue 1\ndef B AnimalBubbleR2", R"(
+    2 . . . . 1 . . . . .
+     . . . . . . . . . .
+    . . . . . B . . . . .)");
+  Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
+  EXPECT_EQ(hud.Find("TopBar/Goal/Icon")->Get<Engine::Image>()->Sprite()->Path(), "bubbles/big/animal-lamb");
+
+  level.Service().OnLevelEnded().CallListeners(true);
+  level.world.Play(10);
+  std::string shown(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
+  ASSERT_GE(level.host.finalScore, 1000);
+  EXPECT_EQ(shown, std::to_string(level.host.finalScore).insert(shown.size() - 4, ","));
 }
 
 TEST(SettingsIconView, StepsAsideWhileAPowerUpIsArmed) {

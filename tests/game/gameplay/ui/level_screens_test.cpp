@@ -57,6 +57,11 @@ TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
   auto& language = *panel.GetBelow<Engine::Dropdown>();
   settings.Show(game, true);
   EXPECT_TRUE(game.input.IsPaused());
+  language.Open();
+  settings.BackButtonPressed();
+  EXPECT_FALSE(language.IsOpen());
+  game.level->world.Play(1);
+  ASSERT_TRUE(settings.Active()) << "the back key closes only the list";
   toggle("Music")->Set(false);
   toggle("Saver")->Set(true);
   language.Set(1);

@@ -28,7 +28,11 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
   game.Play(3);
   EXPECT_FALSE(isLeft());
-  ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));  // the glowing button does no harm
+  game.Play(3);
+  EXPECT_FALSE(isLeft());
+  ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
+  ASSERT_TRUE(game.Tap("Buttons/Cancel"));
   EXPECT_TRUE(game.Until(isLeft, 5));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
