@@ -39,7 +39,7 @@ constexpr float secondsBetweenRedraws = 0.5f;
 /// Calls `play` at once when there is a life, else when the out-of-lives dialog has brought one.
 void WithALife(std::function<void()> play) {
   PurchaseFlow::CheckForLives([play = std::move(play)](OutOfLivesUserActionEnum action) {
-    if (action != OutOfLivesUserActionEnum::None && action != OutOfLivesUserActionEnum::AskedFriends) play();
+    if (MayPlayAfter(action)) play();
   });
 }
 }  // namespace
@@ -93,7 +93,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
                                                                gameplayMode);
-  goal->SetSprite(gameModeConfiguration->PictureOf(levelData->GameMode()));
+  goal->SetSprite(gameModeConfiguration->PictureOf(levelData->GameMode(), &levelData->RackData()));
   levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/false);
   adButtonGroup->SetActive(true);
@@ -164,12 +164,13 @@ void PreGameUI::OpenShop() {
         std::to_string(next.level->LevelId()), gameplayMode == GameplayMode::DailyChallenge
                                                    ? std::optional(next.dailyChallengeLevelIndex)
                                                    : std::nullopt);
-  gameService->UI()->GetUIContainer<DiamondShopUI>().Show(*gameService);
+  gameService->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*gameService);
 }
 
 void PreGameUI::OpenLives() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  gameService->UI()->GetUIContainer<AskForLivesUI>().Show(*gameService, {}, "heart_icon_screen", false);
+  gameService->UI()->GetUIContainer<AskForLivesUI>().Show(*gameService, {}, "heart_icon_screen",
+                                                          /*autoAskForLives=*/false);
 }
 
 // ---- starting

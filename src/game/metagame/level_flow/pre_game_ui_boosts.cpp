@@ -114,11 +114,11 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
   gameService->UI()->GetUIContainer<PurchaseConfirmUI>().Show(
       ItemTypeStringExtension::ToTranslation(offer.contentType), DescriptionOf(offer.contentType), confirm,
       offer.amountToPurchase, offer.price, offer.currency,
-      pregameBoostSettings->pregameBoosts[offer.contentType],
-      [](PurchaseConfirmUI& screen) { screen.Close(); }, -1);
+      pregameBoostSettings->pregameBoosts[offer.contentType]);
 }
 
 void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Engine::Ref<Vexo::UIContainer> dialog) {
+  if (!dialog || !dialog->InitializedOrOpen()) return;  // declined while gems were being bought
   const ItemType currency = ItemTypeStringExtension::ToItemType(offer.currency);
   if (!purchase.Begin(currency, dialog)) return;
   UserService::Instance().PurchaseItem(
