@@ -7,6 +7,7 @@
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
+#include "game/metagame/shop/purchase_status_ui.h"
 #include "game/player/audio_status_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
@@ -139,6 +140,8 @@ void GameService::InitializeBackend() {
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
+  Backend::InAppPurchaseService::Instance().OnPurchaseEnded.RegisterListener(
+      Engine::Listen<&QIV::UI::PurchaseStatusUI::OnStorePurchaseEnded>());
   Backend::InAppPurchaseService::Instance().Finalize();
 }
 

@@ -1,0 +1,161 @@
+#include "game/metagame/shop/ask_for_lives_ui.h"
+
+#include "engine/describe/json.h"
+#include "game/backend/backend_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/player/economy/lives_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV {
+
+using Backend::UserService, com::kvib::lib::facebook::FacebookService;
+using com::kvib::gen::message::enums::MessageType, com::kvib::lib::message::MessageService;
+using com::kvib::qiv::service::DataCortexTrackingService, com::kvib::qiv::service::LivesService;
+ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
+
+namespace {
+bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
+
+/// Friends are reached without the backend's session.
+bool CheckNetwork() {
+  if (ServiceLocator::GetBackendService()->IsOnline()) return true;
+  ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  return false;
+}
+}  // namespace
+
+void AskForLivesFBImage::Describe(Engine::Description<AskForLivesFBImage>& d) {
+  d.Base<Vexo::SceneBehaviour>().Fields<&AskForLivesFBImage::image>();
+}
+
+void AskForLivesUI::Describe(Engine::Description<AskForLivesUI>& d) {
+  using A = AskForLivesUI;
+  d.Base<UIContainer>()
+      .Fields<&A::fullLivesHolder, &A::askFriendsHolder, &A::acceptLivesHolder, &A::askFriendsButton,
+              &A::askFriendsFBConnectHolder, &A::unlimitedLivesSymbol, &A::livesBannerText,
+              &A::livesBannerTimer, &A::livesAmount, &A::fbImageTemplate, &A::fbImageContainer,
+              &A::fbImageAmount>()
+      .Operations<&A::AskFriends, &A::ConnectToFacebook, &A::AcceptLives, &A::PlayButtonSound>();
+}
+
+void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source, bool autoAskForLives) {
+  onDoneCallback = std::move(onDone);
+  openedFromTaxonomy = source;
+  DataCortexTrackingService::Instance().SendAskForLivesEvent(source);
+  if (!std::exchange(initialized, true)) {
+    CreateImages();
+    LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
+  }
+  if (!PurchaseFlow::CheckOnline()) return;
+
+  const bool connected = FacebookService::Instance().IsLoggedIn();
+  if (LivesService::Instance().IsAtMaxLives()) {
+    ShowView(*fullLivesHolder);
+  } else if (LivesWait()) {
+    ShowSenders();
+    ShowView(*acceptLivesHolder);
+  } else if (!autoAskForLives) {
+    askFriendsButton->SetActive(connected);
+    askFriendsFBConnectHolder->SetActive(!connected);
+    ShowView(*askFriendsHolder);
+  } else if (connected) {
+    AskFriends();
+  } else {
+    ConnectToFacebook();
+  }
+}
+
+void AskForLivesUI::CreateImages() {
+  for (int i = 0; i < fbImageAmount; ++i)
+    fbImages.push_back(Engine::Instantiate(fbImageTemplate->Object(), {.parent = fbImageContainer.Get()})
+                           .Get<AskForLivesFBImage>());
+}
+
+void AskForLivesUI::ShowSenders() {
+  using Payload = com::kvib::qiv::vo::message::SendLivesMessagePayloadVO;
+  const auto messages = MessageService::Instance().GetMessages(MessageType::SendLives);
+  for (std::size_t i = 0; i < fbImages.size(); ++i) {
+    const Payload* sender = i < messages.size() ? messages[i]->Payload<Payload>() : nullptr;
+    fbImages[i]->Object().SetActive(sender);
+    if (!sender) continue;
+    const auto face = FacebookService::Instance().GetProfilePicture(sender->facebookId);
+    fbImages[i]->SetSprite(
+        face ? face : SpriteConfiguration::Instance()->GetRandomProfilePicture(sender->playfabId));
+  }
+}
+
+void AskForLivesUI::ShowView(Engine::SceneObject& view) {
+  for (const auto& holder : {fullLivesHolder, askFriendsHolder, acceptLivesHolder})
+    holder->SetActive(holder.Get() == &view);
+  DrawLives();
+  Show();
+}
+
+void AskForLivesUI::Update() { DrawLives(); }
+
+void AskForLivesUI::DrawLives() {
+  LivesService& lives = LivesService::Instance();
+  const bool unlimited = lives.HasUnlimitedLives(), full = lives.IsAtMaxLives() && !unlimited;
+  unlimitedLivesSymbol->SetActive(unlimited);
+  livesAmount->Object().SetActive(!unlimited);
+  livesBannerText->Object().SetActive(!unlimited);
+  const std::string_view status = full ? "AskForLives/LivesFullStatus" : "AskForLives/LivesRechargeStatus";
+  if (livesBannerText->Key() != status) livesBannerText->SetKey(status);
+  livesBannerTimer->Object().SetActive(!full);
+  if (!full) lives.DrawTimer(*livesBannerTimer);
+}
+
+void AskForLivesUI::ShowLivesAmount(int lives) { livesAmount->Set(std::to_string(lives)); }
+
+void AskForLivesUI::AskFriends() {
+  if (!CheckNetwork() || LivesService::Instance().IsAtMaxLives() || LivesWait()) return;
+  DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "share_button");
+  const UserService& user = UserService::Instance();
+  const com::kvib::qiv::vo::FbAppRequestVO data{.type = std::string(LivesService::FB_APP_REQUEST_TYPE),
+                                                .fbId = user.PlayFabFacebookId,
+                                                .pfId = user.PlayFabUserId()};
+  const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
+  const auto asked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
+    if (self) self->Finish(/*livesGranted=*/false);
+  };
+  const auto failed = [](const std::string&) {
+    ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
+        Loc::ScriptLocalization::Error::Text(), Loc::ScriptLocalization::Facebook::Error());
+  };
+  FacebookService::Instance().AppRequest({.message = text, .title = text, .data = Engine::ToJsonText(data)},
+                                         {.onDone = asked, .onError = failed});
+}
+
+void AskForLivesUI::ConnectToFacebook() {
+  constexpr float secondsToConnect = 60;
+  if (!CheckNetwork() || FacebookService::Instance().IsLoggedIn()) return;
+  if (InitializedOrOpen()) Close();
+  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
+  UserService::Instance().LoginToFacebook();
+}
+
+void AskForLivesUI::AcceptLives() {
+  if (!PurchaseFlow::CheckOnline()) return;
+  DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "accept_button");
+  LivesService::Instance().AcceptAndSendLivesBack([self = Engine::Ref<AskForLivesUI>(this)] {
+    if (self) self->Finish(/*livesGranted=*/true);
+  });
+}
+
+void AskForLivesUI::Finish(bool livesGranted) {
+  if (InitializedOrOpen()) Close();
+  if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);
+}
+
+void AskForLivesUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
+
+}  // namespace QIV

@@ -1,0 +1,62 @@
+// Lives and friends: how many there are, taking those that friends have sent, and asking for more.
+#pragma once
+#include <functional>
+
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV {
+
+/// The picture of a friend who has sent a life.
+class AskForLivesFBImage : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<AskForLivesFBImage>& d);
+  const Engine::Asset<Engine::Sprite>& Sprite() const { return image->Sprite(); }
+  void SetSprite(Engine::Asset<Engine::Sprite> sprite) { image->SetSprite(std::move(sprite)); }
+
+ private:
+  Engine::Ref<Engine::Image> image;
+};
+
+class AskForLivesUI : public UI::UIContainer {
+ public:
+  using Callback = std::function<void(bool livesGranted)>;
+  static void Describe(Engine::Description<AskForLivesUI>& d);
+
+  using UIContainer::Show;
+  /// `source` is for analytics. With `autoAskForLives` it asks or connects without opening, unless lives are
+  /// full or some wait to be taken. The callback may be empty.
+  void Show(IGameService& game, Callback onDone, std::string_view source, bool autoAskForLives);
+
+  // ---- from the controls
+  void AskFriends();
+  void ConnectToFacebook();
+  void AcceptLives();
+  void PlayButtonSound();
+
+  void Update() override;
+
+ private:
+  void CreateImages();
+  void ShowSenders();
+  void ShowView(Engine::SceneObject& view);
+  void DrawLives();
+  void ShowLivesAmount(int lives);
+  void Finish(bool livesGranted);
+
+  Engine::Ref<Engine::SceneObject> fullLivesHolder, askFriendsHolder, acceptLivesHolder;
+  Engine::Ref<Engine::SceneObject> askFriendsButton, askFriendsFBConnectHolder, unlimitedLivesSymbol;
+  Engine::Ref<Engine::Text> livesBannerText, livesBannerTimer, livesAmount;
+  Engine::Ref<AskForLivesFBImage> fbImageTemplate;
+  Engine::Ref<Engine::SceneObject> fbImageContainer;
+  int fbImageAmount = 5;
+
+  Callback onDoneCallback;
+  std::string openedFromTaxonomy;
+  std::vector<Engine::Ref<AskForLivesFBImage>> fbImages;
+  bool initialized = false;
+};
+
+}  // namespace QIV

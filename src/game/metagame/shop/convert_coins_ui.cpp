@@ -1,0 +1,121 @@
+#include "game/metagame/shop/convert_coins_ui.h"
+
+#include <climits>
+
+#include "game/backend/actions/currency_actions.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/pending_purchase.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "platform/backend/coin_price.h"
+
+namespace QIV {
+
+using Backend::UserService, Vexo::LoadingScreen;
+ENGINE_REGISTER(ConvertCoinsUI);
+
+namespace {
+bool MayDeclineConversion() {
+  constexpr std::string_view secondTutorialPet = "Pet51";
+  return com::kvib::qiv::service::InventoryService::Instance().ContainsItem(secondTutorialPet);
+}
+}  // namespace
+
+void ConvertCoinsUI::Describe(Engine::Description<ConvertCoinsUI>& d) {
+  using C = ConvertCoinsUI;
+  d.Base<UIContainer>()
+      .Fields<&C::coinText, &C::gemText, &C::coinAmount, &C::diamondAmount>()
+      .Operations<&C::Confirm, &C::OpenDiamondShop, &C::PlayButtonSound>();
+}
+
+int ConvertCoinsUI::CalculateGemCosts(int missing) {
+  const auto& table = UserService::Instance().ConvertCoinsGemsTable;
+  return table ? Platform::GemsForCoins(table->Table, missing) : -1;
+}
+
+void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function<void()> done) {
+  EndClosing();
+  const UserService& user = UserService::Instance();
+  gameService = &game;
+  coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
+  missingCoins = coinPrice - user.Coins.Value();
+  gemCost = CalculateGemCosts(missingCoins);
+  onDone = std::move(done);
+  ++showings;
+  if (gemCost < 1) {
+    namespace PetList = Loc::ScriptLocalization::PetList;
+    const auto toShop = [game = gameService](ConfirmUI& dialog) {
+      dialog.Close();
+      game->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*game);
+    };
+    return game.UI()->GetUIContainer<ConfirmUI>().Show(
+        PetList::NotEnoughCoinsHeader(), PetList::NotEnoughCoinsInfo(), PetList::NotEnoughCoinsButton(),
+        toShop, {}, /*confirmOnly=*/false);
+  }
+  coinText->Set(std::to_string(user.Coins.Value()));
+  gemText->Set(std::to_string(user.Gems.Value()));
+  coinAmount->Set(std::to_string(missingCoins));
+  diamondAmount->Set(std::to_string(gemCost));
+  ShowCloseButtons(MayDeclineConversion());
+  Show();
+}
+
+void ConvertCoinsUI::ShowCloseButtons(bool visible) {
+  std::vector<Engine::Button*> buttons;
+  Object().GetAllBelow(buttons, true);
+  for (Engine::Button* button : buttons)
+    if (button->Object().Name() == CLOSE_BUTTON_NAME) button->Object().SetActive(visible);
+  mayDecline = visible;
+}
+
+void ConvertCoinsUI::Confirm() {
+  if (!InitializedOrOpen()) return;
+  PlayButtonSound();
+  if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
+  if (UserService::Instance().Gems.Value() < gemCost) return OpenDiamondShop();
+  const auto pending = PendingPurchase::Begin("convertCoins");
+  if (!pending) return;
+
+  LoadingScreen::ShowSpinner();
+  const auto action = std::make_shared<com::kvib::qiv::action::PlayFabConvertCoinsAction>(
+      com::kvib::qiv::action::vo::PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
+  action->RegisterOnDoneCallback([pending, self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
+    LoadingScreen::HideSpinner();
+    if (self) self->Converted(showing);
+  });
+  action->RegisterErrorEvent([](const std::string&) {
+    LoadingScreen::HideSpinner();
+    ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
+        Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
+  });
+  com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
+}
+
+/// A player who has left before the answer came keeps the coins, and buys nothing unasked.
+void ConvertCoinsUI::Converted(int showing) {
+  com::kvib::qiv::service::InventoryService::Instance().CacheToDiskDeferred();
+  if (showing != showings || !InitializedOrOpen()) return;
+  const auto done = std::exchange(onDone, {});
+  Close();
+  if (done) done();
+}
+
+void ConvertCoinsUI::OpenDiamondShop() {
+  Close();
+  PlayButtonSound();
+  gameService->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*gameService);
+}
+
+void ConvertCoinsUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
+
+void ConvertCoinsUI::BackButtonPressed() {
+  if (mayDecline) UIContainer::BackButtonPressed();
+}
+
+}  // namespace QIV

@@ -1,0 +1,45 @@
+// Offers to make up missing coins with gems.
+#pragma once
+#include <functional>
+
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV {
+
+/// It can't be declined before the player owns the tutorial's second pet, unless it fails for being offline.
+class ConvertCoinsUI : public UI::UIContainer {
+ public:
+  static constexpr std::string_view CLOSE_BUTTON_NAME = "CloseButton";
+  static void Describe(Engine::Description<ConvertCoinsUI>& d);
+  /// -1 when the table gives no cost.
+  static int CalculateGemCosts(int missingCoins);
+
+  using UIContainer::Show;
+  /// After the conversion the player has exactly `coinPrice`, and `onDone` may spend it.
+  void Show(IGameService& game, std::uint32_t coinPrice, std::function<void()> onDone);
+  int MissingCoins() const { return missingCoins; }
+  int GemCost() const { return gemCost; }
+
+  // ---- from the controls
+  void Confirm();
+  void OpenDiamondShop();
+  void PlayButtonSound();
+
+  void BackButtonPressed() override;
+
+ private:
+  void ShowCloseButtons(bool visible);
+  void Converted(int showing);
+
+  Engine::Ref<Engine::Text> coinText, gemText, coinAmount, diamondAmount;
+
+  Engine::Ref<IGameService> gameService;
+  int coinPrice = 0, missingCoins = 0, gemCost = 0;
+  std::function<void()> onDone;
+  int showings = 0;
+  bool mayDecline = true;
+};
+
+}  // namespace QIV

@@ -1,0 +1,77 @@
+#include "game/metagame/shop/diamond_shop_offers.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "game/player/economy/catalog_service.h"
+#include "game/player/store/in_app_purchase_service.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Metagame::UI {
+
+using Backend::InAppPurchaseService, Backend::UserService;
+using com::kvib::qiv::service::CatalogService, com::kvib::qiv::vo::ItemVO;
+
+namespace {
+
+std::uint32_t AmountOf(const Vexo::PairList<std::uint32_t>& amounts, std::string_view code) {
+  const std::uint32_t* amount = Vexo::FindValue(amounts, code);
+  return amount ? *amount : 0;
+}
+
+/// What a running promotion sells in the item's place; none when there is none.
+const ItemVO* PromotedItem(const ItemVO& item) {
+  UserService& user = UserService::Instance();
+  for (const PromotionBundleData& bundle : user.CurrentAvailablePromotions())
+    if (bundle.promotionKind == Promotion::DiamondShopOffer && bundle.itemIdToOverride == item.ItemId &&
+        user.IsRunningPromotion(bundle))
+      return CatalogService::Instance().GetItem(bundle.itemIdInCatalogue);
+  return nullptr;
+}
+
+DiamondShopItemVO OfferFor(const ItemVO& regular) {
+  const ItemVO* promoted = PromotedItem(regular);
+  const ItemVO& item = promoted ? *promoted : regular;
+  const bool forGems = item.ItemClass != InAppPurchaseService::InAppPurchaseItemClass &&
+                       Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
+  DiamondShopItemVO offer{.gemAmount = AmountOf(item.BundledVirtualCurrencies, gemsCode),
+                          .coinAmount = AmountOf(item.BundledVirtualCurrencies, "CO"),
+                          .bannerId = CatalogService::Instance().GetItemData(regular.ItemId).banner,
+                          .itemId = item.ItemId,
+                          .priceCurrency = std::string(forGems ? gemsCode : realMoneyCode),
+                          .collectibleItemAmount = AmountOf(item.BundledVirtualCurrencies, "CI"),
+                          .isSpecialOffer = promoted != nullptr};
+  if (forGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
+    offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
+  if (promoted) {
+    const InAppPurchaseService& store = InAppPurchaseService::Instance();
+    offer.discount =
+        DiscountPercent(store.GetCurrencyValue(item.ItemId), store.GetCurrencyValue(regular.ItemId));
+  }
+  std::chrono::milliseconds timeLeft{};
+  if (item.HasTag("DailyReset") && !UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft))
+    offer.countdown = std::chrono::ceil<std::chrono::seconds>(timeLeft);
+  return offer;
+}
+
+}  // namespace
+
+std::vector<DiamondShopItemVO> GetDiamondShopOffers() {
+  std::vector<DiamondShopItemVO> offers;
+  for (const ItemVO& item : CatalogService::Instance().Items())
+    if (item.HasTag(DiamondShopTag)) offers.push_back(OfferFor(item));
+  std::ranges::stable_sort(offers, {}, [](const DiamondShopItemVO& offer) {
+    return std::pair(offer.gemAmount, offer.coinAmount);
+  });
+  return offers;
+}
+
+int DiscountPercent(double newPrice, double oldPrice) {
+  // Prices are decimals: in whole thousandths, a half is exactly a half.
+  const double now = std::round(newPrice * 1000), before = std::round(oldPrice * 1000);
+  if (now <= 0 || before <= 0) return 0;
+  const double percent = std::nearbyint((before - now) * 100 / before);
+  return 5 * static_cast<int>(std::nearbyint(percent / 5));
+}
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,23 @@
+// What the gem shop sells now, worked out from the catalog, the running promotions and the store's prices.
+#pragma once
+#include <vector>
+
+#include "game/player/records/shop_records.h"
+
+namespace QIV::Metagame::UI {
+
+using com::kvib::qiv::vo::DiamondShopItemVO;
+
+inline constexpr std::string_view DiamondShopTag = "DiamondShop";
+inline constexpr std::string_view realMoneyCode = "RM", gemsCode = "GE";
+
+/// By ascending gems, then coins.
+std::vector<DiamondShopItemVO> GetDiamondShopOffers();
+/// The daily gems.
+inline bool IsFree(const DiamondShopItemVO& offer) {
+  return offer.priceCurrency == realMoneyCode && offer.priceAmount == 0;
+}
+/// In steps of 5, halves to even; 0 when either price is unknown.
+int DiscountPercent(double newPrice, double oldPrice);
+
+}  // namespace QIV::Metagame::UI

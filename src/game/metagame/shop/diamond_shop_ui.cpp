@@ -1,0 +1,187 @@
+#include "game/metagame/shop/diamond_shop_ui.h"
+
+#include "game/backend/actions/reward_actions.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/shop/pending_purchase.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/metagame/shop/purchase_status_ui.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/metagame/shop/store_readiness.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/store/in_app_purchase_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame::UI {
+
+using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen, Vexo::LoadingScreen;
+using com::kvib::qiv::service::CatalogService, FTUE::ArrowID, FTUE::DurationExtensions, FTUE::FTUEStep;
+ENGINE_REGISTER(DiamondShopUI);
+
+namespace {
+// In seconds.
+constexpr float storeTimeout = 20, gemPurchaseTimeout = 10, dailyGemsTimeout = 6;
+
+void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClosed = {}) {
+  LoadingScreen::HideSpinner();
+  ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().Show(item, success,
+                                                                                   std::move(onClosed));
+}
+
+void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
+}  // namespace
+
+void DiamondShopUI::Describe(Engine::Description<DiamondShopUI>& d) {
+  using D = DiamondShopUI;
+  d.Base<UIContainer>()
+      .Fields<&D::itemButtonTemplate, &D::itemButtonsRootCoin, &D::itemButtonsRootGems, &D::coinsText,
+              &D::gemsText>();
+}
+
+void DiamondShopUI::Created() {
+  UIContainer::Created();
+  UserService::Instance().Coins.Get(this, Listen<&DiamondShopUI::ShowCoins>(this));
+  UserService::Instance().Gems.Get(this, Listen<&DiamondShopUI::ShowGems>(this));
+}
+
+void DiamondShopUI::ShowCoins(int coins) { coinsText->Set(std::to_string(coins)); }
+void DiamondShopUI::ShowGems(int gems) { gemsText->Set(std::to_string(gems)); }
+
+void DiamondShopUI::Show(IGameService&, std::function<void()> onStorePurchase) {
+  if (!PurchaseFlow::CheckOnline()) return;
+  WhenStoreIsReady(storeTimeout, [self = Engine::Ref<DiamondShopUI>(this), onStorePurchase] {
+    if (!self) return;
+    self->afterStorePurchase = onStorePurchase;
+    self->OpenShop();
+  });
+}
+
+void DiamondShopUI::OpenShop() {
+  if (shopItemButtonsGems.empty()) CreateItems();
+  Show();
+  Setup();
+  TriggerTutorials();
+}
+
+void DiamondShopUI::CreateItems() {
+  const auto create = [this](Items& items, int count, Engine::SceneObject* root) {
+    for (int i = 0; i < count; ++i) {
+      auto* item = Engine::Instantiate(itemButtonTemplate->Object(), {.parent = root}).Get<DiamondShopItem>();
+      item->Object().SetName(root->Name() + std::to_string(i));
+      item->OnItemClicked.RegisterListener(Listen<&DiamondShopUI::OnItemClicked>(this));
+      items.push_back(item);
+    }
+  };
+  create(shopItemButtonsCoins, coinItemCount, itemButtonsRootCoin.Get());
+  create(shopItemButtonsGems, gemItemCount, itemButtonsRootGems.Get());
+  shopItemButtonsGems[0]->UiArrowFreeDiamonds().SetID(ArrowID::DiamondShopFreeDailyDiamonds);
+  shopItemButtonsGems[1]->UiArrowCollectibles().SetID(ArrowID::DiamondShopCollectible);
+}
+
+void DiamondShopUI::Setup() {
+  std::size_t coinIndex = 0, gemIndex = 0;
+  const auto place = [](DiamondShopItemVO offer, const Items& items, std::size_t& index) {
+    offer.tier = static_cast<int>(index);
+    items[index++]->Show(std::move(offer));
+  };
+  for (const DiamondShopItemVO& offer : GetDiamondShopOffers()) {
+    if (offer.coinAmount > 0 && coinIndex < shopItemButtonsCoins.size())
+      place(offer, shopItemButtonsCoins, coinIndex);
+    else if (offer.gemAmount > 0 && gemIndex < shopItemButtonsGems.size())
+      place(offer, shopItemButtonsGems, gemIndex);
+  }
+  while (coinIndex < shopItemButtonsCoins.size()) shopItemButtonsCoins[coinIndex++]->Hide();
+  while (gemIndex < shopItemButtonsGems.size()) shopItemButtonsGems[gemIndex++]->Hide();
+}
+
+void DiamondShopUI::TriggerTutorials() {
+  for (const FTUEStep step :
+       {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
+    if (DurationExtensions::TryTrigger(step)) break;
+  if (DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
+    DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
+}
+
+void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
+  if (!InitializedOrOpen()) return;
+  const DiamondShopItemVO offer = item.ShopItemVO();
+  if (IsFree(offer))
+    GrantDailyFreeDiamonds(offer.itemId);
+  else if (offer.priceCurrency == realMoneyCode)
+    BuyWithMoney(offer.itemId);
+  else
+    BuyWithGems(offer);
+}
+
+void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
+  Engine::Log::Info("Start IAP process");
+  InAppPurchaseService& store = InAppPurchaseService::Instance();
+  if (store.IsAllowedToMakePurchase()) {
+    afterStartedPurchase = afterStorePurchase;
+    store.OnPurchaseSuccessful.RegisterListener(Listen<&DiamondShopUI::OnStorePurchaseSuccessful>(this));
+  }
+  OnPurchaseStarted.CallListeners();
+  Close();
+  store.BuyProduct(itemId);
+}
+
+void DiamondShopUI::OnStorePurchaseSuccessful() {
+  if (const auto callback = std::exchange(afterStartedPurchase, {})) callback();
+}
+
+void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
+  UserService& user = UserService::Instance();
+  if (!user.HasEnoughCurrency(ItemType::Diamonds, offer.priceAmount))
+    return ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
+        Loc::ScriptLocalization::PurchaseFlow::OutOfDiamonds(),
+        Loc::ScriptLocalization::PurchaseFlow::OutOfDiamondsText());
+  const auto* item = CatalogService::Instance().GetItem(offer.itemId);
+  if (!item || !PurchaseFlow::CheckOnline()) return;
+  const auto pending = PendingPurchase::Begin(offer.itemId);
+  if (!pending) return;
+  LoadingScreen::ShowSpinner({}, gemPurchaseTimeout);
+  user.PurchaseItem(
+      *item,
+      [pending, self = Engine::Ref<DiamondShopUI>(this)](const PlayFab::PurchaseItemResult&) {
+        if (self) self->Close();
+        ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
+      },
+      [](const std::string&) { ShowPurchaseStatus(ItemType::Coins, /*success=*/false); });
+}
+
+void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
+  Engine::Log::Info("Grant daily free diamonds");
+  if (!PurchaseFlow::CheckOnline()) return;
+  const auto pending = PendingPurchase::Begin(itemId);
+  if (!pending) return;
+  LoadingScreen::ShowSpinner({}, dailyGemsTimeout);
+  const auto* listed = CatalogService::Instance().GetItemRewards(itemId);
+  const auto failed = [] { ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial); };
+  const auto action = std::make_shared<com::kvib::qiv::action::PlayFabGrantDailyFreeDiamondsAction>();
+  action->OnDone().RegisterListener([pending, failed, self = Engine::Ref<DiamondShopUI>(this),
+                                     rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
+    if (self) self->Setup();
+    if (!granted) return failed();
+    UserService::Instance().SaveUserData();
+    LoadingScreen::HideSpinner();
+    ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
+        rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
+  });
+  action->RegisterErrorEvent([failed](const std::string&) { failed(); });
+  com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
+}
+
+void DiamondShopUI::Close() {
+  if (!InitializedOrOpen()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  afterStorePurchase = {};
+  OnPurchaseStarted.Clear();
+  UIContainer::Close();
+}
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,48 @@
+// The gem shop: gems for money, coins for gems, and a few gems for free each day.
+#pragma once
+#include <functional>
+
+#include "game/core/i_game_service.h"
+#include "game/metagame/shop/diamond_shop_item.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV::Metagame::UI {
+
+class DiamondShopUI : public QIV::UI::UIContainer {
+ public:
+  static constexpr int coinItemCount = 3, gemItemCount = 6;
+  static void Describe(Engine::Description<DiamondShopUI>& d);
+
+  /// A purchase for money begins, and the shop is about to close. Emptied when it closes.
+  EventList<> OnPurchaseStarted{2};
+
+  using UIContainer::Show;
+  /// Offline, or when the store does not answer, a notice opens instead. `onStorePurchase` is called once if
+  /// the player buys for money in this showing, when the gems have arrived.
+  void Show(IGameService& game, std::function<void()> onStorePurchase = {});
+  void Close() override;
+  void Created() override;
+
+ private:
+  using Items = std::vector<Engine::Ref<DiamondShopItem>>;
+  void OpenShop();
+  void CreateItems();
+  void Setup();
+  void TriggerTutorials();
+  void OnItemClicked(DiamondShopItem& item);
+  void BuyWithMoney(const std::string& itemId);
+  void BuyWithGems(const DiamondShopItemVO& offer);
+  void GrantDailyFreeDiamonds(const std::string& itemId);
+  void OnStorePurchaseSuccessful();
+  void ShowCoins(int coins);
+  void ShowGems(int gems);
+
+  Engine::Ref<DiamondShopItem> itemButtonTemplate;
+  Engine::Ref<Engine::SceneObject> itemButtonsRootCoin, itemButtonsRootGems;
+  Engine::Ref<Engine::Text> coinsText, gemsText;
+
+  Items shopItemButtonsCoins, shopItemButtonsGems;
+  std::function<void()> afterStorePurchase, afterStartedPurchase;
+};
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,226 @@
+#include "game/metagame/shop/out_of_lives_ui.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/shop/ask_for_lives_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/services/ads/ad_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "platform/crash_reports.h"
+
+namespace QIV {
+
+using com::kvib::lib::ads::AdConfigEntryVO, com::kvib::lib::ads::AdService, Engine::Listen;
+using com::kvib::qiv::service::DataCortexTrackingService, com::kvib::qiv::service::LivesService;
+ENGINE_REGISTER(OutOfLivesUI);
+
+namespace {
+
+bool IsLivesAdAvailable() {
+  const AdService* ads = ServiceLocator::GetAdService();
+  return ads && ads->IsAdAvailable(com::kvib::lib::ads::AdId::OutOfLives);
+}
+
+void GrantLivesForAd(const AdConfigEntryVO& entry) {
+  if (entry.rewardItemType != ItemType::Lives) {
+    Platform::ReportCrash("Ad reward not supported",
+                          "The given ad reward item type '" +
+                              std::string(Engine::NamesOf<ItemType>::Name(entry.rewardItemType)) +
+                              "' is not supported yet!");
+    return;
+  }
+  com::kvib::qiv::service::RewardService::GrantReward({ItemType::Lives, entry.rewardAmount});
+  ServiceLocator::GetAdService()->AdRewarded(entry.id);
+  DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "en",
+                                                              .spendType = "inflow",
+                                                              .spendAmount = entry.rewardAmount,
+                                                              .kingdom = "no_more_lives",
+                                                              .phylum = "ad_view"});
+}
+
+void CancelAdNotification() {
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().DeregisterListener(
+      Listen<&CancelAdNotification>());
+  if (auto* notifications = ServiceLocator::GetNotificationService())
+    notifications->CancelAndClearLocalNotifications();
+}
+
+void ScheduleAdNotification(const AdConfigEntryVO& entry) {
+  auto* notifications = ServiceLocator::GetNotificationService();
+  if (!notifications || entry.notifyAfterSeconds < 1) return;
+  notifications->ScheduleLocalNotification(
+      com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow() +
+          std::chrono::seconds(entry.notifyAfterSeconds),
+      Loc::ScriptLocalization::Get("Notifications/AdPoint" +
+                                   std::string(Engine::NamesOf<decltype(entry.id)>::Name(entry.id))));
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().RegisterListener(
+      Listen<&CancelAdNotification>());
+}
+
+void TrackRefill(const PurchaseFlow::ItemVO& refill, std::string_view viewName) {
+  auto& tracker = DataCortexTrackingService::Instance();
+  tracker.SendOutOfLivesEvent(viewName, "buy");
+  tracker.SendGameEconomyEvent(
+      {.spendCurrency = "hc",
+       .spendType = "outflow",
+       .spendAmount = static_cast<int>(PurchaseFlow::GetItemPriceAndCurrency(refill).price),
+       .kingdom = refill.ItemId,
+       .phylum = refill.ItemId,
+       .className = "no_more_lives"});
+  tracker.SendGameEconomyEvent({.spendCurrency = "en",
+                                .spendType = "inflow",
+                                .spendAmount = LivesService::Instance().MaxLives(),
+                                .kingdom = "no_more_lives",
+                                .phylum = "purchase"});
+  Vexo::Utilities::FabricHelper::LogItemPurchase(refill.ItemId);
+}
+
+}  // namespace
+
+void OutOfLivesUI::Describe(Engine::Description<OutOfLivesUI>& d) {
+  using O = OutOfLivesUI;
+  d.Base<UIContainer>()
+      .Fields<&O::askFriendsButton, &O::watchAdButton, &O::askFriendsButtonText, &O::nextLive,
+              &O::description, &O::refillPrice, &O::livesAmount>()
+      .Operations<&O::WatchAd, &O::BuyLives, &O::AskForLives, &O::PlayButtonSound>();
+}
+
+void OutOfLivesUI::Show(Callback onDone) {
+  EndClosing();
+  onDoneCallback = std::move(onDone);
+  isAdAvailable = IsLivesAdAvailable();
+  outOfLivesUserAction = OutOfLivesUserActionEnum::None;
+  ShowWayOut(isAdAvailable);
+  askFriendsButtonText->Set(com::kvib::lib::facebook::FacebookService::Instance().IsLoggedIn()
+                                ? Loc::ScriptLocalization::AskForLives::AskButton()
+                                : Loc::ScriptLocalization::Facebook::Connect());
+  if (const auto* refill = PurchaseFlow::RefillLivesItem())
+    refillPrice->Set(std::to_string(PurchaseFlow::GetItemPriceAndCurrency(*refill).price));
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  Show();
+}
+
+void OutOfLivesUI::ShowWayOut(bool withAd) {
+  namespace OutOfLives = Loc::ScriptLocalization::OutOfLives;
+  watchAdButton->SetActive(withAd);
+  askFriendsButton->SetActive(!withAd);
+  description->Set(withAd ? OutOfLives::DescriptionWatchAd() : OutOfLives::DescriptionAskForLives());
+}
+
+void OutOfLivesUI::Update() {
+  LivesService& lives = LivesService::Instance();
+  lives.DrawTimer(*nextLive);
+  if (const std::string amount = std::to_string(lives.Lives.Value()); amount != livesAmount->Value())
+    livesAmount->Set(amount);
+}
+
+// ---- the ad
+
+void OutOfLivesUI::WatchAd() {
+  if (adIsPlaying) return;
+  PlayButtonSound();
+  if (!IsLivesAdAvailable()) return ShowWayOut(/*withAd=*/false);
+  outOfLivesUserAction = OutOfLivesUserActionEnum::WatchedAd;
+  adIsPlaying = true;
+  adWasFinished = false;
+  AdService& ads = *ServiceLocator::GetAdService();
+  ads.OnAdFailed.RegisterListener(Listen<&OutOfLivesUI::OnAdFailed>(this));
+  ads.OnAdFinished.RegisterListener(Listen<&OutOfLivesUI::OnAdFinished>(this));
+  ads.OnAdClosed.RegisterListener(Listen<&OutOfLivesUI::OnAdClosed>(this));
+  ads.PlayAd(AdId::OutOfLives);
+}
+
+void OutOfLivesUI::OnAdFinished(AdId adId) {
+  if (adId != AdId::OutOfLives || std::exchange(adWasFinished, true)) return;
+  DataCortexTrackingService::Instance().SendOutOfLivesEvent("ad_button_view", "ad_view");
+  Vexo::Utilities::FabricHelper::LogAdEvent(adId);
+  if (const AdConfigEntryVO* entry = ServiceLocator::GetAdService()->GetAdConfigEntry(adId)) {
+    GrantLivesForAd(*entry);
+    ScheduleAdNotification(*entry);
+  }
+}
+
+void OutOfLivesUI::OnAdClosed(AdId adId) {
+  if (adId != AdId::OutOfLives) return;
+  StopListeningToAds();
+  if (adWasFinished) Finish(OutOfLivesUserActionEnum::WatchedAd);
+}
+
+/// An ad that is skipped after it has counted as watched ends here too.
+void OutOfLivesUI::OnAdFailed() {
+  StopListeningToAds();
+  if (adWasFinished)
+    Finish(OutOfLivesUserActionEnum::WatchedAd);
+  else
+    ShowWayOut(/*withAd=*/false);
+}
+
+void OutOfLivesUI::StopListeningToAds() {
+  if (!std::exchange(adIsPlaying, false)) return;
+  AdService& ads = *ServiceLocator::GetAdService();
+  ads.OnAdFailed.DeregisterListener(Listen<&OutOfLivesUI::OnAdFailed>(this));
+  ads.OnAdFinished.DeregisterListener(Listen<&OutOfLivesUI::OnAdFinished>(this));
+  ads.OnAdClosed.DeregisterListener(Listen<&OutOfLivesUI::OnAdClosed>(this));
+}
+
+// ---- gems and friends
+
+void OutOfLivesUI::BuyLives() {
+  PlayButtonSound();
+  PurchaseFlow::OutOfLivesPurchase(
+      [self = Engine::Ref<OutOfLivesUI>(this), view = ViewName()](const PlayFab::PurchaseItemResult&) {
+        LivesService& lives = LivesService::Instance();
+        lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
+        if (const auto* refill = PurchaseFlow::RefillLivesItem()) TrackRefill(*refill, view);
+        if (self) self->Finish(OutOfLivesUserActionEnum::PurchasedLives);
+      });
+}
+
+void OutOfLivesUI::AskForLives() {
+  PlayButtonSound();
+  const auto asked = [self = Engine::Ref<OutOfLivesUI>(this)](bool livesGranted) {
+    if (self)
+      self->Finish(livesGranted ? OutOfLivesUserActionEnum::LivesAccepded
+                                : OutOfLivesUserActionEnum::AskedFriends);
+  };
+  ServiceLocator::GetUIService()->GetUIContainer<AskForLivesUI>().Show(
+      *ServiceLocator::GetGameService(), asked, "out_of_Lives_screen", /*autoAskForLives=*/true);
+}
+
+/// An answer that comes after the player has left starts no level.
+void OutOfLivesUI::Finish(OutOfLivesUserActionEnum action) {
+  if (!InitializedOrOpen()) return;
+  outOfLivesUserAction = action;
+  const Callback callback = std::exchange(onDoneCallback, {});
+  Close();
+  if (callback) callback(action);
+}
+
+void OutOfLivesUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
+
+void OutOfLivesUI::Close() {
+  if (!InitializedOrOpen()) return;
+  if (outOfLivesUserAction == OutOfLivesUserActionEnum::None)
+    DataCortexTrackingService::Instance().SendOutOfLivesEvent(ViewName(), "cancel");
+  UIContainer::Close();
+  ServiceLocator::GetInputService()->UnPause(this);
+}
+
+void OutOfLivesUI::Closed() {
+  ServiceLocator::GetInputService()->UnPause(this);  // InstantClose does not pass through Close
+  StopListeningToAds();
+  onDoneCallback = {};
+  UIContainer::Closed();
+}
+
+}  // namespace QIV

@@ -1,0 +1,196 @@
+#include "game/metagame/shop/purchase_confirm_ui.h"
+
+#include <cmath>
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/metagame/shop/shop_texts.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV {
+
+using Audio::AudioActionNames, ItemTypeStringExtension::ToCurrency;
+ENGINE_REGISTER(PurchaseConfirmUI);
+
+namespace {
+int PiecesIn(const PurchaseConfirmUI::ItemVO& item) {
+  if (!item.BundledItems.empty()) return static_cast<int>(item.BundledItems.size());
+  const std::uint32_t* lives = Vexo::FindValue(item.BundledVirtualCurrencies,
+                                               ItemTypeStringExtension::ToPlayfabString(ItemType::Lives));
+  return lives ? static_cast<int>(*lives) : 1;
+}
+}  // namespace
+
+void PurchaseConfirmUI::Describe(Engine::Description<PurchaseConfirmUI>& d) {
+  using P = PurchaseConfirmUI;
+  d.Base<UIContainer>()
+      .Fields<&P::title, &P::description, &P::amount, &P::confirmButtonText, &P::gemAmount, &P::timer,
+              &P::gemAmountDB, &P::image, &P::currencyImage, &P::currencyImageDB, &P::confirmButton,
+              &P::confirmButtonDB, &P::tutorialCharacter, &P::timerContainer, &P::gameplayPfx,
+              &P::metagamePfx, &P::standardHardLevelSceneObjects, &P::fontSizeNormalMax, &P::fontSizeDB,
+              &P::descriptionSpacingOptionLine, &P::dontUseFontAutoResizeForDB>()
+      .Operations<&P::Confirm, &P::Cancel, &P::OpenGemShop, &P::PlayButtonSound>();
+}
+
+void PurchaseConfirmUI::Created() {
+  UIContainer::Created();
+  Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&PurchaseConfirmUI::ShowGems>(this));
+}
+
+void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
+                             int purchaseAmount, std::uint32_t price, Currency currency, Sprite sprite,
+                             Callback cancel, int levelId) {
+  EndClosing();
+  offer = {.title = std::string(headline),
+           .description = std::string(text),
+           .amount = GrantedAmountText(purchaseAmount),
+           .price = price,
+           .currency = currency,
+           .sprite = std::move(sprite),
+           .confirm = std::move(confirm),
+           .cancel = std::move(cancel),
+           .levelId = levelId};
+  SetForm(/*isDesperateBuy=*/false);
+  BaseShow();
+}
+
+void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
+                             const ItemVO& catalogItem, Sprite sprite, Callback cancel, int levelId) {
+  const ItemPriceCurrency cost = PurchaseFlow::GetItemPriceAndCurrency(catalogItem);
+  EndClosing();
+  offer = {.title = std::string(headline),
+           .description = std::string(text),
+           .amount = std::to_string(PiecesIn(catalogItem)) + 'x',
+           .price = cost.price,
+           .currency = ToCurrency(cost.currency),
+           .sprite = std::move(sprite),
+           .confirm = std::move(confirm),
+           .cancel = std::move(cancel),
+           .levelId = levelId};
+  SetForm(/*isDesperateBuy=*/false);
+  BaseShow();
+}
+
+void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std::string_view text,
+                                                 std::string_view objectiveText, int amountOfBubbles,
+                                                 Callback confirm, const ItemVO& catalogItem, Sprite sprite,
+                                                 Callback cancel, int levelId) {
+  const ItemPriceCurrency cost = PurchaseFlow::GetItemPriceAndCurrency(catalogItem);
+  EndClosing();
+  offer = {.title = std::string(headline),
+           .description = std::string(text),
+           .amount = '+' + std::to_string(amountOfBubbles),
+           .price = cost.price,
+           .currency = ToCurrency(cost.currency),
+           .sprite = std::move(sprite),
+           .confirm = std::move(confirm),
+           .cancel = std::move(cancel),
+           .levelId = levelId};
+  objectivetext = objectiveText;
+  SetForm(/*isDesperateBuy=*/true);
+  BaseShow();
+}
+
+void PurchaseConfirmUI::SetForm(bool isDesperateBuy) {
+  desperateBuy = isDesperateBuy;
+  tutorialCharacter->SetActive(desperateBuy);
+  confirmButton->SetActive(!desperateBuy);
+  confirmButtonDB->SetActive(desperateBuy);
+  description->SetShrinks(!desperateBuy || !dontUseFontAutoResizeForDB);
+  description->SetSize(desperateBuy ? fontSizeDB : fontSizeNormalMax);
+  description->SetLineSpacing(desperateBuy ? descriptionSpacingOptionLine : 1);
+}
+
+void PurchaseConfirmUI::BaseShow() {
+  ++showing;
+  IGameService& game = *ServiceLocator::GetGameService();
+  game.Input()->UnPauseUI();
+  game.Input()->Pause(this, {.inputHandler = true});
+  title->Set(offer.title);
+  description->Set(offer.description);
+  amount->Set(offer.amount);
+  image->SetSprite(offer.sprite);
+  (desperateBuy ? gemAmountDB : confirmButtonText)->Set(std::to_string(offer.price));
+  (desperateBuy ? currencyImageDB : currencyImage)
+      ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
+      Backend::UserService::Instance().IsHardLevel(offer.levelId), game.Gameplay()->GameplayMode());
+  metagamePfx->SetActive(game.IsMetagameActive());
+  gameplayPfx->SetActive(!game.IsMetagameActive());
+  Show();
+}
+
+void PurchaseConfirmUI::ShowGems(int gems) { gemAmount->Set(std::to_string(gems)); }
+
+int PurchaseConfirmUI::SecondsLeft() const {
+  return std::max(static_cast<int>(std::floor(timerDuration.TimeRemaining())), 0);
+}
+
+void PurchaseConfirmUI::SetTimer(float seconds) {
+  EndClosing();
+  timerDuration.Reset(false);
+  timerDuration.SetDurationLength(seconds);
+  oldDisplayedTimerNumber = SecondsLeft();
+  timer->Set(std::to_string(oldDisplayedTimerNumber));
+  timerContainer->SetActive(true);
+}
+
+void PurchaseConfirmUI::Opened() {
+  UIContainer::Opened();
+  if (timerContainer->ActiveSelf()) timerDuration.Start();
+}
+
+void PurchaseConfirmUI::Update() {
+  if (!timerContainer->ActiveSelf()) return;
+  if (const int left = SecondsLeft(); left < oldDisplayedTimerNumber) {
+    Audio::PlaySound(AudioActionNames::PlayDesperateBuyCounterSound);
+    timer->Set(std::to_string(left));
+    oldDisplayedTimerNumber = left;
+  }
+  if (!desperateBuy || !timerDuration.Ended()) return;
+  if (!objectivetext.empty()) description->Set(objectivetext);
+  timerContainer->SetActive(false);
+}
+
+// The callbacks are copied, since closing clears them.
+
+void PurchaseConfirmUI::Confirm() {
+  if (!InitializedOrOpen()) return;
+  PlayButtonSound();
+  if (const Callback confirm = offer.confirm) confirm(*this);
+}
+
+void PurchaseConfirmUI::Cancel() {
+  if (!InitializedOrOpen()) return;
+  PlayButtonSound();
+  if (const Callback cancel = offer.cancel)
+    cancel(*this);
+  else
+    Close();
+}
+
+void PurchaseConfirmUI::OpenGemShop() {
+  PlayButtonSound();
+  ServiceLocator::GetUIService()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(
+      *ServiceLocator::GetGameService());
+}
+
+void PurchaseConfirmUI::PlayButtonSound() { Audio::PlaySound(AudioActionNames::PlayUISelectionSound); }
+
+/// It is reset first, so that whoever hears of the closing may show it again.
+void PurchaseConfirmUI::Closed() {
+  ServiceLocator::GetInputService()->UnPause(this);
+  offer = {};
+  SetForm(/*isDesperateBuy=*/false);
+  timerContainer->SetActive(false);
+  timerDuration.Reset(false);
+  oldDisplayedTimerNumber = -1;
+  UIContainer::Closed();
+}
+
+}  // namespace QIV

@@ -1,0 +1,92 @@
+// Asks whether the player wants to buy something for coins or gems; in its second form, more bubbles for a
+// level that is about to be lost.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "engine/ui/control.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/time/duration.h"
+#include "game/gameplay/ui/standard_hard_level_scene_objects.h"
+#include "game/player/records/item_vo.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV {
+
+/// It pays and grants nothing, and the callbacks close it; without a cancel callback, cancelling does. The
+/// back key cancels.
+class PurchaseConfirmUI : public UI::UIContainer {
+ public:
+  using Callback = std::function<void(PurchaseConfirmUI&)>;
+  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  using Sprite = Engine::Asset<Engine::Sprite>;
+  static constexpr int noLevel = -1;
+  static void Describe(Engine::Description<PurchaseConfirmUI>& d);
+
+  using UIContainer::Show;
+  void Show(std::string_view title, std::string_view description, Callback confirm, int purchaseAmount,
+            std::uint32_t price, Currency currency, Sprite sprite, Callback cancel = {},
+            int levelId = noLevel);
+  /// These two throw, and open nothing, for an item without a price in gems or coins.
+  void Show(std::string_view title, std::string_view description, Callback confirm, const ItemVO& catalogItem,
+            Sprite sprite, Callback cancel = {}, int levelId = noLevel);
+  void ShowDesperateBuyPurchase(std::string_view title, std::string_view description,
+                                std::string_view objectiveText, int amountOfBubbles, Callback confirm,
+                                const ItemVO& catalogItem, Sprite sprite, Callback cancel, int levelId);
+  /// Before ShowDesperateBuyPurchase. At its end the objective text takes the description's place, and the
+  /// offer stays.
+  void SetTimer(float seconds);
+
+  /// Counts its showings, so that a late answer can tell whether the screen still shows its offer.
+  int Showing() const { return showing; }
+  bool IsDesperateBuy() const { return desperateBuy; }
+  std::uint32_t Price() const { return offer.price; }
+  Currency PriceCurrency() const { return offer.currency; }
+
+  // ---- from the controls
+  void Confirm();
+  void Cancel();
+  void OpenGemShop();
+  void PlayButtonSound();
+
+  void BackButtonPressed() override { Cancel(); }
+  void ShowPopupFromQueue() override { BaseShow(); }
+  void Created() override;
+  void Update() override;
+
+ protected:
+  void Opened() override;
+  void Closed() override;
+
+ private:
+  struct Offer {
+    std::string title{}, description{}, amount{};
+    std::uint32_t price = 0;
+    Currency currency = Currency::None;
+    Sprite sprite{};
+    Callback confirm{}, cancel{};
+    int levelId = noLevel;
+  };
+  void BaseShow();
+  void SetForm(bool isDesperateBuy);
+  void ShowGems(int gems);
+  int SecondsLeft() const;
+
+  Engine::Ref<Engine::Text> title, description, amount, confirmButtonText, gemAmount, timer, gemAmountDB;
+  Engine::Ref<Engine::Image> image, currencyImage, currencyImageDB;
+  Engine::Ref<Engine::SceneObject> confirmButton, confirmButtonDB, tutorialCharacter, timerContainer;
+  Engine::Ref<Engine::SceneObject> gameplayPfx, metagamePfx;
+  Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;
+  float fontSizeNormalMax = 46, fontSizeDB = 50, descriptionSpacingOptionLine = 1.1f;
+  bool dontUseFontAutoResizeForDB = false;
+
+  Offer offer;
+  int showing = 0;
+  Vexo::DurationUI timerDuration{1};
+  int oldDisplayedTimerNumber = -1;
+  bool desperateBuy = false;
+  std::string objectivetext;
+};
+
+}  // namespace QIV

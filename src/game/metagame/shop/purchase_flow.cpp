@@ -1,0 +1,114 @@
+#include "game/metagame/shop/purchase_flow.h"
+
+#include <stdexcept>
+
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/shop/convert_coins_ui.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
+#include "game/metagame/shop/pending_purchase.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV {
+
+using Backend::UserService, Vexo::LoadingScreen;
+using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
+
+bool PurchaseFlow::CheckOnline() {
+  if (ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) return true;
+  ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  return false;
+}
+
+void PurchaseFlow::CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
+                                         Action onOffline) {
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  if (onOffline && !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
+    return ui.GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice([onOffline](ConfirmUI& notice) {
+      notice.Close();
+      onOffline();
+    });
+  if (UserService::Instance().HasEnoughCurrency(currency, amount)) return onDone();
+
+  IGameService& game = *ServiceLocator::GetGameService();
+  if (currency == ItemType::Diamonds)
+    ui.GetUIContainer<Metagame::UI::DiamondShopUI>().Show(game, [amount, onDone] {
+      if (UserService::Instance().HasEnoughCurrency(ItemType::Diamonds, amount)) onDone();
+    });
+  else if (currency == ItemType::Coins)
+    ui.GetUIContainer<ConvertCoinsUI>().Show(game, amount, std::move(onDone));
+}
+
+void PurchaseFlow::CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline) {
+  const ItemPriceCurrency cost = GetItemPriceAndCurrency(item);
+  CheckCurrencyPurchase(cost.currency, cost.price, std::move(onDone), std::move(onOffline));
+}
+
+void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
+                                PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel,
+                                Action onOffline) {
+  const auto confirm = [item, onDone, onOffline](PurchaseConfirmUI& asking) {
+    const Engine::Ref<PurchaseConfirmUI> screen = &asking;
+    const auto buy = [screen, showing = asking.Showing(), item, onDone] {
+      if (screen && screen->InitializedOrOpen() && screen->Showing() == showing)
+        TriggerItemPurchase(*screen, item, onDone);
+    };
+    CheckItemPurchase(item, buy, [screen, onOffline] {
+      if (screen && screen->InitializedOrOpen()) screen->Close();
+      if (onOffline) onOffline();
+    });
+  };
+  ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Show(
+      title, description, confirm, item,
+      SpriteConfiguration::Instance()->GetItemSprite(ItemTypeStringExtension::ToItemType(item.ItemId)),
+      std::move(onCancel));
+}
+
+void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
+                                       PurchaseCallback onDone) {
+  const auto pending = PendingPurchase::Begin(item.ItemId);
+  if (!pending) return;
+  LoadingScreen::ShowSpinner();
+  const auto purchased = [pending, screen = Engine::Ref<PurchaseConfirmUI>(&asking),
+                          showing = asking.Showing(), onDone](const PlayFab::PurchaseItemResult& result) {
+    LoadingScreen::HideSpinner();
+    if (screen && screen->InitializedOrOpen() && screen->Showing() == showing) screen->Close();
+    if (onDone) onDone(result);
+  };
+  UserService::Instance().PurchaseItem(item, purchased, [](const std::string&) {
+    namespace Bank = Loc::ScriptLocalization::Bank;
+    LoadingScreen::HideSpinner();
+    ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Bank::PurchaseFailedHeadline(),
+                                                                     Bank::PurchaseFailedText());
+  });
+}
+
+void PurchaseFlow::CheckForLives(LivesCallback onDoneCallback) {
+  if (!onDoneCallback) throw std::invalid_argument("onDoneCallback is not allowed to be null");
+  LivesService& lives = LivesService::Instance();
+  lives.RecalculateLives(/*calculateLocalOnly=*/true);
+  if (lives.Lives.Value() >= 1 || lives.HasUnlimitedLives())
+    return onDoneCallback(OutOfLivesUserActionEnum::NotOutOfLives);
+  ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>().Show(std::move(onDoneCallback));
+}
+
+const PurchaseFlow::ItemVO* PurchaseFlow::RefillLivesItem() {
+  return CatalogService::Instance().GetItem(
+      ItemTypeStringExtension::ToPlayfabString(ItemType::RefillLivesBundle));
+}
+
+void PurchaseFlow::OutOfLivesPurchase(PurchaseCallback onDone) {
+  const ItemVO* refill = RefillLivesItem();
+  if (!refill) return Engine::Log::Error("The catalog has no RefillLivesBundle");
+  ItemPurchase(*refill, ItemTypeStringExtension::ToTranslation(ItemType::Lives),
+               Loc::ScriptLocalization::PurchaseFlow::RefillLives(), std::move(onDone));
+}
+
+}  // namespace QIV

@@ -1,0 +1,45 @@
+// From the wish to buy something for coins or gems to the purchase, with the remedy when the player can't
+// pay.
+#pragma once
+#include <functional>
+
+#include "game/metagame/shop/out_of_lives_user_action.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
+#include "game/player/user_service.h"
+
+namespace QIV {
+
+/// Callbacks may come much later or never: what they capture must be held by Engine::Ref or by value.
+class PurchaseFlow {
+ public:
+  using Action = std::function<void()>;
+  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  using PurchaseCallback = Backend::UserService::PurchaseCallback;
+  using LivesCallback = std::function<void(OutOfLivesUserActionEnum)>;
+
+  /// Calls `onDone` when the player can pay: at once, or after the gem shop or the coin conversion. With
+  /// `onOffline`, an offline player gets the notice instead, and confirming it calls that.
+  static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
+                                    Action onOffline = {});
+  static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});
+  /// Asks the player, checks the price, and buys.
+  static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
+                           PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel = {},
+                           Action onOffline = {});
+  /// Buys behind the spinner, and closes the screen after a success.
+  static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
+
+  /// NotOutOfLives at once, or what the player does in the out-of-lives dialog.
+  static void CheckForLives(LivesCallback onDoneCallback);
+  static void OutOfLivesPurchase(PurchaseCallback onDone);
+  /// None when the catalog lacks it.
+  static const ItemVO* RefillLivesItem();
+
+  static ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) {
+    return Backend::UserService::Instance().GetItemPriceAndCurrency(item);
+  }
+  /// False, after showing the offline notice, unless the backend is online and logged in.
+  static bool CheckOnline();
+};
+
+}  // namespace QIV

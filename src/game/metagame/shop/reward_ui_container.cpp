@@ -1,0 +1,73 @@
+#include "game/metagame/shop/reward_ui_container.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/player/user_service.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_builder.h"
+
+namespace QIV {
+
+ENGINE_REGISTER(RewardUIContainer, RewardUIController);
+
+void RewardUIContainer::Show(std::vector<Reward> granted, Action onContinue, Pet pet) {
+  uiType = RewardUIType::Default;
+  rewards = std::move(granted);
+  continueCallback = std::move(onContinue);
+  petId = pet;
+  Show(DEFAULT_REWARD_UI);
+}
+
+void RewardUIContainer::ShowInSkin(RewardUIType type, const Engine::Template<UI::DynamicUIContent>& skin,
+                                   std::vector<Reward> granted, Action onContinue) {
+  uiType = type;
+  rewards = std::move(granted);
+  continueCallback = std::move(onContinue);
+  petId = Pet::None;
+  Show(skin);
+}
+
+void RewardUIContainer::Claim() {
+  if (!Open() || CurrentState() == State::Closing) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  const Action onContinue = std::exchange(continueCallback, {});
+  Close();
+  if (onContinue) onContinue();
+}
+
+void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
+  using Self = RewardUIController;
+  d.Base<DynamicUIContent>()
+      .Fields<&Self::text, &Self::rewardImages, &Self::rewardAmounts>()
+      .Operations<&Self::Claim>();
+}
+
+void RewardUIController::Initialize() {
+  namespace Terms = Loc::ScriptLocalization;
+  using Vexo::GCFree::Strings::StringBuilder;
+  const RewardUIContainer& popup = Container();
+  const Backend::ILiveEvents* events = Backend::UserService::Instance().LiveEvents();
+  StringBuilder lines(500), amount(8);
+  for (std::size_t i = 0; i < std::min(popup.Rewards().size(), rewardImages.size()); ++i) {
+    const Reward& reward = popup.Rewards()[i];
+    if (reward.itemType == ItemType::CI && !(events && events->IsCollectionEventOpen())) continue;
+    const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
+    rewardImages[i]->Object().Parent()->SetActive(true);
+    rewardImages[i]->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));
+    rewardAmounts[i]->Set(amount.OverwriteWithFormat(Terms::Misc::ItemGrantedAmount(), count).ToString());
+    if (popup.PetId() == RewardUIContainer::Pet::None) continue;
+    if (!lines.ToString().empty()) lines.Append('\n');
+    lines.AppendFormat(Terms::Pets::PowerUpFound(), count,
+                       ItemTypeStringExtension::ToTranslation(reward.itemType),
+                       Backend::Data::PetData::PetIdExtension::ToTranslation(popup.PetId()));
+  }
+  text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());
+  Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
+}
+
+bool RewardUIController::OnBackButtonPressed() {
+  Claim();
+  return false;
+}
+
+}  // namespace QIV

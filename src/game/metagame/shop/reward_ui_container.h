@@ -1,0 +1,57 @@
+// The popup that shows what was just granted. It grants nothing itself.
+#pragma once
+#include <functional>
+
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/ids/reward.h"
+#include "game/ui/dynamic_ui_container.h"
+
+namespace QIV {
+
+enum class RewardUIType { Default = 0, DailyChallenge = 1, CollectionEvent = 2 };
+
+class RewardUIContainer : public UI::DynamicUIContainer {
+ public:
+  using Action = std::function<void()>;
+  using Pet = Backend::Data::PetData::PetId;
+  static constexpr std::string_view DEFAULT_REWARD_UI = "DefaultRewardUI";
+  static void Describe(Engine::Description<RewardUIContainer>& d) { d.Base<DynamicUIContainer>(); }
+
+  /// `onContinue` runs when the player claims, before the popup has closed. `pet` has found the rewards.
+  void Show(std::vector<Reward> rewards, Action onContinue, Pet pet = Pet::None);
+  /// With the content that an event's theme names.
+  void ShowInSkin(RewardUIType type, const Engine::Template<UI::DynamicUIContent>& skin,
+                  std::vector<Reward> rewards, Action onContinue);
+  using DynamicUIContainer::Show;
+
+  RewardUIType UIType() const { return uiType; }
+  const std::vector<Reward>& Rewards() const { return rewards; }
+  Pet PetId() const { return petId; }
+  /// Once.
+  void Claim();
+
+ private:
+  RewardUIType uiType = RewardUIType::Default;
+  std::vector<Reward> rewards;
+  Action continueCallback;
+  Pet petId = Pet::None;
+};
+
+/// The content of that popup. Rewards beyond its last slot are not shown.
+class RewardUIController : public UI::DynamicUIContent {
+ public:
+  static void Describe(Engine::Description<RewardUIController>& d);
+  void Initialize() override;
+  bool OnBackButtonPressed() override;
+  void Claim() { Container().Claim(); }
+
+ private:
+  RewardUIContainer& Container() const { return static_cast<RewardUIContainer&>(*parentUiContainer); }
+
+  Engine::Ref<Engine::Text> text;
+  std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
+  std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
+};
+
+}  // namespace QIV
