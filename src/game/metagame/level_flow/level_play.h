@@ -6,15 +6,12 @@
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/desperate_buy_offer.h"
+#include "game/metagame/level_flow/gameplay_pet.h"
 #include "game/metagame/level_flow/i_event_levels.h"
+#include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_boost_service.h"
 
 namespace QIV::Gameplay {
-
-class GameplayPet;
-namespace UI {
-class PowerUpUI;
-}
 
 /// What the last won standard level has brought, until the metagame has shown it.
 struct PostGameReward {

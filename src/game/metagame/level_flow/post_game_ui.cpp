@@ -60,7 +60,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText))
       .Draw(*headingWin);
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
-  const IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
+  IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
   goalProgress->Set(objective.Progress(objective.TargetValue()));
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       UserService::Instance().IsHardLevel(level.LevelId()), game.Gameplay()->GameplayMode());
