@@ -100,6 +100,7 @@ const std::vector<const Canvas*>& Canvas::All() { return State::Part<Shown>().al
 
 void Canvas::Enabled() {
   Drawable::Enabled();
+  stood = {};  // a pool may have put it elsewhere, while its camera stood still
   State::Part<Shown>().all.push_back(this);
   UIEvents::Start();
 }

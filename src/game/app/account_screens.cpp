@@ -2,6 +2,8 @@
 
 #include "game/app/start_screen_ui.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
+#include "game/metagame/islands/i_metagame_service.h"
+#include "game/player/islands/island_data.h"
 #include "game/player/social/social_account.h"
 #include "game/player/user_service.h"
 #include "game/services/social/facebook_service.h"
@@ -20,7 +22,12 @@ void AccountScreens::ShowConflict(std::function<void()> restore, std::function<v
 
 bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::InStartScreen(); }
 
-void AccountScreens::LoadActiveIsland() { game->StartMetagame(/*levelWon=*/false); }
+// Also when it is the one in view: the other account has built other things there.
+void AccountScreens::LoadActiveIsland() {
+  const Metagame::IslandData* island = Backend::UserService::Instance().GetActiveIsland();
+  game->Metagame()->TravelTo(island ? island->Index() : 0);
+  if (!game->IsMetagameActive()) game->StartMetagame(/*levelWon=*/false);
+}
 
 Engine::Asset<Engine::Sprite> PictureSource::ProfilePicture(std::string_view facebookId) {
   return com::kvib::lib::facebook::FacebookService::Instance().GetProfilePicture(facebookId);

@@ -95,10 +95,9 @@ void App::OnProgressIsDone() {
   Engine::Device::KeepAwake(false);
   service::DataCortexTrackingService::Instance().SendDauTracking();
   IGameService& game = *ServiceLocator::GetGameService();
-  if (LevelPlay::HasLevelToBeginWith())
-    game.StartGame();
-  else
-    game.UI()->GetUIContainer<UI::StartScreenUI>().Show(game);
+  if (!LevelPlay::HasLevelToBeginWith()) return game.UI()->GetUIContainer<UI::StartScreenUI>().Show(game);
+  game.StartGame();
+  game.StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
 }
 
 }  // namespace QIV

@@ -6,6 +6,7 @@
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/islands/island_service.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/metagame/shop/purchase_status_ui.h"
 #include "game/player/audio_status_service.h"
@@ -34,8 +35,9 @@ void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
               &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
-              &GameService::levelChain, &GameService::textureConfig, &GameService::rewardData,
-              &GameService::allIslandData, &GameService::allLevelData, &GameService::allBossLevelData>()
+              &GameService::metagame, &GameService::startCamera, &GameService::textureConfig,
+              &GameService::rewardData, &GameService::allIslandData, &GameService::allLevelData,
+              &GameService::allBossLevelData>()
       .Fields<&GameService::tutorials>();
 }
 
@@ -43,6 +45,9 @@ EventList<>& GameService::OnFinishedInitialization() {
   return Engine::State::Part<Finished>().initialization;
 }
 Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::GetInputService(); }
+
+Metagame::IMetagameService* GameService::Metagame() const { return ServiceLocator::GetMetagameService(); }
+Metagame::IIslandService* GameService::Island() const { return metagame->IslandService(); }
 
 void GameService::Created() {
   ServiceLocator::SetGameService(this);
@@ -114,7 +119,6 @@ void GameService::InitializePets() {
 
 void GameService::InitializeLevels() {
   levels->Initialize(*this);
-  levelChain->Initialize(*this);
   gameplay->Initialize(*this, *levels);
 }
 
@@ -129,6 +133,7 @@ void GameService::InitializeTutorials() {
 
 void GameService::StartGame(bool finishInitialization) {
   InitializeBackend();
+  InitializeMetagame(/*loadIslandOnInitialize=*/finishInitialization);
   if (finishInitialization) FinishInitialization();
 }
 
@@ -145,7 +150,23 @@ void GameService::InitializeBackend() {
   Backend::InAppPurchaseService::Instance().Finalize();
 }
 
+Metagame::IslandData& GameService::IslandToShow() const {
+  Metagame::IslandData* active = Backend::UserService::Instance().GetActiveIsland();
+  return active ? *active : *ServiceLocator::GetBackendService()->GetIslandData(0);
+}
+
+void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
+  const Metagame::IslandData& island = IslandToShow();
+  Backend::UserService::Instance().CurrentIsland = island.Index();
+  Backend::UserService::Instance().CurrentIslandId = island.Id();
+  if (!Metagame())
+    metagame->Initialize(*this, loadIslandOnInitialize);
+  else if (loadIslandOnInitialize)  // the player has connected an account first
+    metagame->TravelTo(island.Index());
+}
+
 void GameService::FinishInitialization() {
+  startCamera->SetActive(false);
   onMetagameStarted.CallListeners();
   if (std::exchange(initializationIsFinished, true)) return;
   if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
@@ -170,7 +191,12 @@ void GameService::SwitchExperiment(bool experimentA) {
 
 void GameService::OnReturnToMetagame() {
   Backend::InAppPurchaseService::Instance().Finalize();  // if the store could not be reached before
-  LoadingScreen::Hide(framesToSettle);
+  if (metagame->IsLoadingIsland()) return;               // who asked for it hides the loading screen
+  const int index = IslandToShow().Index();
+  if (metagame->IslandLoaded() && index == Backend::UserService::Instance().CurrentIsland)
+    LoadingScreen::Hide(framesToSettle);
+  else
+    metagame->LoadIsland(index, /*showLoadingScreen=*/false, [] { LoadingScreen::Hide(framesToSettle); });
 }
 
 void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,

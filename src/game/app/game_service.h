@@ -2,12 +2,12 @@
 #pragma once
 #include "game/app/account_screens.h"
 #include "game/app/experiment_groups.h"
-#include "game/app/level_chain.h"
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_service.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/sprite_configuration.h"
@@ -30,6 +30,9 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Vexo::Audio::IAudioService* Audio() const override { return audioService.Get(); }
   Vexo::UIService* UI() const override { return uiService.Get(); }
   Gameplay::IGameplayService* Gameplay() const override { return gameplay.Get(); }
+  Metagame::IMetagameService* Metagame() const override;
+  Metagame::IIslandService* Island() const override;
+  bool IsMetagameActive() const override { return metagame->Activated(); }
   const TextureConfiguration* TextureConfig() const override { return textureConfig.Get(); }
   EventList<Gameplay::GameplayMode>& OnGameplayStarted() override { return onGameplayStarted; }
   EventList<>& OnMetagameStarted() override { return onMetagameStarted; }
@@ -68,6 +71,8 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void MigrateIslandColors();
   void InitializeTutorials();
   void InitializeBackend();
+  void InitializeMetagame(bool loadIslandOnInitialize);
+  Metagame::IslandData& IslandToShow() const;
   void OnReturnToMetagame();
 
   Engine::Ref<Vexo::Audio::AudioService> audioService;
@@ -76,7 +81,8 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Ref<Metagame::PetGraphicsPools> petGraphicsPools;
   Engine::Ref<Gameplay::GameplayService> gameplay;
   Engine::Ref<LevelPlay> levels;
-  Engine::Ref<LevelChain> levelChain;
+  Engine::Ref<Metagame::MetagameService> metagame;
+  Engine::Ref<Engine::SceneObject> startCamera;  // shows the screens until the island has its own
   Engine::Asset<TextureConfiguration> textureConfig;
   Engine::Template<FTUE::FTUEService> tutorials;
   Engine::Asset<RewardData> rewardData;

@@ -25,22 +25,17 @@ struct StartScreenState {
 bool StartScreenUI::InStartScreen() { return Engine::State::Part<StartScreenState>().inStartScreen; }
 
 void StartScreenUI::Show(IGameService& game) {
-  ShowWithButtons(game);
-  const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
-  if (backend.UserService().CurrentLevel > lastLevelThatStartsByItself || !backend.IsOnline()) return;
-  playButton->SetActive(false);
-  facebookButton->SetActive(false);
-  StartGame();
-}
-
-void StartScreenUI::ShowWithButtons(IGameService& game) {
   gameService = &game;
   Engine::State::Part<StartScreenState>().inStartScreen = true;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
-  playButton->SetActive(true);
-  facebookButton->SetActive(backend.UserService().FacebookToken.tokenString.empty() || !backend.IsOnline());
+  const bool byItself =
+      backend.UserService().CurrentLevel <= lastLevelThatStartsByItself && backend.IsOnline();
+  const bool connected = !backend.UserService().FacebookToken.tokenString.empty() && backend.IsOnline();
+  playButton->SetActive(!byItself);
+  facebookButton->SetActive(!byItself && !connected);
   game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   Show();
+  if (byItself) StartGame();
 }
 
 void StartScreenUI::StartGame() {
@@ -61,7 +56,7 @@ void StartScreenUI::FacebookConnect() {
     Vexo::LoadingScreen::HideSpinner();
     if (!InStartScreen()) return;
     facebookButton->SetActive(false);
-    gameService->StartGame();
+    Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
   };
   Backend::UserService::Instance().LoginToFacebook([this] { facebookButton->SetActive(false); },
                                                    afterLinking);

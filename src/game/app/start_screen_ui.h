@@ -22,7 +22,6 @@ class StartScreenUI : public UIContainer {
   using UIContainer::Show;
   /// After loading. For a new player who is online it starts the game by itself.
   void Show(IGameService& game);
-  void ShowWithButtons(IGameService& game);
   /// From the button. Offline it needs a player who is past the first level.
   void StartGame();
   /// From the button. A player whose account is linked by it goes on into the game.

@@ -24,6 +24,11 @@ enum class GameplayMode : std::int32_t;
 class IGameplayService;
 }  // namespace Gameplay
 
+namespace Metagame {
+class IIslandService;
+class IMetagameService;
+}  // namespace Metagame
+
 class IGameService {
  public:
   using Action = std::function<void()>;
@@ -33,6 +38,10 @@ class IGameService {
   virtual Vexo::Audio::IAudioService* Audio() const = 0;
   virtual Vexo::UIService* UI() const = 0;
   virtual Gameplay::IGameplayService* Gameplay() const = 0;
+  /// None before the game has started, and in a root that has no island.
+  virtual Metagame::IMetagameService* Metagame() const { return nullptr; }
+  /// None while no island is loaded.
+  virtual Metagame::IIslandService* Island() const { return nullptr; }
   /// None where content names none.
   virtual const TextureConfiguration* TextureConfig() const = 0;
 

@@ -95,9 +95,6 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   game.Play(1);
   EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
   ASSERT_TRUE(game.Load());
-  const auto top = [] {
-    return dynamic_cast<UI::StartScreenUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
-  };
   EXPECT_FALSE(game.Reaches("Play")) << "a new player need not press it";
   const auto until = [&game](const auto& holds) { return game.Until(holds); };
   auto* level = Engine::World::Current().Find<Gameplay::GameplayService>(true);
@@ -106,31 +103,38 @@ TEST(Start, LeadsFromTheTermsToPlay) {
     return !Vexo::LoadingScreen::IsActive() && !ServiceLocator::GetInputService()->IsPaused() &&
            level->LauncherOfLevel().AllowInput();
   };
-  ASSERT_TRUE(until(playable)) << "the first level waits for a shot";
+  const auto playFromIsland = [&] {
+    return until([&] {
+      if (game.Reaches("MetagameUI/Play")) game.Tap("MetagameUI/Play");
+      return level->Level() && playable();
+    });
+  };
+  ASSERT_TRUE(playFromIsland()) << "the first level waits for a shot";
   const int first = level->Level()->LevelId();
 
-  // Won: its result, and on to the next one. Lost: the same once more. Left: the start screen.
+  // Won: its result, the island, the next one. Lost: the same once more. Left: the island.
   const auto screen = [] { return ServiceLocator::GetUIService()->GetTopUIContainer(); };
   level->OnLevelEnded().CallListeners(true);
   const auto result = [&] { return dynamic_cast<Gameplay::UI::PostGameUI*>(screen()); };
   ASSERT_TRUE(until([&] { return result() && result()->CurrentState() == Vexo::UIContainer::State::Open; }));
   result()->OnContinueButtonClicked();
-  ASSERT_TRUE(until([&] { return level->Level() && level->Level()->LevelId() == first + 1 && playable(); }));
+  const auto onIsland = [] { return ServiceLocator::GetGameService()->IsMetagameActive(); };
+  ASSERT_TRUE(until(onIsland));
+  ASSERT_TRUE(playFromIsland());
   level->OnLevelEnded().CallListeners(false);
   ASSERT_TRUE(
       until([&] { return level->State() == Gameplay::GameplayService::States::Playing && playable(); }));
   EXPECT_EQ(level->Level()->LevelId(), first + 1);
   screen()->BackButtonPressed();
-  ASSERT_TRUE(until([&] { return top() && !Vexo::LoadingScreen::IsActive(); })) << "back at the start screen";
+  ASSERT_TRUE(until(onIsland));
   EXPECT_FALSE(level->Level());
-  ASSERT_TRUE(game.Tap("Play"));
-  ASSERT_TRUE(until([&] { return level->Level() && playable(); }));
+  ASSERT_TRUE(playFromIsland());
   EXPECT_EQ(level->Level()->LevelId(), first + 1);
 
   Backend::UserService::Instance().CurrentLevel = 5;
   ASSERT_TRUE(game.Start());
   game.Play(2);
-  EXPECT_TRUE(game.Reaches("Play")) << "past the first levels the game waits for it";
+  EXPECT_TRUE(game.Reaches("StartScreen/Play")) << "past the first levels the game waits for it";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 

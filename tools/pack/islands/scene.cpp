@@ -19,7 +19,7 @@ constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatRoom = 1.6f;
 constexpr float neighbourhood = 2;  // so far round a look the ground takes its light away
 // The camera's distance from a new upgrade, by the radius of its look. Screens hang at 10, and nothing may
 // come before them.
-constexpr float distancePerRadius = 5.2f, nearestCamera = 20, farthestCamera = 32;
+constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
 
 Line Group(std::vector<Line> lines) {
   Line group;

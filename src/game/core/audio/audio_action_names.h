@@ -25,6 +25,7 @@ struct AudioActionNames {
   static constexpr Play PlayFeedPetReactionSound = "FeedPetReaction";
   static constexpr Stop StopFeedPetReactionSound = "FeedPetReactionStop";
   static constexpr Play PlayTreasureChestOpenSound = "TreasureChestOpen";
+  static constexpr Play PlayPaintSound = "Paint";
 
   // ---- screens and purchases
   static constexpr Play PlayUISelectionSound = "UISelect";

@@ -1,7 +1,10 @@
 #include "game/core/camera/camera_service.h"
 
+#include <cmath>
 #include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
 
+#include "engine/scene/frame.h"
 #include "game/core/camera/smooth_orbit_camera.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/loading/i_loading_screen.h"
@@ -14,13 +17,19 @@ using Engine::Vec3;
 
 ENGINE_REGISTER(CameraService, CameraSettings);
 
+namespace {
+constexpr float stepsPerSecond = 60;  // what the speed of a flight is measured in
+constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
+constexpr float cosineOfHalfTolerance = 0.9962f;  // a flight has arrived within 10 degrees
+}  // namespace
+
 void CameraSettings::Describe(Engine::Description<CameraSettings>& d) {
   using Self = CameraSettings;
   d.Base<Resource>()
       .Fields<&Self::startMetagameCameraDistance, &Self::defaultCameraDistance,
               &Self::startMetagameCameraZoomTime, &Self::maxCameraDistance, &Self::petZoomCameraDistance,
               &Self::petZoomCameraSpeed, &Self::petZoomCameraXAngle, &Self::upgradeZoomCameraDistance,
-              &Self::upgradeZoomCameraSpeed, &Self::upgradeZoomCameraXAngle>();
+              &Self::upgradeZoomCameraSpeed, &Self::upgradeZoomCameraXAngle, &Self::flightEaseInTime>();
 }
 
 void CameraService::Describe(Engine::Description<CameraService>& d) {
@@ -60,57 +69,106 @@ void CameraService::SetCurrentMode(CameraMode mode) {
 
 void CameraService::SetAnimationState(State state) {
   animationState = state;
+  const Engine::Listener<State> owner = flightOwner;
+  if (state == State::Idle) flightOwner = {};
+  owner(state);
   OnStateChanged.CallListeners(state);
 }
 
-void CameraService::AnimateIn(float distance, float speed, float xAngle, float yAngle, Vec3 targetPosition) {
-  if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return;
+bool CameraService::AnimateIn(float distance, float speed, float xAngle, float yAngle, Vec3 targetPosition,
+                              const Engine::Listener<State>& owner) {
+  if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return false;
   SmoothOrbitCamera& orbit = *orbitCamera;
-  original =
-      View{orbit.GetTransform().Rotation(), orbit.Distance(), orbit.Target()->GetTransform().Position()};
+  const bool stillSettling = std::exchange(settling, {}).Get() == orbit.Target();
+  const Vec3 restPosition = stillSettling ? original->position : orbit.Target()->GetTransform().Position();
+  original = View{orbit.GetTransform().Rotation(), orbit.Distance(), restPosition};
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;
+  secondsOnWay = 0;
   target = {Engine::FromEuler({xAngle, yAngle, 0}), distance, targetPosition};
+  flightOwner = owner;
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
+  orbit.SetDistance(orbit.SmoothedDistance());  // from where it is seen, also in the middle of a zoom
+  orbit.ResetValues();
   SetAnimationState(State::AnimatingIn);
+  return true;
 }
 
 void CameraService::AnimateOut() {
   if (!original) return;
   target = *original;
+  secondsOnWay = 0;
   SetAnimationState(State::AnimatingOut);
 }
 
+void CameraService::CancelFlight() {
+  if (animationState == State::Idle || !orbitCamera) return;
+  target = *original;
+  orbitCamera->GetTransform().SetRotation(target.rotation);
+  orbitCamera->SetDistance(target.distance);
+  if (orbitCamera->Target()) orbitCamera->Target()->GetTransform().SetPosition(target.position);
+  ComeBack(*orbitCamera);
+}
+
 void CameraService::Update() {
-  if (animationState == State::Idle || !orbitCamera || !orbitCamera->Target()) return;
-  SmoothOrbitCamera& orbit = *orbitCamera;
+  if (!orbitCamera || !orbitCamera->Target()) return;
+  if (animationState != State::Idle)
+    Fly(*orbitCamera);
+  else if (settling)
+    Settle();
+}
+
+/// Of the way that is left, in this frame: the same in a second at every frame rate.
+float CameraService::PartOfWay() {
+  const float easeIn = Settings().FlightEaseInTime();
+  const auto atFullSpeed = [easeIn](float seconds) {
+    return seconds >= easeIn ? seconds - easeIn / 2 : seconds * seconds / (2 * easeIn);
+  };
+  const float before = atFullSpeed(secondsOnWay);
+  secondsOnWay += Engine::Frame::Delta();
+  return 1 -
+         std::pow(1 - std::min(animationSpeed, 1.f), (atFullSpeed(secondsOnWay) - before) * stepsPerSecond);
+}
+
+void CameraService::Fly(SmoothOrbitCamera& orbit) {
+  const float part = PartOfWay();
   Engine::Transform& middle = orbit.Target()->GetTransform();
-  const Quat from = orbit.GetTransform().Rotation();
-  const Quat to =
-      glm::dot(from, target.rotation) < 0 ? -target.rotation : target.rotation;  // the shorter way
-  const float distance = Engine::Lerp(orbit.Distance(), target.distance, animationSpeed);
-  const Vec3 position = Engine::Lerp(middle.Position(), target.position, animationSpeed);
-  orbit.SetRotation(glm::normalize(from * (1 - animationSpeed) + to * animationSpeed));
+  const Quat rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, part));
+  const float distance = Engine::Lerp(orbit.Distance(), target.distance, part);
+  const Vec3 position = Engine::Lerp(middle.Position(), target.position, part);
+  orbit.SetRotation(rotation);
   middle.SetPosition(position);
   orbit.SetDistance(distance);
+  orbit.SetSmoothedDistance(distance);
 
-  if (std::fabs(distance - target.distance) >= 1) return;
+  if (std::fabs(distance - target.distance) >= distanceTolerance) return;
   const Vec3 rest = position - target.position;
-  if (animationState == State::AnimatingIn)
+  const bool facesTarget = std::fabs(glm::dot(rotation, target.rotation)) > cosineOfHalfTolerance;
+  if (animationState == State::AnimatingIn && facesTarget && glm::length(rest) < distanceTolerance)
     SetAnimationState(State::OnTarget);
-  else if (animationState == State::AnimatingOut && glm::dot(rest, rest) < 0.1f)
+  else if (animationState == State::AnimatingOut && glm::dot(rest, rest) < squaredToleranceAtRest)
     ComeBack(orbit);
 }
 
 void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
-  orbit.SetDistance(target.distance);
   orbit.ResetValues();
+  orbit.SetDistance(target.distance);  // after the reset, so that it glides the last unit
+  settling = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);
   SetAnimationState(State::Idle);
+}
+
+// Else every flight would leave the island a little off its middle.
+void CameraService::Settle() {
+  Engine::Transform& middle = settling->GetTransform();
+  middle.SetPosition(Engine::Lerp(middle.Position(), original->position, PartOfWay()));
+  if (glm::distance(middle.Position(), original->position) > settled) return;
+  middle.SetPosition(original->position);
+  settling = {};
 }
 
 }  // namespace QIV

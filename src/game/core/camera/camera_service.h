@@ -23,6 +23,8 @@ class CameraSettings : public Engine::Resource {
   float UpgradeZoomCameraDistance() const { return upgradeZoomCameraDistance; }
   float UpgradeZoomCameraSpeed() const { return upgradeZoomCameraSpeed; }
   float UpgradeZoomCameraXAngle() const { return upgradeZoomCameraXAngle; }
+  /// Seconds in which a flight gathers its speed.
+  float FlightEaseInTime() const { return flightEaseInTime; }
 
  private:
   float startMetagameCameraDistance = 80, defaultCameraDistance = 40;
@@ -30,6 +32,7 @@ class CameraSettings : public Engine::Resource {
   float maxCameraDistance = 120;
   float petZoomCameraDistance = 20, petZoomCameraSpeed = 0.25f, petZoomCameraXAngle = 40;
   float upgradeZoomCameraDistance = 40, upgradeZoomCameraSpeed = 0.25f, upgradeZoomCameraXAngle = 40;
+  float flightEaseInTime = 0;
 };
 
 class CameraService : public Vexo::SceneBehaviour {
@@ -57,11 +60,14 @@ class CameraService : public Vexo::SceneBehaviour {
 
   State AnimationState() const { return animationState; }
   void SetAnimationState(State state);
-  /// Flies there, with the input paused until it is back from AnimateOut; only from Idle. A speed of 1 goes a
-  /// tenth of the way that is left in each frame.
-  void AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
-                 Engine::Vec3 targetPosition);
+  /// Flies there, with the input paused until it is back from AnimateOut. False, and nothing happens, unless
+  /// it is Idle. A speed of 1 goes a tenth of the way that is left in each sixtieth of a second. `owner`
+  /// hears the states of this flight alone, before OnStateChanged does.
+  bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
+                 Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
   void AnimateOut();
+  /// Back at once, as Idle: for when the island goes out of view.
+  void CancelFlight();
 
   void Update() override;
 
@@ -72,7 +78,10 @@ class CameraService : public Vexo::SceneBehaviour {
     Engine::Vec3 position{0};
   };
   Engine::Camera* CameraOf(CameraMode mode) const;
+  float PartOfWay();
+  void Fly(SmoothOrbitCamera& orbit);
   void ComeBack(SmoothOrbitCamera& orbit);
+  void Settle();
 
   Engine::Ref<Engine::Camera> main, gameplayCamera, metagameCamera;
   Engine::Ref<SmoothOrbitCamera> orbitCamera;
@@ -80,6 +89,9 @@ class CameraService : public Vexo::SceneBehaviour {
   CameraMode currentMode = CameraMode::Booting;
   State animationState = State::Idle;
   float animationSpeed = 0, originalMinDistance = 0;
+  float secondsOnWay = 0;
+  Engine::Listener<State> flightOwner;
+  Engine::Ref<Engine::SceneObject> settling;  // the orbit's target, on the last of its way back
   View target;
   std::optional<View> original;  // from AnimateIn on
 };

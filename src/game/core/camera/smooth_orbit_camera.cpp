@@ -46,14 +46,17 @@ void SmoothOrbitCamera::ResetValues() {
   SetSmoothedDistance(distance);
 }
 
+bool SmoothOrbitCamera::IsOnWorld(Vec2 pixel) {
+  Engine::UIEvents::HitsAt(pixel, hits);
+  return hits.empty() || hits[0].inWorld;
+}
+
 void SmoothOrbitCamera::TakeFingers() {
   const auto touches = Engine::Input::Touches();
   if (touches.empty()) {
     held = false;
   } else if (touches[0].phase == Touch::Phase::Began) {
-    std::vector<Engine::UIHit> hits;
-    Engine::UIEvents::HitsAt(touches[0].position, hits);
-    held = hits.empty();
+    held = IsOnWorld(touches[0].position);
   }
 
   const float seconds = Engine::Frame::UnscaledDelta();
@@ -67,7 +70,9 @@ void SmoothOrbitCamera::TakeFingers() {
     const Vec2 before = now - touches[1].movement + touches[0].movement;
     if (glm::length(now) > 1) distance *= glm::length(before) / glm::length(now);
   }
-  distance *= std::pow(nearerPerNotch, Engine::Input::Wheel().y);
+  if (const float notches = Engine::Input::Wheel().y;
+      notches != 0 && IsOnWorld(Engine::Input::MousePosition()))
+    distance *= std::pow(nearerPerNotch, notches);
   distance = std::clamp(distance, minDistance, std::max(minDistance, maxDistance));
 }
 

@@ -1,5 +1,6 @@
 // The orbit camera: a finger turns it, two fingers or the wheel zoom.
 #pragma once
+#include "engine/ui/ui_events.h"
 #include "game/core/scene_behaviour.h"
 
 namespace QIV {
@@ -41,6 +42,8 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   void LateUpdate() override;
 
  private:
+  /// No screen is in the way there.
+  bool IsOnWorld(Engine::Vec2 pixel);
   void TakeFingers();
   void Turn(Engine::Vec2 degrees);
 
@@ -54,6 +57,7 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   Engine::Vec2 swing{0};  // degrees a second
   float smoothedDistance = 40, approach = 0;
   bool held = false;  // by a finger that came down on the world
+  std::vector<Engine::UIHit> hits;
 };
 
 }  // namespace QIV

@@ -5,6 +5,7 @@
 #include "game/debug/cheats/gameplay_cheat_ui.h"
 #include "game/debug/cheats/metagame_cheat_ui.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/screens/metagame_ui.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV {
@@ -27,6 +28,9 @@ void CheatScreens::Started() {
   if (!Engine::App::DebugBuild()) return;
   ServiceLocator::GetUIService()->GetCachedUIContainer<LevelHud>().OnCheatsWanted.RegisterListener(
       Engine::Listen<&CheatScreens::Show>());
+  ServiceLocator::GetUIService()
+      ->GetCachedUIContainer<Metagame::UI::MetagameUI>()
+      .OnCheatsWanted.RegisterListener(Engine::Listen<&CheatScreens::ShowForWhatIsInView>());
 }
 
 void CheatScreens::Show(LevelHud::CheatMenu menu) {

@@ -247,7 +247,7 @@ void GameplayService::Clear() {
 void GameplayService::ResetVisualsAndClear(bool closeGameplayUI) {
   Object().SetActive(false);
   Clear();
-  if (closeGameplayUI) ui->Close();
+  if (closeGameplayUI && ui->Open()) ui->Close();
 }
 
 void GameplayService::MetagameStarted() { ResetVisualsAndClear(/*closeGameplayUI=*/false); }

@@ -6,18 +6,17 @@
 namespace QIV::Items::ItemHelper {
 
 std::string GetDisplayAmount(int amount, int max) {
-  if (max < 1 || max < amount) return std::to_string(amount);
-  return std::to_string(amount) + '/' + std::to_string(max);
+  return max < 1 || max < amount ? std::to_string(amount)
+                                 : std::to_string(amount) + '/' + std::to_string(max);
 }
 
 int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
-  namespace PetData = Backend::Data::PetData;
   const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
-  const auto* bundle = catalog.GetItem(PetData::PetIdExtension::ToPlayfabBundleId(pet));
+  const auto* bundle = catalog.GetItem(Backend::Data::PetData::PetIdExtension::ToPlayfabBundleId(pet));
   if (!bundle) return 0;
   for (const std::string& id : bundle->BundledItems) {
-    const auto* item = id == PetData::PetIdNames::Name(pet) ? nullptr : catalog.GetItem(id);
-    if (!item) continue;
+    const auto* item = catalog.GetItem(id);
+    if (!item || ItemTypeStringExtension::ToPetId(id) == pet) continue;
     if (const auto* xp =
             Vexo::FindValue(item->BundledVirtualCurrencies, Backend::BackendSettings::PlayFabXPCurrency))
       return static_cast<int>(*xp);

@@ -64,6 +64,39 @@ TEST_F(Cameras, FliesToAPetAndBack) {
   EXPECT_TRUE(Engine::UIEvents::Enabled());
 }
 
+TEST_F(Cameras, AFlightTakesTheSameTimeAtEveryFrameRate) {
+  world.Step();
+  const auto secondsUntil = [this](CameraService::State state, double frame) {
+    double seconds = 0;
+    for (; service.AnimationState() != state && seconds < 20; seconds += frame) world.Step(frame);
+    return seconds;
+  };
+  for (const double rate : {30, 60, 144}) {
+    SCOPED_TRACE(rate);
+    ASSERT_TRUE(service.AnimateIn(20, 0.25f, 40, 0, {0, 0, 0}));
+    EXPECT_NEAR(secondsUntil(CameraService::State::OnTarget, 1 / rate), 119 / 60., 0.05);
+    service.AnimateOut();
+    EXPECT_NEAR(secondsUntil(CameraService::State::Idle, 1 / rate), 117 / 60., 0.05);
+    world.Play(3);
+  }
+  ASSERT_TRUE(service.AnimateIn(40, 0.25f, 40, 0, {8, 0, 0}));
+  EXPECT_GT(secondsUntil(CameraService::State::OnTarget, 1 / 60.), 1)
+      << "at the same distance, but elsewhere";
+}
+
+TEST_F(Cameras, TheWheelZoomsUnlessAScreenLiesUnderTheMouse) {
+  const auto turnWheel = [this] {
+    Engine::Input::Take({Engine::InputEvent::Kind::MouseMove, 0, {540, 960}});
+    Engine::Input::Take({Engine::InputEvent::Kind::Wheel, 0, {0, 2}});
+    world.Play(0.1);
+  };
+  turnWheel();
+  EXPECT_NEAR(orbit.Distance(), 32.4, 0.01);
+  world.Place("Popup at=fill +Canvas +HitTest\n  List at=fill +Image");
+  turnWheel();
+  EXPECT_NEAR(orbit.Distance(), 32.4, 0.01);
+}
+
 TEST_F(Cameras, OneOfThemIsTheMainOne) {
   auto& level = *world.Place("Level +Camera").Get<Engine::Camera>();
   service.SetGameplayCamera(&level);

@@ -10,7 +10,7 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   ASSERT_TRUE(game.Start());
   auto& level = dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
   const auto takesAShot = [&] {
-    if (WholeGame::Reaches("StartScreen/Play")) game.Tap("StartScreen/Play");
+    if (WholeGame::Reaches("MetagameUI/Play")) game.Tap("MetagameUI/Play");
     return level.Level() && !ServiceLocator::GetInputService()->IsPaused() &&
            level.LauncherOfLevel().AllowInput();
   };

@@ -18,10 +18,21 @@ Earnings::Amounts Earnings::Expected(int levelsWon) const {
 }
 
 bool Earnings::Explain(const Amounts& owned, int levelsWon) {
-  if ((Expected(levelsWon) += linkReward) == owned && linkReward != Amounts()) {
-    if (std::exchange(linkRewardPaid, true)) return false;
+  const bool linkRewardIsOpen = !linkRewardPaid && linkReward != Amounts();
+  for (unsigned counted = 0; counted < 1u << unsure.size(); ++counted) {
+    Amounts extra;
+    for (std::size_t i = 0; i < unsure.size(); ++i)
+      if (counted >> i & 1) extra += unsure[i];
+    Amounts expected = Expected(levelsWon) += extra;
+    if (expected != owned) {
+      if (!linkRewardIsOpen || (expected += linkReward) != owned) continue;
+      linkRewardPaid = true;
+    }
+    other += extra;
+    unsure.clear();
+    return true;
   }
-  return Expected(levelsWon) == owned;
+  return false;
 }
 
 namespace {

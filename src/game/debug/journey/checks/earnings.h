@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <vector>
 
 namespace QIV::Debug {
 
@@ -20,6 +21,7 @@ struct Earnings {
   Amounts other;       // a rule that buys or collects something adds it here, a price as a negative
   Amounts linkReward;  // for connecting with friends: it comes once, or a mishap has taken it
   bool linkRewardPaid = false;
+  std::vector<Amounts> unsure;  // from the frame of a kill: each counts wholly or not at all
 
   /// For a player who has won so many levels.
   Amounts Expected(int levelsWon) const;

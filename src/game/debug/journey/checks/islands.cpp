@@ -1,0 +1,86 @@
+// What was built stays built and is paid for once, and what the pets give is counted.
+#include "engine/system/simulation.h"
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+
+struct IslandsSeen {
+  int start = 0;
+  int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
+  int coins = 0, todaysCoins = 0;
+};
+
+/// The most that a living game has had.
+struct SurelyBuilt {
+  int count = 0;
+};
+
+IslandsSeen CountIslands(int start) {
+  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  const Backend::UserService& user = Backend::UserService::Instance();
+  IslandsSeen seen{.start = start, .coins = user.Coins, .todaysCoins = user.TodaysCoins};
+  for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
+    const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
+    if (!progress) break;
+    for (const bool isMajor : {true, false})
+      for (const std::string& id : progress->Built(isMajor))
+        ++seen.built, seen.worth += upgrades.GetIslandUpgradeCost(island->Id(), id);
+    if (upgrades.IsIslandUnlocked(island->Index() + 1))
+      ++seen.built, seen.worth += island->IslandUpgrade().NextIslandUnlock.Coins;
+  }
+  return seen;
+}
+
+void LookAtIslands(Robot& robot) {
+  const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
+  if (!metagame || !metagame->Activated()) {
+    robot.Memory<IslandsSeen>() = {};
+    return;
+  }
+  const IslandsSeen now = CountIslands(robot.Starts());
+  const IslandsSeen before = std::exchange(robot.Memory<IslandsSeen>(), now);
+  int& surelyBuilt = robot.Memory<SurelyBuilt>().count;
+  if (now.built < surelyBuilt)
+    robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
+               std::to_string(now.built));
+  if (!Engine::Simulation::Killed()) surelyBuilt = now.built;
+  if (before.start != now.start) return;
+
+  auto& earnings = robot.Memory<Earnings>();
+  const auto count = [&](int coins) {
+    if (Engine::Simulation::Killed())
+      earnings.unsure.push_back({.coins = coins});
+    else
+      earnings.other += {.coins = coins};
+  };
+  if (now.built == before.built + 1 && now.coins < before.coins) {
+    robot.Note("builds for " + std::to_string(now.worth - before.worth) + " coins");
+    robot.NoteProgress();
+    count(before.worth - now.worth);
+  }
+  // A login brings the day's count too, and a new day begins it at 0.
+  const int gained = now.coins - before.coins;
+  if (gained > 0 && now.todaysCoins != before.todaysCoins &&
+      (gained == now.todaysCoins - before.todaysCoins || gained == now.todaysCoins))
+    count(gained);
+}
+
+const Check islandsCheck("islands", LookAtIslands);
+
+/// Counted from 1: the robot has arrived there.
+const Goal islandGoal("island", /*takesNumber=*/true, [](Robot&, int number) {
+  const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
+  return metagame && metagame->IslandLoaded() && metagame->IslandData()->Index() + 1 >= number;
+});
+
+}  // namespace
+
+}  // namespace QIV::Debug

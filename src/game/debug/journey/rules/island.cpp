@@ -1,0 +1,83 @@
+// On the island: the robot builds what it can pay for, looks around now and then, and plays on.
+#include "engine/render/screen.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/screens/end_of_content_ui.h"
+#include "game/metagame/screens/island_selection_ui.h"
+#include "game/metagame/screens/metagame_bar_toaster.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/screens/order_board_ui.h"
+#include "game/metagame/screens/post_game_banner_ui.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/toasters.h"
+
+namespace QIV::Debug {
+
+namespace {
+
+using com::kvib::qiv::service::IslandUpgradeService;
+
+/// The name of a line of the order board that the coins suffice for; empty when there is none.
+std::string AffordableOrder() {
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  const int coins = Backend::UserService::Instance().Coins;
+  const auto& island = *upgrades.GetIslandUpgradeData();
+  for (const bool isMajor : {true, false})
+    for (const auto& upgrade : island.Entries(isMajor))
+      if (upgrades.IsUpgradeAvailable(upgrade.Id, isMajor) &&
+          upgrades.GetIslandUpgradeCost(upgrade.Id) <= coins)
+        return upgrade.Id;
+  const bool mayUnlock = upgrades.IsIslandFullyUpgraded() && !upgrades.IsLastIsland() &&
+                         !upgrades.IsNextIslandUnlocked() && island.NextIslandUnlock.Coins <= coins;
+  return mayUnlock ? "NextIsland" : "";
+}
+
+const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
+    [](Robot& robot, Metagame::UI::MetagameUI& screen) {
+      constexpr float chanceOfLookingAround = 0.25f;
+      constexpr const char* sights[] = {"MetagameUI/Islands", "MetagameUI/Progress", "MetagameUI/OrderBoard",
+                                        "MetagameUI/Settings", "MetagameUI/Picture"};
+      if (screen.IsCinematicModeActive())
+        robot.Tap("Share/Back");
+      else if (!AffordableOrder().empty() || IslandUpgradeService::Instance().IsNextIslandUnlocked())
+        robot.Tap("MetagameUI/OrderBoard") || robot.Tap("MetagameUI/Play");
+      else if (robot.Chance(chanceOfLookingAround))
+        robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);
+      else
+        robot.Tap("MetagameUI/Play");
+    },
+    Rule::Rank::Errand);
+
+const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
+  const std::string order = AffordableOrder();
+  // A line that is out of sight waits until those above it are bought.
+  if (!order.empty() && robot.Tap(order + "/Buy")) return robot.NoteDelicateMoment();
+  if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");
+});
+
+const ScreenRule<Metagame::IslandSelectionUI> islandSelectionRule([](Robot& robot, auto&) {
+  constexpr const char* controls[] = {"Previous", "Previous", "Next", "Travel", "Travel", "Close"};
+  robot.Tap(std::string("IslandSelectionUI/") + controls[robot.Random().Int(0, std::size(controls))]);
+});
+
+const ScreenRule<Metagame::UI::PostGameBannerUI> bannerRule([](Robot& robot, auto&) {
+  constexpr float chanceOfImpatience = 0.005f;  // in each frame
+  if (robot.Chance(chanceOfImpatience)) robot.PressBackKey();
+});
+
+const ScreenRule<Metagame::UI::MetagameBarToaster> barToasterRule([](Robot& robot, auto&) {
+  robot.Tap("Note");
+});
+
+// After a major upgrade, and on arriving at a new island.
+const ScreenRule<Vexo::FTUE::ImageToaster> islandToasterRule([](Robot& robot, auto&) {
+  robot.Press(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f, 0.05, "the toaster");
+});
+
+const ScreenRule<Metagame::UI::EndOfContentUI> endOfContentRule([](Robot& robot, auto&) {
+  robot.Tap("Confirm");
+});
+
+}  // namespace
+
+}  // namespace QIV::Debug

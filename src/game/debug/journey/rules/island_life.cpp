@@ -1,0 +1,109 @@
+// Life on the island: the robot taps and feeds its pets, recolours what it has built, and opens the chest.
+#include "engine/render/screen.h"
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/islands/color_tint_applier_view.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+
+using com::kvib::qiv::service::IslandUpgradeService;
+
+template <class T>
+const T& AnyOf(Robot& robot, const std::vector<T>& all) {
+  return all[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(all.size())))];
+}
+
+/// False when no screen leaves that point of the island free.
+bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string_view what) {
+  const Engine::Vec2 pixel(ServiceLocator::GetMainCamera()->WorldToScreen(point));
+  if (pixel.x < 0 || pixel.x >= static_cast<float>(Engine::Screen::Width())) return false;
+  std::vector<Engine::UIHit> hits;
+  Engine::UIEvents::HitsAt(pixel, hits);
+  if (!hits.empty() && !hits[0].inWorld) return false;
+  robot.Press(pixel, seconds, what);
+  return true;
+}
+
+bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
+  constexpr float chanceWithCoin = 0.7f, chanceWithout = 0.1f;
+  if (island.Pets().empty()) return false;
+  const auto withCoin =
+      std::ranges::find_if(island.Pets(), [](const auto& pet) { return pet->Dooberable(); });
+  const Metagame::Pet& pet = withCoin != island.Pets().end() ? **withCoin : *AnyOf(robot, island.Pets());
+  return robot.Chance(pet.Dooberable() ? chanceWithCoin : chanceWithout) &&
+         PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), 0.05, "taps a pet");
+}
+
+/// Some presses are too short.
+bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
+  std::vector<com::kvib::qiv::view::ColorTintApplierView*> tinted;
+  island.Object().GetAllBelow(tinted);
+  return !tinted.empty() && PressOnIsland(robot, AnyOf(robot, tinted)->Get<Engine::Volume>()->Middle(),
+                                          double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
+}
+
+// By its name it comes before the errands of the island screen.
+const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
+  constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
+  constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
+  const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
+  if (!island) return false;
+  const bool chestIsReady = IslandUpgradeService::Instance().IsTreasureChestAvailable();
+  return (robot.Chance(chestIsReady ? chanceOfReadyChest : chanceOfLockedChest) &&
+          robot.Tap("Visuals/Chest")) ||
+         TapSomePet(robot, *island) || (robot.Chance(chanceOfFeeding) && robot.Tap("MetagameUI/Feed")) ||
+         (robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island));
+});
+
+const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
+  const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
+  const auto* point =
+      metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
+  if (!point || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
+  robot.NoteDelicateMoment();
+  return PressOnIsland(robot, point->GetTransform().Position(), 0.05, "taps the gift");
+});
+
+const ScreenRule<com::kvib::qiv::view::ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) {
+  constexpr const char* controls[] = {"Color1", "Color2", "Color3", "Apply", "Apply", "Cancel"};
+  if (robot.Chance(0.1f))
+    robot.PressBackKey();
+  else
+    robot.Tap(std::string("ColorPickerDialogView/") + controls[robot.Random().Int(0, std::size(controls))]);
+});
+
+struct ChestsCounted {
+  std::set<int> islands;
+};
+
+// A chest pays once, when the inventory first holds it.
+const Check chestsCheck("chests", [](Robot& robot) {
+  if (!Sight::GameIsLoaded()) return;
+  for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
+    if (!IslandUpgradeService::Instance().WasTreasureChestGranted(island.Get()) ||
+        !robot.Memory<ChestsCounted>().islands.insert(island->Index()).second)
+      continue;
+    robot.Note("has opened the chest of " + island->SceneName());
+    robot.NoteProgress();
+    const std::string& bundle = island->IslandUpgrade().TreasureChestBundleId;
+    for (const Reward& reward : *com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(bundle)) {
+      if (reward.itemType == ItemType::Coins) robot.Memory<Earnings>().other += {.coins = reward.amount};
+      if (reward.itemType == ItemType::Diamonds) robot.Memory<Earnings>().other += {.gems = reward.amount};
+    }
+  }
+});
+
+}  // namespace
+
+}  // namespace QIV::Debug

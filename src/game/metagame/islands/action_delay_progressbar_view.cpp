@@ -1,0 +1,59 @@
+#include "game/metagame/islands/action_delay_progressbar_view.h"
+
+#include <glm/geometric.hpp>
+
+#include "engine/input/input.h"
+#include "game/core/time/time.h"
+
+namespace com::kvib::qiv::view {
+
+ENGINE_REGISTER(ActionDelayProgressbarView);
+
+void ActionDelayProgressbarView::Describe(Engine::Description<ActionDelayProgressbarView>& d) {
+  using Self = ActionDelayProgressbarView;
+  d.Base<UIContainer>().Fields<&Self::progressbar, &Self::offsetTransform, &Self::viewRoot>();
+}
+
+void ActionDelayProgressbarView::Show(const Countdown& wanted, const Engine::Listener<bool>& onDone) {
+  Show();
+  countdown = wanted;
+  completionCallback = onDone;
+  isCountdownActive = true;
+  secondsHeld = 0;
+  const auto touches = Engine::Input::Touches();
+  startPosition = touches.empty() ? Engine::Input::MousePosition() : touches[0].position;
+  viewRoot->SetActive(false);
+  progressbar->SetFill(0);
+  offsetTransform->GetTransform().SetLocalPosition(
+      {countdown.screenPosition / canvas->PixelsPerUnit() - canvas->Size() / 2.f, 0});
+}
+
+void ActionDelayProgressbarView::Update() {
+  if (!isCountdownActive) return;
+  secondsHeld += Vexo::Time::DeltaTime();
+  const float charged = secondsHeld - countdown.initialWait;
+  if (charged >= countdown.chargeDuration) return CloseView(true);
+  if (countdown.inputType == ActionDelayInputType::TapAndHold && PressHasEnded()) return CloseView(false);
+  if (charged <= 0) return;
+  viewRoot->SetActive(true);
+  progressbar->SetFill(charged / countdown.chargeDuration);
+}
+
+bool ActionDelayProgressbarView::PressHasEnded() const {
+  using Phase = Engine::Touch::Phase;
+  const auto touches = Engine::Input::Touches();
+  return touches.size() != 1 || touches[0].phase == Phase::Ended || touches[0].phase == Phase::Canceled ||
+         glm::distance(touches[0].position, startPosition) > TOUCH_MOVE_THRESHOLD;
+}
+
+void ActionDelayProgressbarView::CloseView(bool success) {
+  InstantClose();
+  completionCallback(success);
+}
+
+void ActionDelayProgressbarView::Closed() {
+  isCountdownActive = false;
+  UIContainer::Closed();
+}
+
+}  // namespace com::kvib::qiv::view

@@ -1,0 +1,210 @@
+#include "game/metagame/islands/color_tint_applier_view.h"
+
+#include <glm/geometric.hpp>
+
+#include "engine/base/random.h"
+#include "engine/render/highlight.h"
+#include "engine/ui/event_trigger.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/action_delay_progressbar_view.h"
+#include "game/metagame/islands/island_upgrade.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/ui_service.h"
+
+namespace com::kvib::qiv::view {
+
+using Steps = QIV::FTUE::DurationExtensions;
+using Engine::Listen;
+using QIV::ServiceLocator;
+using QIV::FTUE::FTUEStep;
+
+ENGINE_REGISTER(ColorTintApplierView);
+
+namespace {
+bool CameraIsAtRest() {
+  return ServiceLocator::GetCameraService()->AnimationState() == QIV::CameraService::State::Idle;
+}
+QIV::Metagame::UI::MetagameUI& IslandScreen() { return *ServiceLocator::GetMetagameService()->UI(); }
+
+// While the camera is still away, the upgrade ends the wait when it is back.
+void OnColorStepCompleted(FTUEStep step) {
+  if (step == FTUEStep::Contextual_CustomizationFirstColorChangeComplete && CameraIsAtRest())
+    Steps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);
+}
+}  // namespace
+
+void ColorTintApplierView::Describe(Engine::Description<ColorTintApplierView>& d) {
+  using Self = ColorTintApplierView;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::islandUpgrade, &Self::colliders, &Self::tintableMeshes>()
+      .Operations<&Self::CheatApplyRandomTintColor>();
+}
+
+void ColorTintApplierView::Init() {
+  EndPress();
+  SetHighlight(false);
+  Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
+  input.OnInputBegan().RegisterListener(Listen<&ColorTintApplierView::OnInputBegan>(this));
+  input.OnTapAndHold().RegisterListener(Listen<&ColorTintApplierView::OnTapAndHold>(this));
+  input.OnUnpausableTapInputReleased().RegisterListener(
+      Listen<&ColorTintApplierView::OnTapAndHoldReleased>(this));
+}
+
+void ColorTintApplierView::Reset() {
+  EndPress();
+  Vexo::Input::IEventInput* input = ServiceLocator::GetInputService();
+  if (!input) return;
+  input->OnInputBegan().DeregisterListener(Listen<&ColorTintApplierView::OnInputBegan>(this));
+  input->OnTapAndHold().DeregisterListener(Listen<&ColorTintApplierView::OnTapAndHold>(this));
+  input->OnUnpausableTapInputReleased().DeregisterListener(
+      Listen<&ColorTintApplierView::OnTapAndHoldReleased>(this));
+}
+
+// ---- Press and hold
+
+void ColorTintApplierView::ActivateColliders(bool on) {
+  for (const auto& collider : colliders)
+    if (collider) collider->SetEnabled(on);
+}
+
+void ColorTintApplierView::OnInputBegan(const Press& press) {
+  EndPress();
+  // What was hit with all colliders off is a screen, a pet or the chest, and the press is theirs.
+  if (!CameraIsAtRest() || IslandScreen().IsCinematicModeActive() || !press.InputRaycastResults().empty() ||
+      ServiceLocator::GetUIService()->PopupCount() > 0)
+    return;
+  touchStartPosition = press.SingleInputScreenPosition();
+  ActivateColliders(true);
+  Engine::UIEvents::HitsAt(Engine::Vec2(touchStartPosition), hits);
+  ActivateColliders(false);
+  if (!IsFirstHit(hits)) return;
+  SendPointerEnter();
+  touchStartTime = Vexo::Time::Now();
+  pressState = PressState::WaitingForColliders;
+}
+
+/// Each trigger hears it once.
+void ColorTintApplierView::SendPointerEnter() {
+  std::vector<Engine::EventTrigger*> triggers;
+  Object().GetAllBelow(triggers);
+  for (Engine::EventTrigger* trigger : triggers) {
+    if (trigger->IsEnabled()) trigger->Send(Engine::EventTrigger::Kind::Enter);
+    trigger->SetEnabled(false);
+  }
+}
+
+bool ColorTintApplierView::IsFirstHit(const std::vector<Engine::UIHit>& results) const {
+  const Engine::SceneObject* first = results.empty() ? nullptr : results[0].object.Get();
+  return first && (first == &Object() || first->Parent() == &Object());
+}
+
+void ColorTintApplierView::OnTapAndHold(const Press& press) {
+  if (pressState == PressState::Idle || pressState == PressState::BarShown) return;
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  if (!CameraIsAtRest() || ui.PopupCount() > 0 ||
+      glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD)
+    return EndPress();
+  if (pressState == PressState::WaitingForColliders) {
+    if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
+    ActivateColliders(true);  // as do all that lie under the finger: the next frame shows which is in front
+    pressState = PressState::CollidersActive;
+    return;
+  }
+  if (!IsFirstHit(press.InputRaycastResults())) return EndPress();
+  pressState = PressState::BarShown;
+  ui.GetUIContainer<ActionDelayProgressbarView>().Show(
+      {.initialWait = PROGRESS_BAR_INITIAL_WAIT_TIME_MS,
+       .chargeDuration = PROGRESS_BAR_ANIMATION_TIME_MS,
+       .screenPosition =
+           Engine::Vec2(ServiceLocator::GetMainCamera()->WorldToScreen(colliders.front()->Middle())),
+       .inputType = ActionDelayInputType::TapAndHold},
+      Listen<&ColorTintApplierView::OnProgressbarDone>(this));
+}
+
+void ColorTintApplierView::OnProgressbarDone(bool success) {
+  EndPress();
+  if (success && OpenColorPickerDialog({}, ColorPickerDialogMode::Standard))
+    IslandScreen().ToggleColorPickerMode(true);
+}
+
+void ColorTintApplierView::EndPress() {
+  pressState = PressState::Idle;
+  ActivateColliders(false);
+}
+
+// ---- The colours
+
+Engine::Colour ColorTintApplierView::ColorAt(int index) const {
+  return Object()
+      .GetAbove<QIV::Metagame::IIslandService>()
+      ->ColorsForItemCustomisation()[static_cast<std::size_t>(index)];
+}
+
+bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed,
+                                                 ColorPickerDialogMode mode) {
+  const auto colors = Object().GetAbove<QIV::Metagame::IIslandService>()->ColorsForItemCustomisation();
+  if (colors.empty()) return false;
+  const Engine::Ref<ColorTintApplierView> self(this);  // the dialog outlives the island
+  const auto preview = [self](int index) {
+    if (self) self->ApplyColor(self->ColorAt(index), /*keepAsCurrent=*/false);
+  };
+  const auto closed = [self, onClosed = std::move(onClosed)](int index) {
+    IslandScreen().ToggleColorPickerMode(false);
+    if (!self) return;
+    self->OnColorPickerDialogClosed(index);
+    if (onClosed) onClosed(index);
+    if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete)) return;
+    ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
+        Listen<&OnColorStepCompleted>());
+    Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+  };
+  ServiceLocator::GetUIService()->GetUIContainer<ColorPickerDialogView>().Show(preview, closed, colors,
+                                                                               currentTintColorIndex, mode);
+  const bool introduced = Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChange);
+  SetHighlight(introduced);
+  if (!introduced) Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChange);
+  return true;
+}
+
+void ColorTintApplierView::OnColorPickerDialogClosed(int index) {
+  currentTintColorIndex = index;
+  const int island = Object().GetAbove<QIV::Metagame::IIslandService>()->IslandData()->Index();
+  service::IslandUpgradeService::Instance().Model().SetCustomColorForUpgrade(
+      island, islandUpgrade->IslandUpgradeId(), index);
+  QIV::Backend::UserService::Instance().SaveUserData();
+  ApplyColor(ColorAt(index), /*keepAsCurrent=*/true);
+  SetHighlight(false);
+}
+
+void ColorTintApplierView::ApplySavedColor(const QIV::Metagame::IIslandService& island) {
+  if (!islandUpgrade) return Engine::Log::Error("IslandUpgrade not set on " + Object().Name() + "!");
+  currentTintColorIndex = service::IslandUpgradeService::Instance().Model().GetCustomColorOfUpgrade(
+      island.IslandData()->Index(), islandUpgrade->IslandUpgradeId());
+  const auto colors = island.ColorsForItemCustomisation();
+  if (currentTintColorIndex < 0 || currentTintColorIndex >= static_cast<int>(colors.size())) return;
+  ApplyColor(colors[static_cast<std::size_t>(currentTintColorIndex)], /*keepAsCurrent=*/true);
+}
+
+void ColorTintApplierView::ApplyColor(Engine::Colour color, bool keepAsCurrent) {
+  static const int tintColor = Engine::Material::Id("_TintColor");
+  if (keepAsCurrent) currentTintColor = color;
+  for (const auto& mesh : tintableMeshes)
+    if (mesh) mesh->Own().Set(tintColor, color);
+}
+
+void ColorTintApplierView::CheatApplyRandomTintColor() {
+  Engine::Random& random = Engine::Random::Looks();
+  ApplyColor({random.Float(), random.Float(), random.Float()}, /*keepAsCurrent=*/false);
+}
+
+void ColorTintApplierView::SetHighlight(bool on) {
+  for (const auto& mesh : tintableMeshes)
+    if (auto* highlight = mesh ? mesh->Get<Engine::Highlight>() : nullptr) highlight->SetEnabled(on);
+}
+
+}  // namespace com::kvib::qiv::view

@@ -1,0 +1,66 @@
+// Something built that can be recoloured: it wears its stored colour, and a press and hold opens the picker.
+#pragma once
+#include "engine/render/renderer.h"
+#include "engine/ui/volume.h"
+#include "game/core/input/i_event_input.h"
+#include "game/metagame/islands/color_picker_dialog_view.h"
+#include "game/metagame/islands/i_island_service.h"
+
+namespace QIV::Metagame {
+class IslandUpgrade;
+}
+
+namespace com::kvib::qiv::view {
+
+/// On the built look. Its colliders are on only while a press is examined, so that they hide no pet from a
+/// tap.
+class ColorTintApplierView : public Vexo::SceneBehaviour {
+ public:
+  static constexpr float PROGRESS_BAR_INITIAL_WAIT_TIME_MS = 0.1f,
+                         PROGRESS_BAR_ANIMATION_TIME_MS = 0.4f;  // seconds
+  static constexpr float TOUCH_MOVE_THRESHOLD = 7;               // pixels
+  static void Describe(Engine::Description<ColorTintApplierView>& d);
+
+  void Init();
+  void Reset();
+  void ApplySavedColor(const QIV::Metagame::IIslandService& island);
+  /// False, and nobody is called, on an island without colours.
+  bool OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed, ColorPickerDialogMode mode);
+  void ApplyColor(Engine::Colour color, bool keepAsCurrent);
+  Engine::Colour CurrentTintColor() const { return currentTintColor; }
+  void ActivateColliders(bool on);
+  /// Neither kept nor saved.
+  void CheatApplyRandomTintColor();
+
+  void Enabled() override { Init(); }
+  void Disabled() override { Reset(); }
+
+ private:
+  using Press = Vexo::Input::IInputInformation;
+  enum class PressState { Idle, WaitingForColliders, CollidersActive, BarShown };
+
+  void OnInputBegan(const Press& press);
+  void OnTapAndHold(const Press& press);
+  void OnTapAndHoldReleased(const Press&) { EndPress(); }
+  void OnProgressbarDone(bool success);
+  void EndPress();
+  bool IsFirstHit(const std::vector<Engine::UIHit>& results) const;
+  void SendPointerEnter();
+
+  Engine::Colour ColorAt(int index) const;
+  void OnColorPickerDialogClosed(int index);
+  void SetHighlight(bool on);
+
+  Engine::Ref<QIV::Metagame::IslandUpgrade> islandUpgrade;
+  std::vector<Engine::Ref<Engine::Volume>> colliders;
+  std::vector<Engine::Ref<Engine::Renderer>> tintableMeshes;
+
+  Engine::Colour currentTintColor;
+  int currentTintColorIndex = -1;  // -1: none is stored
+  PressState pressState = PressState::Idle;
+  double touchStartTime = 0;
+  Engine::Vec3 touchStartPosition{0};
+  std::vector<Engine::UIHit> hits;
+};
+
+}  // namespace com::kvib::qiv::view

@@ -1,0 +1,35 @@
+#include "game/metagame/islands/doober_emitter.h"
+
+#include "engine/animate/animator.h"
+
+namespace QIV::Metagame {
+
+ENGINE_REGISTER(DooberEmitter, DooberEmitterEntry, DooberEmitterPool);
+
+Engine::ParticleSystem* DooberEmitter::Find(ItemType item) const {
+  Engine::Ref<Engine::ParticleSystem> emitter;
+  return emitters.TryGetValue(item, emitter) ? emitter.Get() : nullptr;
+}
+
+void DooberEmitter::Emit(ItemType item, int amount) {
+  if (Engine::ParticleSystem* emitter = Find(item)) emitter->Emit(amount);
+}
+
+void DooberEmitter::ActivateEmitter(ItemType item, bool activate) {
+  Engine::ParticleSystem* emitter = Find(item);
+  if (!emitter || !emitter->Looping()) return;
+  if (activate) {
+    emitter->Object().SetActive(false);  // resets its machine, which may be in the middle of hiding
+    emitter->Object().SetActive(true);
+  } else if (auto* animator = emitter->Get<Engine::Animator>()) {
+    animator->Fire("Hide");
+  }
+}
+
+void DooberEmitter::Spawned() {
+  for (int i = 0; i < emitters.Count(); ++i)
+    if (const auto& emitter = emitters.GetValueAtIndex(i); emitter && emitter->Looping())
+      emitter->Object().SetActive(false);
+}
+
+}  // namespace QIV::Metagame

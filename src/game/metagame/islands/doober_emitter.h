@@ -1,0 +1,45 @@
+// What shows over a pet: that it has something to give, and the things it has given.
+#pragma once
+#include "engine/render/particle_system.h"
+#include "game/collections/dictionary.h"
+#include "game/core/ids/item_type.h"
+#include "game/core/pools/pool.h"
+
+namespace QIV::Metagame {
+
+/// content/game/islands/DooberEmitter.tree. An item type without a particle system shows nothing.
+class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  static void Describe(Engine::Description<DooberEmitter>& d) {
+    d.Base<ScenePoolItem>().Fields<&DooberEmitter::emitters>();
+  }
+
+  void Emit(ItemType item, int amount);
+  /// For the looping effects, DooberPet and FeedPet. One that is switched off plays its "Hide" first.
+  void ActivateEmitter(ItemType item, bool activate);
+
+  void Spawned() override;
+  void Despawned() override {}
+
+ private:
+  using DooberEmitterDictionary = Vexo::GCFree::Dictionary<ItemType, Engine::Ref<Engine::ParticleSystem>>;
+  Engine::ParticleSystem* Find(ItemType item) const;
+
+  DooberEmitterDictionary emitters;
+};
+
+/// On a looping effect, whose "Hide" ends by calling Deactivate.
+class DooberEmitterEntry : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<DooberEmitterEntry>& d) {
+    d.Base<Vexo::SceneBehaviour>().Operations<&DooberEmitterEntry::Deactivate>();
+  }
+  void Deactivate() { Object().SetActive(false); }
+};
+
+class DooberEmitterPool : public Vexo::PoolSystem::ScenePool<DooberEmitter> {
+ public:
+  static void Describe(Engine::Description<DooberEmitterPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,58 @@
+// The island view, as the game root and the screens see it.
+#pragma once
+#include <functional>
+
+#include "game/core/listeners/event_list.h"
+
+namespace QIV::Metagame {
+
+class IIslandService;
+class IslandData;
+class MetaGameElementPools;
+namespace UI {
+class MetagameUI;
+}
+
+/// The intro zoom: every travel sets Start, and the zoom begins when the loading screen opens.
+enum class CameraZoom { Start = 0, Zooming = 10, Finished = 20 };
+
+class IMetagameService {
+ public:
+  using Action = std::function<void()>;
+  virtual ~IMetagameService() = default;
+
+  /// The island screen; none before Initialize.
+  virtual UI::MetagameUI* UI() const = 0;
+  /// Runs the welcome chain. Others may call it too.
+  virtual EventList<>& OnMetagameReadyForInteraction() = 0;
+  virtual EventList<IIslandService&>& OnIslandInitialized() = 0;
+  /// Its scene has begun to load.
+  virtual EventList<Metagame::IslandData&>& OnIslandLoad() = 0;
+  virtual EventList<Metagame::IslandData&>& OnIslandUnload() = 0;
+
+  /// Travels; an unknown or locked island means the first. The loading screen stays until `onDone` hides it.
+  /// When the island can't be loaded, the old one stays, the loading screen goes, and `onDone` is not called.
+  virtual void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) = 0;
+  /// LoadIsland behind the loading screen, which hides when the island is there.
+  virtual void TravelTo(int islandIndex) = 0;
+  virtual void ReloadIsland() = 0;
+
+  virtual bool UpdateLivesTimer() const = 0;
+  virtual void SetUpdateLivesTimer(bool value) = 0;
+  virtual void CheckPetShopHighlighter() = 0;
+};
+
+class IMetagameServiceForUI {
+ public:
+  virtual ~IMetagameServiceForUI() = default;
+  virtual EventList<Metagame::IslandData&>& OnIslandLoad() = 0;
+  virtual EventList<IIslandService&>& OnIslandInitialized() = 0;
+  /// The island that is shown or being loaded; none before the first.
+  virtual Metagame::IslandData* IslandData() const = 0;
+  virtual CameraZoom StartMetagameCameraZoomState() const = 0;
+  virtual MetaGameElementPools& MetagameElementsPool() const = 0;
+  /// The pre-game screen of the next standard level, or the end-of-content screen.
+  virtual void StartLevel() = 0;
+};
+
+}  // namespace QIV::Metagame

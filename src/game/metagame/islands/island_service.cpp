@@ -1,0 +1,190 @@
+#include "game/metagame/islands/island_service.h"
+
+#include "engine/base/state.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/islands/particle_spawner.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
+#include "game/tutorial/steps.h"
+#include "game/tutorial/toasters.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using Steps = FTUE::DurationExtensions;
+using Backend::UserService;
+using com::kvib::qiv::service::IslandUpgradeService;
+using Engine::Listen;
+using FTUE::FTUEStep;
+
+ENGINE_REGISTER(IslandService);
+
+namespace {
+/// From the unlocking of an island to the arrival there.
+struct IslandUnlockToaster {
+  bool show = false;
+};
+
+Vexo::FTUE::ImageToaster& UpgradeToaster() {
+  return ServiceLocator::GetUIService()->GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
+}
+}  // namespace
+
+void IslandService::Describe(Engine::Description<IslandService>& d) {
+  using Self = IslandService;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::visualElements, &Self::alwaysAvailablePetSpawnPoints, &Self::majorUpgrades,
+              &Self::minorUpgrades, &Self::rotationCenter, &Self::colorsForItemCustomisation>();
+}
+
+void IslandService::Created() {
+  UserService::Instance().OnPetsUpdated.RegisterListener(Listen<&IslandService::UpdatePets>(this));
+}
+
+void IslandService::Initialize(Metagame::IslandData& island, IGameService& game, MetaGameElementPools& pools,
+                               bool activate) {
+  data = &island;
+  gameService = &game;
+  metagameElementsPool = &pools;
+  InstantlyUpgradeToCurrentIslandUpgrades();
+
+  UserService& user = UserService::Instance();
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  game.OnMetagameStarted().RegisterListener(Listen<&IslandService::Activate>(this));
+  game.OnGameplayStarted().RegisterListener(Listen<&IslandService::OnGameplayStarted>(this));
+  user.OnJustReachedLevel.RegisterListener(Listen<&IslandService::SchedulePetListUnlock>(this));
+  user.OnProgressLoaded.RegisterListener(Listen<&IslandService::OnProgressLoaded>(this));
+  upgrades.OnMajorUpgradeUnlocked.RegisterListener(Listen<&IslandService::MajorUpgradeUnlocked>(this));
+  upgrades.OnMinorUpgradeUnlocked.RegisterListener(Listen<&IslandService::MinorUpgradeUnlocked>(this));
+  upgrades.OnIslandUnlocked.RegisterListener(Listen<&IslandService::IslandUnlocked>(this));
+  Backend::DooberingService::Instance().OnFeedingDue.RegisterListener(Listen<&IslandService::FeedPets>(this));
+
+  pools.Initialize(game);
+  for (const auto* list : {&majorUpgrades, &minorUpgrades})
+    for (const auto& upgrade : *list)
+      if (auto* spawner = upgrade->Get<ParticleSpawner>()) spawner->Initialize(pools);
+
+  if (!activate) return Deactivate();
+  if (std::exchange(Engine::State::Part<IslandUnlockToaster>().show, false)) {
+    ShowIslandUpgradeCompletedToaster("unlock");
+    IslandUpgradeCompletedForceInput();
+  }
+  Activate();
+}
+
+void IslandService::Activate() {
+  if (leaving) return;
+  ShowVisuals(true);
+  RefreshSpawnPointsAndRespawnPets();
+}
+
+void IslandService::Deactivate() {
+  if (leaving) return;
+  ServiceLocator::GetCameraService()->CancelFlight();
+  ShowVisuals(false);
+  ClearSpawnpoints();
+}
+
+void IslandService::Leave() {
+  Deactivate();
+  leaving = true;
+}
+
+void IslandService::ShowVisuals(bool show) {
+  shown = show;
+  for (const auto& element : visualElements) element->SetActive(show);
+}
+
+// ---- Upgrades
+
+IslandUpgrade* IslandService::FindUpgrade(std::string_view upgradeId, bool isMajor) const {
+  for (const auto& upgrade : isMajor ? majorUpgrades : minorUpgrades)
+    if (upgrade->IslandUpgradeId() == upgradeId) return upgrade.Get();
+  return nullptr;
+}
+
+void IslandService::InstantlyUpgradeToCurrentIslandUpgrades() {
+  const auto* built = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
+  if (!built) return;
+  for (const bool isMajor : {true, false})
+    for (const std::string& id : isMajor ? built->Major : built->Minor)
+      if (IslandUpgrade* upgrade = FindUpgrade(id, isMajor)) upgrade->InstantUpgrade();
+}
+
+void IslandService::OnProgressLoaded() {
+  if (!leaving) InstantlyUpgradeToCurrentIslandUpgrades();
+}
+
+void IslandService::MajorUpgradeUnlocked(const UpgradeEntry& entry) {
+  IslandUpgrade* upgrade = FindUpgrade(entry.Id, /*isMajor=*/true);
+  if (!upgrade) return;
+  Steps::TryTrigger(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+  PlayUpgrade(*upgrade);
+}
+
+void IslandService::MinorUpgradeUnlocked(const UpgradeEntry& entry) {
+  if (IslandUpgrade* upgrade = FindUpgrade(entry.Id, /*isMajor=*/false)) PlayUpgrade(*upgrade);
+}
+
+void IslandService::PlayUpgrade(IslandUpgrade& upgrade) {
+  AddFreeSpawnPoints(upgrade.SpawnPoints());
+  if (shown)
+    upgrade.Upgrade();
+  else
+    upgrade.InstantUpgrade();
+}
+
+void IslandService::IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&) {
+  Engine::State::Part<IslandUnlockToaster>().show = true;
+}
+
+// ---- The toaster after an upgrade
+
+void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) {
+  const std::string name =
+      "ContextualIslandUnlock_" + std::to_string(data->Id()) + '_' + std::string(upgradeId);
+  const std::optional<FTUEStep> step = Engine::NamesOf<FTUEStep>::Value(name);
+  if (!step || Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait)) return;
+  UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
+                        *step, {.yPosition = -200, .showTapToContinue = true});
+}
+
+void IslandService::IslandUpgradeCompletedForceInput() {
+  Vexo::Input::IEventInput& input = *gameService->Input();
+  if (input.IsPaused() || !UpgradeToaster().InitializedOrOpen()) return;
+  input.Pause(this, {.ui = true});
+  input.OnTapInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
+  input.OnLastingInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
+  UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
+}
+
+void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&) {
+  OnToasterClosed(&UpgradeToaster());
+  if (Steps::IsInProgress(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade)) {
+    FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::IslandUpgrade, "accept");
+    Steps::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+  }
+  UpgradeToaster().Close();
+}
+
+// Also when somebody else closes it: the input must not wait for a tap on what is gone.
+void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
+  Vexo::Input::IEventInput& input = *gameService->Input();
+  input.UnPause(this);
+  input.OnTapInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
+  input.OnLastingInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
+  toaster->OnClose.DeregisterListener(Listen<&IslandService::OnToasterClosed>(this));
+}
+
+void IslandService::SchedulePetListUnlock(int level) {
+  constexpr int firstLevelWithHighlight = 2;
+  const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  if (level < firstLevelWithHighlight || !tables) return;
+  if (std::ranges::any_of(*tables, [level](const auto& table) { return table.UnlockedAt == level; }))
+    ServiceLocator::GetMetagameService()->TogglePetListHighlighter(true);
+}
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,122 @@
+// The root of an island's scene: its upgrades, its places for pets, and the pets on them.
+#pragma once
+#include "game/core/camera/camera_service.h"
+#include "game/core/i_game_service.h"
+#include "game/core/input/i_event_input.h"
+#include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/islands/island_upgrade.h"
+#include "game/metagame/islands/pet_spawn_point.h"
+#include "game/player/islands/island_data.h"
+
+namespace Vexo {
+class UIContainer;
+}
+
+namespace QIV::Metagame {
+
+class MetaGameElementPools;
+
+/// Pets stand on the island while it is in view, and go back to their pools for a level. Each block names the
+/// source that holds it.
+class IslandService : public Vexo::SceneBehaviour, public IIslandService {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<IslandService>& d);
+
+  // ---- Showing the island, and its upgrades: island_service.cpp
+
+  void Initialize(Metagame::IslandData& data, IGameService& game, MetaGameElementPools& pools, bool activate);
+  void Activate();
+  void Deactivate();
+  void ShowVisuals(bool show);
+  /// Its scene is about to be unloaded: it gives its pets back and reacts to nothing any more.
+  void Leave();
+
+  Metagame::IslandData* IslandData() const override { return data; }
+  int IslandIndex() const { return data->Index(); }
+  Engine::SceneObject* RotationCenter() const { return rotationCenter.Get(); }
+  const std::vector<Engine::Ref<IslandUpgrade>>& MajorUpgrades() const { return majorUpgrades; }
+  /// None when the scene has no such upgrade.
+  IslandUpgrade* FindUpgrade(std::string_view upgradeId, bool isMajor) const;
+  std::span<const Engine::Colour> ColorsForItemCustomisation() const override {
+    return colorsForItemCustomisation;
+  }
+
+  void InstantlyUpgradeToCurrentIslandUpgrades() override;
+  void ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) override;
+  void IslandUpgradeCompletedForceInput() override;
+
+  void Created() override;
+
+  // ---- Placing pets, and the arrival of a bought one: island_service_pets.cpp
+
+  /// For each pet that is placed, but not for the arrival of a bought one.
+  EventList<Pet&> OnPetSpawned;
+  const std::vector<Engine::Ref<Pet>>& Pets() const override { return pets; }
+  bool HasFreeSpaceForNewPets() const { return !allAvailablePetSpawnPoints.empty(); }
+  void ClearSpawnpoints();
+  /// It is placed by SpawnLatestPurchasedPet, and not with the others.
+  void SetPurchasedPet(PetId pet);
+  void SpawnLatestPurchasedPet() override;
+
+  // ---- Feeding: island_service_feeding.cpp
+
+  PetSpawnPoint* PetFeedingSpawnPoint() const override { return petFeedingSpawnPoint.Get(); }
+  void FeedPets() override;
+
+ private:
+  using UpgradeEntry = com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO;
+  using SpawnPoints = std::vector<Engine::Ref<PetSpawnPoint>>;
+
+  void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
+  void OnProgressLoaded();
+  void MajorUpgradeUnlocked(const UpgradeEntry& entry);
+  void MinorUpgradeUnlocked(const UpgradeEntry& entry);
+  void PlayUpgrade(IslandUpgrade& upgrade);
+  void IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&);
+  void HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&);
+  void OnToasterClosed(Vexo::UIContainer* toaster);
+  void SchedulePetListUnlock(int level);
+
+  void UpdateSpawnPoints();
+  void AddFreeSpawnPoints(const SpawnPoints& points);
+  PetSpawnPoint* GetRandomSpawnPoint();
+  void RefreshSpawnPointsAndRespawnPets();
+  void UpdatePets();
+  void PlaceWaitingPets(int dooberableCount);
+  bool IsOnIsland(PetId pet) const;
+  bool IsWaitingForPlace(PetId pet) const;
+  Pet* PlacePet(PetSpawnPoint& point, PetId pet, bool randomizeWelcomeAnimation);
+  void PetSpawnCameraAnimationHandling(CameraService::State state);
+  void SpawnPetFromAnimation();
+  void FinishArrival();
+  void CompleteArrivalSteps();
+
+  void PetFeedingCameraAnimationHandling(CameraService::State state);
+  Engine::Routine PlayFeedingSounds();
+  void OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap);
+  void ListenToFeedingTaps(bool listen);
+  Engine::Routine ShowFeedingReward(PetId pet);
+  void OnFeedingRewardClosed(Vexo::UIContainer* popup);
+  void FlyBackFromFeeding();
+  void AskForNotifications();
+
+  std::vector<Engine::Ref<Engine::SceneObject>> visualElements;
+  SpawnPoints alwaysAvailablePetSpawnPoints;
+  std::vector<Engine::Ref<IslandUpgrade>> majorUpgrades, minorUpgrades;
+  Engine::Ref<Engine::SceneObject> rotationCenter;
+  std::vector<Engine::Colour> colorsForItemCustomisation;
+
+  Metagame::IslandData* data = nullptr;
+  Engine::Ref<IGameService> gameService;
+  Engine::Ref<MetaGameElementPools> metagameElementsPool;
+  bool shown = false, leaving = false;
+  std::vector<Engine::Ref<Pet>> pets;
+  SpawnPoints allAvailablePetSpawnPoints;  // the free ones
+  SpawnPoints occupiedPetSpawnPoints;
+  Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
+  PetId latestPurchasedPet = PetId::None;
+  Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // while it arrives
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,118 @@
+// Feeding: all pets eat, the camera flies to one of them, and a tap opens the gift that it brings.
+#include "engine/base/random.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/i_island_threats.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/records/game_data.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/tutorial/steps.h"
+#include "game/tutorial/toasters.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using Audio::AudioActionNames;
+using Engine::Listen;
+
+namespace {
+constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
+constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
+constexpr float secondsOfBurst = 0.7f;  // what leaps out of the gift is seen before the popup covers it
+}  // namespace
+
+void IslandService::FeedPets() {
+  const IIslandThreats* threats = IIslandThreats::Find();
+  const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;
+  std::vector<PetSpawnPoint*> hungry;
+  for (const auto& point : occupiedPetSpawnPoints)
+    if (point->Pet() && point->Pet()->PetId() != threatened) hungry.push_back(point.Get());
+  if (hungry.empty()) return;
+
+  PetSpawnPoint& point =
+      *hungry[static_cast<std::size_t>(Engine::Random::Looks().Int(0, static_cast<int>(hungry.size())))];
+  if (!point.CameraTarget().AnimateIn(feedingFlight,
+                                      Listen<&IslandService::PetFeedingCameraAnimationHandling>(this)))
+    return;
+  petFeedingSpawnPoint = &point;
+  for (const auto& pet : pets) pet->TriggerFeedAnimation();
+  Vexo::Utilities::FabricHelper::LogCustomEvent("FeedPets");
+}
+
+void IslandService::PetFeedingCameraAnimationHandling(CameraService::State state) {
+  if (state == CameraService::State::OnTarget) {
+    StartRoutine(PlayFeedingSounds());
+    ListenToFeedingTaps(true);
+    petFeedingSpawnPoint->Pet()->SetDooberableVisuals(true, ItemType::FeedPet);
+    Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
+    FTUE::DurationExtensions::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
+  } else if (state == CameraService::State::Idle) {
+    ListenToFeedingTaps(false);
+    const bool cancelled = std::exchange(petFeedingSpawnPoint, {}).Get() != nullptr;
+    if (!cancelled) AskForNotifications();
+  }
+}
+
+Engine::Routine IslandService::PlayFeedingSounds() {
+  co_await Engine::Seconds(secondsBeforeMunching);
+  Audio::PlaySound(AudioActionNames::PlayFeedPetReactionSound);
+  co_await Engine::Seconds(secondsOfMunching);
+  gameService->Audio()->StopSound(AudioActionNames::StopFeedPetReactionSound);
+}
+
+// A slow finger means the same as a quick one.
+void IslandService::ListenToFeedingTaps(bool listen) {
+  Vexo::Input::IEventInput& input = *gameService->Input();
+  const auto listener = Listen<&IslandService::OnPetTappedDuringPetFeeding>(this);
+  for (Vexo::Input::Gesture* release : {&input.OnTapInputReleased(), &input.OnLastingInputReleased()}) {
+    if (listen)
+      release->RegisterListener(listener);
+    else
+      release->DeregisterListener(listener);
+  }
+}
+
+void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap) {
+  const Vexo::UIContainer* top = gameService->UI()->GetTopUIContainer();
+  if (tap.IsInteractableUIInput() || (top && typeid(*top) == typeid(Vexo::FTUE::ImageToaster))) return;
+  ListenToFeedingTaps(false);
+  Pet& pet = *petFeedingSpawnPoint->Pet();
+  pet.SetDooberableVisuals(false, ItemType::FeedPet);
+  pet.FeedPet();
+  StartRoutine(ShowFeedingReward(pet.PetId()));
+}
+
+Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
+  Vexo::UIService& ui = *gameService->UI();
+  if (const auto& grants = Backend::DooberingService::Instance().LatestGrants(); !grants.empty()) {
+    Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
+    co_await Engine::Seconds(secondsOfBurst);
+    if (!petFeedingSpawnPoint) co_return;  // the flight was cancelled
+    ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet);
+  }
+  if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
+  CameraTarget::BeginPopup();
+  ui.GetTopUIContainer()->OnClosed.RegisterListener(Listen<&IslandService::OnFeedingRewardClosed>(this));
+}
+
+void IslandService::OnFeedingRewardClosed(Vexo::UIContainer* popup) {
+  popup->OnClosed.DeregisterListener(Listen<&IslandService::OnFeedingRewardClosed>(this));
+  if (const auto point = std::exchange(petFeedingSpawnPoint, {}))
+    point->CameraTarget().EndPopupAndAnimateOut();
+}
+
+void IslandService::FlyBackFromFeeding() {
+  std::exchange(petFeedingSpawnPoint, {})->CameraTarget().AnimateOut();
+}
+
+void IslandService::AskForNotifications() {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  if (user.softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&
+      user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel())
+    gameService->UI()->GetUIContainer<ConfirmUI>().ShowRegisterNotificationDialog({});
+}
+
+}  // namespace QIV::Metagame

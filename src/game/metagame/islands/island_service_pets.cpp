@@ -1,0 +1,206 @@
+// Placing the pets of an island, and the arrival of a bought one.
+#include "engine/base/random.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/i_island_threats.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/level_flow/item_helper.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using Steps = FTUE::DurationExtensions;
+using Backend::UserService;
+using Engine::Listen;
+using FTUE::FTUEStep;
+
+namespace {
+constexpr int lastLevelOfFirstPets = 4;
+constexpr std::size_t firstPets = 3;  // of the first drop table
+
+/// During the first levels the island shows only the pets that the tutorial knows.
+bool MayBeShown(IslandService::PetId pet) {
+  if (UserService::Instance().CurrentLevel > lastLevelOfFirstPets) return true;
+  const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  if (!tables || tables->empty()) return false;
+  const auto first = std::span(tables->front().Pets).first(std::min(firstPets, tables->front().Pets.size()));
+  return std::ranges::find(first, pet) != first.end();
+}
+
+int DrawDooberableCount() {
+  if (Backend::DooberingService::Instance().ReachedDailyTapLimits()) return 0;
+  const Backend::DooberingSettings& settings = Backend::BackendSettings::Instance().dooberingSettings;
+  return Engine::Random::Rules().Int(settings.minDooberablePets,
+                                     std::max(settings.minDooberablePets, settings.maxDooberablePets) + 1);
+}
+}  // namespace
+
+// ---- Spawn points
+
+void IslandService::UpdateSpawnPoints() {
+  allAvailablePetSpawnPoints = alwaysAvailablePetSpawnPoints;
+  const auto* built =
+      com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
+  if (!built) return;
+  for (const bool isMajor : {true, false})
+    for (const std::string& id : isMajor ? built->Major : built->Minor) {
+      if (const IslandUpgrade* upgrade = FindUpgrade(id, isMajor))
+        AddFreeSpawnPoints(upgrade->SpawnPoints());
+      else
+        Engine::Log::Error("The upgrade " + id + " is built, but " + data->SceneName() +
+                           " has no such object");
+    }
+}
+
+void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
+  allAvailablePetSpawnPoints.insert(allAvailablePetSpawnPoints.end(), points.begin(), points.end());
+}
+
+/// It counts as occupied from here on. None when none is free.
+PetSpawnPoint* IslandService::GetRandomSpawnPoint() {
+  SpawnPoints& free = allAvailablePetSpawnPoints;
+  if (free.empty()) return nullptr;
+  const auto chosen = free.begin() + Engine::Random::Looks().Int(0, static_cast<int>(free.size()));
+  occupiedPetSpawnPoints.push_back(*chosen);
+  free.erase(chosen);
+  return occupiedPetSpawnPoints.back().Get();
+}
+
+void IslandService::ClearSpawnpoints() {
+  allAvailablePetSpawnPoints.clear();
+  occupiedPetSpawnPoints.clear();
+  metagameElementsPool->Clear();
+  pets.clear();
+}
+
+// ---- Pets
+
+bool IslandService::IsOnIsland(PetId pet) const {
+  return std::ranges::any_of(pets, [pet](const auto& standing) { return standing->PetId() == pet; });
+}
+
+bool IslandService::IsWaitingForPlace(PetId pet) const {
+  return pet != latestPurchasedPet && !IsOnIsland(pet) && MayBeShown(pet);
+}
+
+/// The point of a pet that can't be shown is free again.
+Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelcomeAnimation) {
+  Pet* pet = metagameElementsPool->SpawnPet(point, id, randomizeWelcomeAnimation);
+  if (pet) {
+    pets.push_back(pet);
+  } else {
+    std::erase(occupiedPetSpawnPoints, Engine::Ref<PetSpawnPoint>(&point));
+    allAvailablePetSpawnPoints.push_back(&point);
+  }
+  return pet;
+}
+
+void IslandService::RefreshSpawnPointsAndRespawnPets() {
+  ServiceLocator::GetCameraService()->CancelFlight();  // it may be on its way to one of them
+  ClearSpawnpoints();
+  UpdateSpawnPoints();
+  latestPurchasedPet = PetId::None;  // one that has missed its arrival comes with the others
+  PlaceWaitingPets(DrawDooberableCount());
+}
+
+void IslandService::UpdatePets() {
+  if (shown) PlaceWaitingPets(/*dooberableCount=*/0);
+}
+
+void IslandService::PlaceWaitingPets(int dooberableCount) {
+  for (const PetId id : data->AssociatedPetIDs()) {
+    PetSpawnPoint* point = IsWaitingForPlace(id) ? GetRandomSpawnPoint() : nullptr;
+    Pet* pet = point ? PlacePet(*point, id, /*randomizeWelcomeAnimation=*/true) : nullptr;
+    if (!pet) continue;
+    if (dooberableCount-- > 0) pet->SetDooberable(true);
+    OnPetSpawned.CallListeners(*pet);
+  }
+}
+
+// ---- The arrival of a bought pet
+
+void IslandService::SetPurchasedPet(PetId pet) {
+  if (!spawnPointForLatestPurchasedPet) latestPurchasedPet = pet;
+}
+
+void IslandService::SpawnLatestPurchasedPet() {
+  if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet) ||
+      spawnPointForLatestPurchasedPet)
+    return;
+  for (const FTUEStep step : {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom,
+                              FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom})
+    if (!Steps::IsComplete(step)) Steps::Trigger(step);
+
+  const int home = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
+  const bool livesElsewhere = home >= 0 && home != IslandIndex();
+  spawnPointForLatestPurchasedPet = livesElsewhere ? nullptr : GetRandomSpawnPoint();
+  if (!spawnPointForLatestPurchasedPet) {
+    if (home >= 0) gameService->Metagame()->TravelTo(home);
+    return CompleteArrivalSteps();
+  }
+  if (spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
+          CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this)))
+    IIslandThreats::SetVisible(false);
+  else
+    FinishArrival();
+}
+
+void IslandService::PetSpawnCameraAnimationHandling(CameraService::State state) {
+  switch (state) {
+    case CameraService::State::AnimatingIn: break;
+    case CameraService::State::OnTarget:
+      spawnPointForLatestPurchasedPet->OnSpawnPet.RegisterListener(
+          Listen<&IslandService::SpawnPetFromAnimation>(this));
+      spawnPointForLatestPurchasedPet->PlayPetUnlockAnimation();
+      break;
+    case CameraService::State::AnimatingOut: IIslandThreats::SetVisible(true); break;
+    case CameraService::State::Idle: FinishArrival(); break;
+  }
+}
+
+void IslandService::SpawnPetFromAnimation() {
+  PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
+  point.OnSpawnPet.DeregisterListener(Listen<&IslandService::SpawnPetFromAnimation>(this));
+  Audio::PlaySound(Audio::AudioActionNames::PlayPetUnlock);
+  PlacePet(point, latestPurchasedPet, /*randomizeWelcomeAnimation=*/false);
+}
+
+void IslandService::FinishArrival() {
+  PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
+  // Without a flight, or after one that was cancelled.
+  if (!point.Pet() && std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0)
+    SpawnPetFromAnimation();
+  const int xp = Items::ItemHelper::GetPetBundleXP(std::exchange(latestPurchasedPet, PetId::None));
+  spawnPointForLatestPurchasedPet = {};
+  if (point.Pet()) point.Pet()->TriggerDooberVFX(ItemType::XP, xp);
+
+  UI::MetagameUI& screen = *gameService->Metagame()->UI();
+  const FTUEStep purchase = Steps::IsComplete(FTUEStep::IntroductionToThePetShop4)
+                                ? FTUEStep::PetShopIntro2Step4
+                                : FTUEStep::IntroductionToThePetShop4;
+  if (!Steps::IsComplete(purchase)) {
+    Steps::SetAsCompleted(purchase);
+    screen.UpdateCoinCounter();
+  } else if (xp > 0) {
+    Engine::Vec3 pixel =
+        ServiceLocator::GetCameraService()->MetagameCamera()->WorldToScreen(point.GetTransform().Position());
+    pixel.z = screen.Get<Engine::Canvas>()->Distance();
+    screen.SpawnItemParticles(ItemType::XP, Vexo::UIService::Camera()->ScreenToWorld(pixel), xp);
+  }
+  CompleteArrivalSteps();
+}
+
+void IslandService::CompleteArrivalSteps() {
+  Steps::SetAsCompletedIfInProgress(FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom);
+  Steps::SetAsCompletedIfInProgress(FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom);
+}
+
+}  // namespace QIV::Metagame

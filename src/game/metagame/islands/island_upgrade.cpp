@@ -1,0 +1,91 @@
+#include "game/metagame/islands/island_upgrade.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/color_tint_applier_view.h"
+#include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/islands/i_island_threats.h"
+#include "game/tutorial/steps.h"
+
+namespace QIV::Metagame {
+
+ENGINE_REGISTER(IslandUpgrade);
+
+void IslandUpgrade::Describe(Engine::Description<IslandUpgrade>& d) {
+  using Self = IslandUpgrade;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::islandUpgradeId, &Self::spawnPoints, &Self::add, &Self::remove, &Self::animator,
+              &Self::cameraTarget, &Self::animatorDelay>();
+}
+
+void IslandUpgrade::InstantUpgrade() {
+  if (playing) return;
+  animator->SetEnabled(false);
+  add->SetActive(true);
+  remove->SetActive(false);
+  ProcessCustomColors();
+}
+
+void IslandUpgrade::ProcessCustomColors() {
+  colorTintView = add->GetBelow<com::kvib::qiv::view::ColorTintApplierView>();
+  if (colorTintView) colorTintView->ApplySavedColor(*Object().GetAbove<IIslandService>());
+}
+
+void IslandUpgrade::Upgrade() {
+  if (!cameraTarget->AnimateIn(CameraTarget::UpgradeZoom(),
+                               Engine::Listen<&IslandUpgrade::OnCameraStateChange>(this)))
+    return InstantUpgrade();
+  playing = true;
+  IIslandThreats::SetVisible(false);
+  animator->SetEnabled(true);
+  ProcessCustomColors();
+}
+
+void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
+  using Steps = FTUE::DurationExtensions;
+  IIslandService& island = *Object().GetAbove<IIslandService>();
+  switch (state) {
+    case CameraService::State::AnimatingIn: break;
+    case CameraService::State::OnTarget: building = StartRoutine(CameraStateOnTarget()); break;
+    case CameraService::State::AnimatingOut:
+      IIslandThreats::SetVisible(true);
+      island.ShowIslandUpgradeCompletedToaster(islandUpgradeId);
+      break;
+    case CameraService::State::Idle:
+      playing = false;
+      StopRoutine(building);
+      if (!add->ActiveSelf()) InstantUpgrade();  // the flight was cancelled
+      island.IslandUpgradeCompletedForceInput();
+      if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
+        Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
+      break;
+  }
+}
+
+Engine::Routine IslandUpgrade::CameraStateOnTarget() {
+  constexpr double secondsToLeaveIdle = 5;
+  Audio::PlaySound(Audio::AudioActionNames::PlayIslandUpgrade);
+  animator->Fire(UpgradeAnimationTrigger);
+  if (!colorTintView && cameraTarget->LeavesByItself()) co_return;
+
+  const double latest = Vexo::Time::Now() + secondsToLeaveIdle;
+  co_await Engine::NextFrame();  // the machine has taken the trigger, also when this is a replay
+  co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= latest; });
+  co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
+
+  if (colorTintView &&
+      colorTintView->OpenColorPickerDialog([this](int) { FlyBack(); },
+                                           com::kvib::qiv::view::ColorPickerDialogMode::CinemaMode))
+    ServiceLocator::GetInputService()->UnPauseUI();
+  else
+    FlyBack();
+}
+
+void IslandUpgrade::FlyBack() {
+  if (!playing) return;
+  ServiceLocator::GetInputService()->PauseUI();
+  cameraTarget->AnimateOut();
+}
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,110 @@
+#include "game/metagame/islands/metagame_element_pools.h"
+
+#include "game/metagame/islands/pet_spawn_point.h"
+
+namespace QIV::Metagame {
+
+using Vexo::PoolSystem::PFX::ParticlePoolItem;
+
+ENGINE_REGISTER(MetaGameElementPools);
+
+namespace {
+/// Spawning keeps an item's size in the world, and a spawn point's container is tiny while a pet arrives.
+template <class Item>
+Item& FitToParent(Item& item) {
+  Engine::Transform& transform = item.GetTransform();
+  transform.SetLocalPosition(Engine::Vec3(0));
+  transform.SetLocalAngles(Engine::Vec3(0));
+  transform.SetLocalScale(1);
+  return item;
+}
+}  // namespace
+
+void MetaGameElementPools::Describe(Engine::Description<MetaGameElementPools>& d) {
+  using Self = MetaGameElementPools;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::metagameParticlePools, &Self::petConfig, &Self::dooberEmitterPool,
+              &Self::speechBubblePool, &Self::petHolderPool, &Self::cameraFlashPool,
+              &Self::petGraphicsPool>();
+}
+
+void MetaGameElementPools::Initialize(IGameService& game) {
+  gameService = &game;
+  const auto fill = [](auto& pool) {
+    if (!pool->Initialized()) pool->Initialize();
+  };
+  fill(dooberEmitterPool);
+  fill(speechBubblePool);
+  fill(petHolderPool);
+  fill(cameraFlashPool);
+  for (MetagameParticlePool& entry : metagameParticlePools) fill(entry.Value);
+  petGraphicsPool->Initialize(petConfig);
+}
+
+Vexo::PoolSystem::EmptySceneObjectPool& MetaGameElementPools::EmptySceneObjectPool() const {
+  return petGraphicsPool->EmptySceneObjectPool();
+}
+
+Pet* MetaGameElementPools::SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation) {
+  if (!petGraphicsPool->HasPetTemplate(id)) {
+    Engine::Log::Error("Pet" + std::to_string(static_cast<int>(id)) + " has no model, so it is not placed");
+    return nullptr;
+  }
+  Pet& holder = FitToParent(petHolderPool->Spawn(&spawnPoint.SpawnContainer()));
+  Engine::SceneObject* container = &holder.Container();
+  PetGraphicsTemplate& graphics =
+      FitToParent(*petGraphicsPool->Spawn(id, {0, 0, 0}, {1, 0, 0, 0}, container));
+  graphics.Initialize(petConfig->Scaling());
+  DooberEmitter& emitter = FitToParent(dooberEmitterPool->Spawn(container));
+  SpeechBubble& bubble = FitToParent(speechBubblePool->Spawn(container));
+  holder.Initialize(*gameService, petConfig->Scaling().IslandScale(), id, &emitter,
+                    graphics.AnimationStateMachine(), randomizeWelcomeAnimation);
+  spawnPoint.PlacePet(graphics, holder, emitter, bubble);
+  usedSpawnPoints.push_back(&spawnPoint);
+  return &holder;
+}
+
+void MetaGameElementPools::Clear() {
+  for (const auto& spawnPoint : usedSpawnPoints)
+    if (spawnPoint) spawnPoint->Clear();
+  usedSpawnPoints.clear();
+}
+
+void MetaGameElementPools::CheckCollectionEventItem(ParticleKind kind) {
+  if (kind != ParticleKind::CI || !CollectibleSprite) return;
+  const Engine::Asset<Engine::Sprite> sprite = CollectibleSprite();
+  if (!sprite) return;
+  for (MetagameParticlePool& entry : metagameParticlePools) {
+    if (entry.Key != kind) continue;
+    const auto show = [&](ParticlePoolItem& item) { item.Get<Engine::ParticleSystem>()->SetSprite(sprite); };
+    show(*entry.Value->Template());  // for those that the pool makes later
+    entry.Value->ExcecuteActionOnAllInactiveItems(show);
+  }
+}
+
+void MetaGameElementPools::SpawnParticle(ParticleKind kind, Engine::Vec3 position) {
+  CheckCollectionEventItem(kind);
+  for (MetagameParticlePool& entry : metagameParticlePools)
+    if (entry.Key == kind) entry.Value->Spawn(position);
+}
+
+MetaGameElementPools::ParticlePool* MetaGameElementPools::GetParticlePool(ParticleKind kind) {
+  CheckCollectionEventItem(kind);
+  ParticlePool* last = nullptr;
+  for (MetagameParticlePool& entry : metagameParticlePools)
+    if (entry.Key == kind) last = entry.Value.Get();
+  return last;
+}
+
+void MetaGameElementPools::SpawnCameraFlash(std::function<void()> onDespawn, Engine::Vec3 position) {
+  StartRoutine(AwaitCameraFlash(&cameraFlashPool->Spawn(position), std::move(onDespawn)));
+}
+
+Engine::Routine MetaGameElementPools::AwaitCameraFlash(Engine::Ref<ParticlePoolItem> flash,
+                                                       std::function<void()> onDespawn) {
+  co_await Engine::Until(
+      [&] { return !flash || flash->CurrentState() == ParticlePoolItem::State::Despawned; });
+  if (onDespawn) onDespawn();
+}
+
+}  // namespace QIV::Metagame

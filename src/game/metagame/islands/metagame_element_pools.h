@@ -1,0 +1,76 @@
+// The pools of all that comes and goes on an island: pets with their parts, effects, the camera's flash.
+#pragma once
+#include <functional>
+
+#include "game/core/pools/particle_pool_item.h"
+#include "game/metagame/islands/pet.h"
+#include "game/metagame/islands/speech_bubble.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
+#include "game/util/key_value_pair.h"
+
+namespace QIV::Metagame {
+
+class PetSpawnPoint;
+
+enum class ParticleKind : std::int32_t {
+  Fireworks = 0,
+  WaterSplash = 1,
+  Dust = 2,
+  XP = 3,  // flies to a counter of the island screen, as do Coins and CI
+  Coins = 4,
+  MiniFireworks = 5,
+  CollectionEventItem = 6,
+  MetaBarStar = 7,
+  CI = 8,  // shows the collectible of the running event
+};
+Engine::Enum<ParticleKind::Fireworks, ParticleKind::WaterSplash, ParticleKind::Dust, ParticleKind::XP,
+             ParticleKind::Coins, ParticleKind::MiniFireworks, ParticleKind::CollectionEventItem,
+             ParticleKind::MetaBarStar, ParticleKind::CI>
+    Names(ParticleKind);
+
+/// content/game/islands/Pools.tree. Belongs to the MetagameService, so it outlives the islands.
+class MetaGameElementPools : public Vexo::SceneBehaviour {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  using ParticlePool = Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::ParticlePoolItem>;
+  static void Describe(Engine::Description<MetaGameElementPools>& d);
+
+  /// Set by the live events: the picture of the running event's collectible, or none.
+  std::function<Engine::Asset<Engine::Sprite>()> CollectibleSprite;
+
+  /// Costs nothing when it is repeated.
+  void Initialize(IGameService& game);
+  Metagame::PetGraphicsPools& PetGraphicsPools() const { return *petGraphicsPool; }
+  Vexo::PoolSystem::EmptySceneObjectPool& EmptySceneObjectPool() const;
+
+  /// None, and an error in the log, for a pet without a model.
+  Pet* SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation);
+  /// Takes back all pets with their parts.
+  void Clear();
+
+  /// One effect from every pool of that kind.
+  void SpawnParticle(ParticleKind kind, Engine::Vec3 position);
+  /// The last pool of that kind, or none.
+  ParticlePool* GetParticlePool(ParticleKind kind);
+  /// Calls back once, when the flash is over.
+  void SpawnCameraFlash(std::function<void()> onDespawn, Engine::Vec3 position);
+
+ private:
+  using MetagameParticlePool = Vexo::Data::KeyValuePair<ParticleKind, Engine::Ref<ParticlePool>>;
+  void CheckCollectionEventItem(ParticleKind kind);
+  Engine::Routine AwaitCameraFlash(Engine::Ref<Vexo::PoolSystem::PFX::ParticlePoolItem> flash,
+                                   std::function<void()> onDespawn);
+
+  std::vector<MetagameParticlePool> metagameParticlePools;
+  Engine::Asset<PetConfiguration> petConfig;
+  Engine::Ref<DooberEmitterPool> dooberEmitterPool;
+  Engine::Ref<SpeechBubblePool> speechBubblePool;
+  Engine::Ref<PetHolderPool> petHolderPool;
+  Engine::Ref<ParticlePool> cameraFlashPool;
+  Engine::Ref<Metagame::PetGraphicsPools> petGraphicsPool;
+
+  std::vector<Engine::Ref<PetSpawnPoint>> usedSpawnPoints;  // they hold what was spawned
+  Engine::Ref<IGameService> gameService;
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,39 @@
+// An island's progress in points, which its bar and its three stars show.
+#pragma once
+#include "game/core/scene_behaviour.h"
+#include "game/player/islands/island_data.h"
+
+/// The points for each pet, each upgrade and the chest: content/game/Configurations/MetagameBarData.tree.
+class MetagameBarData : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<MetagameBarData>& d);
+  float PetSlotPointMod() const { return petSlotPointMod; }
+  float TaskStarPointMod() const { return taskStarPointMod; }
+  float IslandChestUnlockBonus() const { return islandChestUnlockBonus; }
+
+ private:
+  float petSlotPointMod = 0, taskStarPointMod = 0, islandChestUnlockBonus = 0;
+};
+
+namespace QIV::Metagame::UI {
+
+/// On the island screen's progress bar.
+class MetagameProgress : public Vexo::SceneBehaviour {
+ public:
+  static constexpr int stars = 3;
+  static void Describe(Engine::Description<MetagameProgress>& d);
+  /// None before one has been initialised.
+  static MetagameProgress* Instance();
+  void Initialize();
+
+  /// Minors count here but not in the cap, so the points can exceed it.
+  float GetProgressPoints(const IslandData& island) const;
+  float GetProgressPointCap(const IslandData& island) const;
+  /// The points of one star; at least 1.
+  int GetStarThreshold(const IslandData& island) const;
+
+ private:
+  Engine::Asset<MetagameBarData> barData;
+};
+
+}  // namespace QIV::Metagame::UI

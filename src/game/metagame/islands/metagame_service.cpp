@@ -1,0 +1,189 @@
+#include "game/metagame/islands/metagame_service.h"
+
+#include "game/backend/backend_service.h"
+#include "game/core/app.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/camera/camera_service.h"
+#include "game/core/camera/smooth_orbit_camera.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/screens/end_of_content_ui.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/user_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame {
+
+using Backend::UserService;
+using Engine::Listen;
+using Vexo::LoadingScreen;
+
+ENGINE_REGISTER(MetagameService);
+
+namespace {
+constexpr int framesBehindFirstCurtain = 60;
+constexpr float distanceThatEndsZoom = 5;
+}  // namespace
+
+void MetagameService::Describe(Engine::Description<MetagameService>& d) {
+  using Self = MetagameService;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::islandTag, &Self::elements, &Self::cameraContainer, &Self::metagameCamera,
+              &Self::metagameElementsPool, &Self::secondsBetweenUserDataPulls>();
+}
+
+void MetagameService::Initialize(IGameService& game, bool loadIslandOnInitialize) {
+  CameraService& cameras = *ServiceLocator::GetCameraService();
+  cameras.SetMetagameCamera(metagameCamera.Get());
+  cameras.SetOrbitCamera(&Orbit());
+  gameService = &game;
+  ui = &game.UI()->GetCachedUIContainer<UI::MetagameUI>();
+  metagameElementsPool->Initialize(game);
+  ServiceLocator::SetMetaGameService(this);
+
+  game.OnGameplayStarted().RegisterListener(Listen<&MetagameService::OnGameplayStarted>(this));
+  game.OnMetagameStarted().RegisterListener(Listen<&MetagameService::OnMetagameStarted>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&MetagameService::OnApplicationPause>(this));
+  InitializeWelcomeChain();
+  if (loadIslandOnInitialize)
+    LoadIsland(ServiceLocator::GetBackendService()->GetCurrentIslandData(),
+               [] { LoadingScreen::Hide(framesBehindFirstCurtain); });
+}
+
+// ---- Activation
+
+void MetagameService::OnMetagameStarted() {
+  Activate();
+  gameService->Input()->UnPause(this);
+  if (std::exchange(firstTimeStarted, false))
+    gameService->Audio()->PlayMusic(Audio::AudioActionNames::InitializeMusic);
+  gameService->Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
+  SetCameraSettings();
+  if (startMetagameCameraZoom == CameraZoom::Finished) onMetagameReadyForInteraction.CallListeners();
+  ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);
+  CheckPetShopHighlighter();
+}
+
+void MetagameService::Activate() {
+  activated = true;
+  for (const auto& element : elements) element->SetActive(true);
+  ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Metagame);
+  Vexo::UIService::SetCamera(metagameCamera.Get());
+  ui->Show(*this, *gameService);
+  RestartPull();
+}
+
+void MetagameService::Deactivate() {
+  activated = false;
+  for (const auto& element : elements) element->SetActive(false);
+  ui->Hide(*this);
+  StopRoutine(pullUserData);
+}
+
+void MetagameService::RestartPull() {
+  StopRoutine(pullUserData);
+  pullUserData = StartRoutine(PullUserData());
+}
+
+Engine::Routine MetagameService::PullUserData() {
+  for (;;) {
+    Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+    backend.FetchSeeds();
+    if (backend.IsOnlineAndLoggedIn()) backend.UpdateCombinedPlayerInfo();
+    co_await Engine::Seconds(secondsBetweenUserDataPulls);
+  }
+}
+
+void MetagameService::OnApplicationPause(bool paused) {
+  if (paused) return ScheduleFreeDiamondsNotification();
+  if (!activated) return;
+  RestartPull();
+  if (startMetagameCameraZoom == CameraZoom::Finished) onMetagameReadyForInteraction.CallListeners();
+}
+
+void MetagameService::ScheduleFreeDiamondsNotification() {
+  std::chrono::milliseconds timeLeft{};
+  auto* notifications = ServiceLocator::GetNotificationService();
+  if (!notifications || UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft)) return;
+  const auto seconds = std::chrono::floor<std::chrono::seconds>(timeLeft);
+  if (seconds.count() <= 0) return;
+  notifications->ScheduleLocalNotification(
+      com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow() + seconds,
+      Loc::ScriptLocalization::Notifications::ClaimFreeDiamondsNotif());
+}
+
+// ---- The camera and the intro zoom
+
+void MetagameService::SetCameraSettings() {
+  const CameraSettings& settings = ServiceLocator::GetCameraService()->Settings();
+  SmoothOrbitCamera& orbit = Orbit();
+  defaultCameraDistance = settings.DefaultCameraDistance();
+  if (islandData) {
+    if (islandData->DefaultCameraDistance() > 0) defaultCameraDistance = islandData->DefaultCameraDistance();
+    const Engine::Vec3 angles = orbit.GetTransform().Angles();
+    orbit.GetTransform().SetAngles({angles.x, islandData->DefaultCameraRotation(), angles.z});
+  }
+  const bool beforeZoom = startMetagameCameraZoom == CameraZoom::Start;
+  orbit.SetMaxDistance(beforeZoom ? settings.StartMetagameCameraDistance() : settings.MaxCameraDistance());
+  orbit.SetDistance(beforeZoom ? settings.StartMetagameCameraDistance() : defaultCameraDistance);
+  orbit.ResetValues();
+}
+
+void MetagameService::Update() {
+  if (!gameService) return;
+  const LoadingScreen::States curtain = LoadingScreen::State();
+  const bool flying = ServiceLocator::GetCameraService()->AnimationState() != CameraService::State::Idle;
+  if (startMetagameCameraZoom == CameraZoom::Zooming && !flying &&
+      std::fabs(Orbit().SmoothedDistance() - Orbit().Distance()) < distanceThatEndsZoom)
+    EndZoom();
+  if (startMetagameCameraZoom == CameraZoom::Start && IslandLoaded() && !IsLoadingIsland() &&
+      (curtain == LoadingScreen::States::Idle || curtain == LoadingScreen::States::Hide))
+    BeginZoom();
+}
+
+void MetagameService::RestartZoom() {
+  if (startMetagameCameraZoom == CameraZoom::Zooming) Orbit().SetSmoothTime(defaultSmoothTime);
+  startMetagameCameraZoom = CameraZoom::Start;
+}
+
+void MetagameService::BeginZoom() {
+  startMetagameCameraZoom = CameraZoom::Zooming;
+  defaultSmoothTime = Orbit().SmoothTime();
+  Orbit().SetDistance(defaultCameraDistance);
+  Orbit().SetUserZoom(false);
+  Orbit().SetSmoothTime(ServiceLocator::GetCameraService()->Settings().StartMetagameCameraZoomTime());
+}
+
+void MetagameService::EndZoom() {
+  startMetagameCameraZoom = CameraZoom::Finished;
+  Orbit().SetUserZoom(true);
+  Orbit().SetSmoothTime(defaultSmoothTime);
+  Orbit().SetMaxDistance(ServiceLocator::GetCameraService()->Settings().MaxCameraDistance());
+  if (activated) onMetagameReadyForInteraction.CallListeners();
+}
+
+// ---- The island screen
+
+UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
+
+void MetagameService::StartLevel() {
+  if (UserService::Instance().ReachedEndOfLevelContent())
+    return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
+  using Gameplay::UI::PreGameUI;
+  gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Standard, Gameplay::GameplayMode::Standard);
+}
+
+void MetagameService::CheckPetShopHighlighter() {
+  TogglePetListHighlighter(!UserService::Instance().LatestUnlockedPet.empty());
+}
+
+void MetagameService::TogglePetListHighlighter(bool active) { ui->TogglePetListHighlighter(active); }
+
+}  // namespace QIV::Metagame

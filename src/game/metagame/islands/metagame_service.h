@@ -1,0 +1,129 @@
+// The island view: which island is shown, switching it on between levels, and the intro zoom.
+#pragma once
+#include "engine/render/camera.h"
+#include "engine/scene/scenes.h"
+#include "game/core/camera/smooth_orbit_camera.h"
+#include "game/core/i_game_service.h"
+#include "game/core/loading/web_request.h"
+#include "game/core/scene_behaviour.h"
+#include "game/metagame/islands/i_metagame_service.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/player/islands/island_data.h"
+#include "game/player/records/reward_vo.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/ui_container.h"
+
+namespace QIV::Metagame {
+
+/// ServiceLocator::GetMetagameService(), from Initialize on. Each block names the source that holds it.
+class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, public IMetagameServiceForUI {
+ public:
+  static void Describe(Engine::Description<MetagameService>& d);
+
+  // ---- Activation, the intro zoom and the way into a level: metagame_service.cpp
+
+  void Initialize(IGameService& game, bool loadIslandOnInitialize);
+  /// From a start of the metagame to the next start of a level.
+  bool Activated() const { return activated; }
+  UI::MetagameUI* UI() const override;
+  EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
+  CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
+  MetaGameElementPools& MetagameElementsPool() const override { return *metagameElementsPool; }
+
+  void StartLevel() override;
+  bool UpdateLivesTimer() const override { return updateLivesTimer; }
+  void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
+  void CheckPetShopHighlighter() override;
+  void TogglePetListHighlighter(bool active);
+
+  void Update() override;
+
+  // ---- Loading islands: metagame_service_islands.cpp
+
+  EventList<IIslandService&>& OnIslandInitialized() override { return onIslandInitialized; }
+  EventList<Metagame::IslandData&>& OnIslandLoad() override { return onIslandLoad; }
+  EventList<Metagame::IslandData&>& OnIslandUnload() override { return onIslandUnload; }
+  Metagame::IslandData* IslandData() const override { return islandData; }
+  /// None before the first island, and in the middle of a travel.
+  Metagame::IslandService* IslandService() const { return islandService.Get(); }
+  bool IslandLoaded() const { return islandService.Get() != nullptr; }
+  bool IsLoadingIsland() const { return loading != nullptr; }
+
+  void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) override;
+  /// One load runs at a time; of those that are asked for meanwhile, the latest follows it.
+  void LoadIsland(Metagame::IslandData* island, Action onDone);
+  void TravelTo(int islandIndex) override;
+  void ReloadIsland() override;
+
+  // ---- The welcome chain: metagame_service_welcome.cpp
+
+  /// Opens the first popup that is due, unless one is open or the camera flies.
+  void MetagameReadyForInteraction();
+  void ShowDailyChallengeIntroduction();
+  void ShowDailyChallengeEndedUI();
+  /// These three may come at any time.
+  void OnDailyChallengeEnded() { ShowDailyChallengeEndedUI(); }
+  void OnNeedToBeConnectedToFacebook();
+  void OnCollectionEventLevelNotReached();
+
+ private:
+  void OnMetagameStarted();
+  void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
+  void Activate();
+  void Deactivate();
+  void RestartPull();
+  Engine::Routine PullUserData();
+  void OnApplicationPause(bool paused);
+  void ScheduleFreeDiamondsNotification();
+  SmoothOrbitCamera& Orbit() const { return *cameraContainer; }
+  void SetCameraSettings();
+  void RestartZoom();
+  void BeginZoom();
+  void EndZoom();
+
+  void BeginLoad(Metagame::IslandData& island);
+  void OnBundleLoaded(Engine::Bundle*);
+  void OnBundleFailed(com::kvib::lib::webrequest::WebRequestErrorEnum, const std::string& text);
+  void UnloadIsland(const Metagame::IslandData& next);
+  Engine::Routine AwaitScene(Engine::SceneLoad load);
+  bool InitializeIsland();
+  void EndLoad(bool loaded);
+  void ShowLoadFailed(int islandIndex);
+
+  void InitializeWelcomeChain();
+  void ContinueWelcomeChain(Vexo::UIContainer*) { MetagameReadyForInteraction(); }
+  void OnChallengeIntroductionClosed(Vexo::UIContainer* toaster);
+  void ClaimPendingReward();
+  void ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& reward);
+  void ShowWhatsNew();
+  void ShowPromotionWhenStoreIsReady();
+  void ShowPromotionUIDelayed();
+  void IntroduceCollectionEvent();
+  void IntroduceCollectionEventAfter(FTUE::FTUEStep completed);
+  void IntroduceProgressBar();
+
+  std::string islandTag = "Island";
+  std::vector<Engine::Ref<Engine::SceneObject>> elements;  // on while the island view is
+  Engine::Ref<SmoothOrbitCamera> cameraContainer;
+  Engine::Ref<Engine::Camera> metagameCamera;
+  Engine::Ref<MetaGameElementPools> metagameElementsPool;
+  float secondsBetweenUserDataPulls = 60;
+
+  EventList<Metagame::IslandData&> onIslandLoad{2}, onIslandUnload{2};
+  EventList<IIslandService&> onIslandInitialized{2};
+  EventList<> onMetagameReadyForInteraction{5};
+  Engine::Ref<IGameService> gameService;
+  Engine::Ref<UI::MetagameUI> ui;
+  Engine::Ref<Metagame::IslandService> islandService;
+  Metagame::IslandData* islandData = nullptr;
+  Metagame::IslandData *loading = nullptr, *waiting = nullptr;
+  std::vector<Action> onLoadDone;  // of the running load and of all that were asked for meanwhile
+  Engine::RoutineHandle pullUserData;
+  CameraZoom startMetagameCameraZoom = CameraZoom::Start;
+  float defaultCameraDistance = -1, defaultSmoothTime = -1;
+  bool activated = false, firstTimeStarted = true, updateLivesTimer = false;
+  bool claimingReward = false;
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,128 @@
+// Loading islands: the bundle, then the scene, then the hand-over to its IslandService.
+#include "engine/scene/world.h"
+#include "game/backend/backend_service.h"
+#include "game/core/camera/smooth_orbit_camera.h"
+#include "game/core/loading/asset_bundle_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame {
+
+using Engine::Listen;
+using Vexo::LoadingScreen;
+
+namespace {
+constexpr int framesAfterTravel = 3;  // behind the loading screen
+
+IslandData* IslandAt(int index) { return ServiceLocator::GetBackendService()->GetIslandData(index); }
+}  // namespace
+
+void MetagameService::TravelTo(int islandIndex) {
+  LoadIsland(islandIndex, /*showLoadingScreen=*/true, [] { LoadingScreen::Hide(framesAfterTravel); });
+}
+
+void MetagameService::ReloadIsland() { TravelTo(Backend::UserService::Instance().CurrentIsland); }
+
+void MetagameService::LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) {
+  RestartZoom();
+  if (!showLoadingScreen) return LoadIsland(IslandAt(islandIndex), std::move(onDone));
+  LoadingScreen::Show([this, islandIndex, onDone] { LoadIsland(IslandAt(islandIndex), onDone); }, -1);
+}
+
+void MetagameService::LoadIsland(Metagame::IslandData* island, Action onDone) {
+  if (!island || !com::kvib::qiv::service::IslandUpgradeService::Instance().IsIslandUnlocked(island->Index()))
+    island = IslandAt(0);
+  if (onDone) onLoadDone.push_back(std::move(onDone));
+  if (loading)
+    waiting = island;
+  else
+    BeginLoad(*island);
+}
+
+void MetagameService::BeginLoad(Metagame::IslandData& island) {
+  loading = &island;
+  ServiceLocator::GetAssetBundleService()->LoadAssetBundle(island.AssetBundleName(),
+                                                           Listen<&MetagameService::OnBundleLoaded>(this),
+                                                           Listen<&MetagameService::OnBundleFailed>(this));
+}
+
+void MetagameService::OnBundleFailed(com::kvib::lib::webrequest::WebRequestErrorEnum,
+                                     const std::string& text) {
+  Engine::Log::Warning("The bundle " + loading->AssetBundleName() + " can't be loaded: " + text);
+  EndLoad(/*loaded=*/false);
+}
+
+void MetagameService::OnBundleLoaded(Engine::Bundle*) {
+  if (islandData) UnloadIsland(*loading);
+  islandData = loading;
+  Backend::UserService& user = Backend::UserService::Instance();
+  user.CurrentIsland = islandData->Index();
+  user.CurrentIslandId = islandData->Id();
+
+  Engine::SceneLoad load = Engine::LoadSceneInBackground(islandData->SceneName(), Engine::SceneMode::Add);
+  load.Release();
+  SetCameraSettings();
+  onIslandLoad.CallListeners(*islandData);
+  StartRoutine(AwaitScene(load));
+}
+
+void MetagameService::UnloadIsland(const Metagame::IslandData& next) {
+  if (islandService) islandService->Leave();
+  islandService = {};
+  Engine::UnloadScene(islandData->SceneName());
+  if (islandData->Id() != next.Id())
+    ServiceLocator::GetAssetBundleService()->UnloadAssetBundleAssets(islandData->AssetBundleName());
+  onIslandUnload.CallListeners(*islandData);
+}
+
+Engine::Routine MetagameService::AwaitScene(Engine::SceneLoad load) {
+  co_await Engine::Until([&] { return load.Done() || load.Failed(); });
+  EndLoad(!load.Failed() && InitializeIsland());
+}
+
+bool MetagameService::InitializeIsland() {
+  Engine::World& world = Engine::World::Current();
+  if (Engine::Scene* scene = world.FindScene(islandData->SceneName())) world.SetActiveScene(*scene);
+  const Engine::SceneObject* root = world.FindByTag(islandTag);
+  islandService = root ? root->Get<Metagame::IslandService>() : nullptr;
+  if (!islandService) {
+    Engine::Log::Error(islandData->SceneName() + " has no IslandService with the tag " + islandTag);
+    return false;
+  }
+  Orbit().SetTarget(islandService->RotationCenter());
+  islandService->Initialize(*islandData, *gameService, *metagameElementsPool, activated);
+  onIslandInitialized.CallListeners(*islandService);
+  return true;
+}
+
+void MetagameService::EndLoad(bool loaded) {
+  const int index = std::exchange(loading, nullptr)->Index();
+  if (Metagame::IslandData* next = std::exchange(waiting, nullptr)) return BeginLoad(*next);
+  const std::vector<Action> callbacks = std::exchange(onLoadDone, {});
+  if (!loaded) return ShowLoadFailed(index);
+  for (const Action& onDone : callbacks) onDone();
+}
+
+// Whoever has no island to stay on tries again.
+void MetagameService::ShowLoadFailed(int islandIndex) {
+  namespace Terms = Loc::ScriptLocalization;
+  LoadingScreen::Hide(framesAfterTravel);
+  if (!activated) return;
+  ConfirmUI::Callback retry;
+  if (!IslandLoaded())
+    retry = [this, islandIndex](ConfirmUI& dialog) {
+      dialog.Close();
+      TravelTo(islandIndex);
+    };
+  gameService->UI()->GetUIContainer<ConfirmUI>().Show(Terms::Misc::Sorry(), Terms::Error::ConnectionIssues(),
+                                                      retry, {}, /*confirmOnly=*/true);
+}
+
+}  // namespace QIV::Metagame

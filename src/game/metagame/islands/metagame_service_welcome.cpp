@@ -1,0 +1,269 @@
+// The welcome chain: the one popup, if any, that the player sees when the island is ready.
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/i_island_events.h"
+#include "game/metagame/islands/i_island_threats.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/metagame_bar_toaster.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/economy/reward_service.h"
+#include "game/player/records/game_config.h"
+#include "game/player/records/game_data.h"
+#include "game/player/store/in_app_purchase_service.h"
+#include "game/player/user_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/steps.h"
+#include "game/tutorial/toasters.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame {
+
+using Backend::InAppPurchaseService;
+using com::kvib::lib::facebook::FacebookService;
+using com::kvib::qiv::service::RewardService;
+using Engine::Listen;
+using FTUE::FTUEStep;
+using Steps = FTUE::DurationExtensions;
+
+namespace {
+
+constexpr int whatsNewVersion = 1010712;
+constexpr int levelOfProgressBarIntroduction = 6, lastLevelWithoutInvitationWarnings = 6;  // indices
+constexpr float secondsToClaimReward = 6;
+
+Backend::UserService& Player() { return Backend::UserService::Instance(); }
+IIslandEvents& Events() { return IIslandEvents::Current(); }
+Vexo::UIService& Screens() { return *ServiceLocator::GetUIService(); }
+bool IsConnected() { return ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn(); }
+bool IsScreenFree() { return !Screens().IsInLetterboxMode() && Screens().PopupCount() == 0; }
+
+void TriggerThreats() {
+  if (IIslandThreats* threats = IIslandThreats::Find()) threats->TriggerContent();
+}
+
+/// The id of a daily challenge's reward is "<challenge>:<theme>". Empty for any other.
+std::string_view ChallengeThemeOf(const com::kvib::qiv::vo::RewardVO& reward) {
+  if (reward.Source != com::kvib::qiv::data::RewardSource::DailyChallenge ||
+      std::ranges::count(reward.Id, ':') != 1)
+    return {};
+  return std::string_view(reward.Id).substr(reward.Id.find(':') + 1);
+}
+
+}  // namespace
+
+void MetagameService::InitializeWelcomeChain() {
+  onMetagameReadyForInteraction.RegisterListener(Listen<&MetagameService::MetagameReadyForInteraction>(this));
+  FacebookService::Instance().OnNeedToBeConnectedToFacebook.RegisterListener(
+      Listen<&MetagameService::OnNeedToBeConnectedToFacebook>(this));
+}
+
+void MetagameService::MetagameReadyForInteraction() {
+  if (!activated || !IsScreenFree()) return;
+
+  // The first row that holds acts, and no other.
+  using Self = MetagameService;
+  const struct {
+    bool (*holds)(const Self&);
+    void (*act)(Self&);
+  } chain[] = {
+      {[](const Self&) { return Events().HasOldDailyChallenge(); }, [](Self&) { TriggerThreats(); }},
+
+      {[](const Self&) { return Events().DueChallengeIntroduction().has_value(); },
+       [](Self& self) { self.ShowDailyChallengeIntroduction(); }},
+
+      {[](const Self&) { return RewardService::Instance().HasPendingRewards() && IsConnected(); },
+       [](Self& self) { self.ClaimPendingReward(); }},
+
+      {[](const Self&) { return Events().HasEndedDailyChallenge(); },
+       [](Self& self) { self.ShowDailyChallengeEndedUI(); }},
+
+      {[](const Self&) { return Player().WhatsNewVersionDisplayed < whatsNewVersion; },
+       [](Self& self) { self.ShowWhatsNew(); }},
+
+      {[](const Self&) {
+         return Events().IsAllowedToPlayCollectionEvent() &&
+                !Steps::IsComplete(FTUEStep::ContextualCollectionEventIntroduction);
+       },
+       [](Self& self) { self.IntroduceCollectionEvent(); }},
+
+      {[](const Self&) {
+         return Events().IsAllowedToPlayCollectionEvent() &&
+                Events().GetAmountOfTotalCollectedEventItems() > 0 &&
+                !Steps::IsComplete(FTUEStep::ContextualCollectionEventShopReward1);
+       },
+       [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
+
+      {[](const Self& self) {
+         return IsConnected() && self.ui->HasPromotionButton() && self.ui->IsAllowedToShowPromotionPopup();
+       },
+       [](Self& self) { self.ShowPromotionWhenStoreIsReady(); }},
+
+      {[](const Self&) {
+         return FacebookService::Instance().ShowNeedToConnectToFacebookWarning &&
+                Player().CurrentLevel > lastLevelWithoutInvitationWarnings;
+       },
+       [](Self& self) { self.OnNeedToBeConnectedToFacebook(); }},
+
+      {[](const Self&) {
+         return Events().LevelNotReachedWarning() &&
+                Player().CurrentLevel > lastLevelWithoutInvitationWarnings;
+       },
+       [](Self& self) { self.OnCollectionEventLevelNotReached(); }},
+
+      {[](const Self& self) {
+         const auto& lives = com::kvib::qiv::service::LivesService::Instance();
+         return lives.Lives == 0 && !lives.HasUnlimitedLives() && Player().isCompletelyLoaded &&
+                !Screens().HasActivePopups() && !self.ui->IsCinematicModeActive();
+       },
+       [](Self&) { /* SHOP */ }},
+
+      {[](const Self&) {
+         return Player().softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&
+                Player().CurrentLevel > GameData::Instance().RegisterForNotificationsAfterLevel();
+       },
+       [](Self&) { Screens().GetUIContainer<ConfirmUI>().ShowRegisterNotificationDialog({}); }},
+
+      {[](const Self&) {
+         return Player().CurrentLevel == levelOfProgressBarIntroduction &&
+                !Steps::IsComplete(FTUEStep::Contextual_ProgressBarFTUE);
+       },
+       [](Self& self) { self.IntroduceProgressBar(); }},
+  };
+  for (const auto& row : chain)
+    if (row.holds(*this)) return row.act(*this);
+}
+
+// ---- The daily challenge
+
+void MetagameService::ShowDailyChallengeIntroduction() {
+  const auto introduction = Events().DueChallengeIntroduction();
+  if (!introduction) return;
+  if (introduction->isIntroDialogDone) return TriggerThreats();
+  auto& toaster = Screens().GetUIContainer<Vexo::FTUE::ImageToaster>();
+  toaster.Show(Loc::ScriptLocalization::Get(introduction->localizationPrefix + "/activation_dialogue"),
+               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  toaster.OnClosed.RegisterListener(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
+}
+
+void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer* toaster) {
+  toaster->OnClosed.DeregisterListener(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
+  const auto introduction = Events().DueChallengeIntroduction();
+  if (!introduction) return;
+  Events().SetIntroDialogDone();
+  if (islandData->Index() == introduction->affectedIslandIndex)
+    TriggerThreats();
+  else
+    TravelTo(introduction->affectedIslandIndex);
+}
+
+void MetagameService::ShowDailyChallengeEndedUI() {
+  if (!Screens().HasActivePopups()) Events().ShowEndOfChallengeUI();
+}
+
+// ---- Rewards, news and offers
+
+void MetagameService::ClaimPendingReward() {
+  using com::kvib::qiv::vo::RewardVO;
+  if (std::exchange(claimingReward, true)) return;
+  Vexo::LoadingScreen::ShowSpinner({}, secondsToClaimReward);
+  const auto end = [self = Engine::Ref<MetagameService>(this)](const RewardVO* claimed) {
+    if (!self) return;
+    self->claimingReward = false;
+    Vexo::LoadingScreen::HideSpinner();
+    if (claimed) self->ShowClaimedReward(*claimed);
+  };
+  RewardService::Instance().ClaimNextPendingReward(end, [end](const RewardVO*) { end(nullptr); });
+}
+
+void MetagameService::ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& reward) {
+  const auto* rewards = com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(reward.ItemId);
+  if (!rewards || rewards->empty()) return MetagameReadyForInteraction();
+  const std::string_view theme = ChallengeThemeOf(reward);
+  if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
+    Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});
+  if (Screens().PopupCount() > 0)
+    Screens().GetTopUIContainer()->OnClosed.RegisterListener(
+        Listen<&MetagameService::ContinueWelcomeChain>(this));
+}
+
+void MetagameService::ShowWhatsNew() {
+  if (Player().CurrentLevel + 1 >= com::kvib::qiv::config::GameConfig::Config().WhatsNewMinLevel) {
+    // SHOP
+  }
+  Player().WhatsNewVersionDisplayed = whatsNewVersion;
+  Player().SaveUserData();
+}
+
+void MetagameService::ShowPromotionWhenStoreIsReady() {
+  InAppPurchaseService& store = InAppPurchaseService::Instance();
+  if (store.IsInitialized()) return ui->ShowPromotion();
+  store.OnInitializedInAppPurchaseService.RegisterListener(
+      Listen<&MetagameService::ShowPromotionUIDelayed>(this));
+}
+
+void MetagameService::ShowPromotionUIDelayed() {
+  InAppPurchaseService::Instance().OnInitializedInAppPurchaseService.DeregisterListener(
+      Listen<&MetagameService::ShowPromotionUIDelayed>(this));
+  if (activated) ui->ShowPromotion();  // which opens nothing above a popup or a toaster
+}
+
+// ---- Introductions
+
+void MetagameService::IntroduceCollectionEvent() {
+  if (Steps::IsComplete(FTUEStep::FTUEEndFTUE))
+    return Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
+  ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
+      Listen<&MetagameService::IntroduceCollectionEventAfter>(this));
+}
+
+void MetagameService::IntroduceCollectionEventAfter(FTUEStep completed) {
+  if (completed == FTUEStep::FTUEEndFTUE) Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
+}
+
+void MetagameService::IntroduceProgressBar() {
+  constexpr FTUEStep step = FTUEStep::Contextual_ProgressBarFTUE;
+  Steps::Trigger(step);
+  Screens().GetUIContainer<UI::MetagameBarToaster>().Show(UI::MetagameProgressState::FirstIntroFTUE,
+                                                          ui->ProgressBar(), /*showMask=*/true);
+  Steps::SetAsCompleted(step);
+  ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsSaved(step);
+}
+
+// ---- Invitations that can't be accepted
+
+void MetagameService::OnNeedToBeConnectedToFacebook() {
+  namespace Terms = Loc::ScriptLocalization;
+  if (!activated || !IsScreenFree() || !FacebookService::Instance().ShowNeedToConnectToFacebookWarning)
+    return;
+  Screens().GetUIContainer<ConfirmUI>().Show(
+      Terms::Error::HeaderAttention(), Terms::Facebook::CantAcceptInviteFBConnect(), [](ConfirmUI& dialog) {
+        FacebookService::Instance().ShowNeedToConnectToFacebookWarning = false;
+        dialog.Close();
+      });
+}
+
+void MetagameService::OnCollectionEventLevelNotReached() {
+  namespace Terms = Loc::ScriptLocalization;
+  const auto warning = Events().LevelNotReachedWarning();
+  if (!activated || !IsScreenFree() || !warning) return;
+  Vexo::GCFree::Strings::StringBuilder text(100);
+  text.OverwriteWithFormat(Terms::Get(warning->localizationPrefix + "/CantAcceptInviteLevel"),
+                           warning->availableFromLevel + 1);
+  const auto playOn = [](ConfirmUI& dialog) {
+    Events().ClearLevelNotReachedWarning();
+    dialog.Close();
+    ServiceLocator::GetMetagameService()->StartLevel();
+  };
+  Screens().GetUIContainer<ConfirmUI>().Show(Terms::Misc::TooLowLevelPopupHeader(), text.ToString(),
+                                             Terms::Misc::TooLowLevelPopupButton(), playOn, {},
+                                             /*confirmOnly=*/false);
+}
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,27 @@
+// Lets the build animation of an upgrade play effects at marked points.
+#pragma once
+#include "game/metagame/islands/metagame_element_pools.h"
+
+namespace QIV::Metagame {
+
+struct ParticleSpawnPositionVO {
+  static void Describe(Engine::Description<ParticleSpawnPositionVO>& d) {
+    d.Fields<&ParticleSpawnPositionVO::kind, &ParticleSpawnPositionVO::position>();
+  }
+  ParticleKind kind = ParticleKind::Fireworks;
+  Engine::Ref<Engine::SceneObject> position;
+};
+
+class ParticleSpawner : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<ParticleSpawner>& d);
+  void Initialize(MetaGameElementPools& elementPools) { pools = &elementPools; }
+  /// Nothing happens for an index that `positions` lacks.
+  void SpawnParticleByIndex(int index);
+
+ private:
+  std::vector<ParticleSpawnPositionVO> positions;
+  Engine::Ref<MetaGameElementPools> pools;
+};
+
+}  // namespace QIV::Metagame

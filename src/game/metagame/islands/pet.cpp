@@ -1,0 +1,168 @@
+#include "game/metagame/islands/pet.h"
+
+#include <glm/gtc/quaternion.hpp>
+
+#include "engine/base/random.h"
+#include "engine/scene/frame.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/islands/i_metagame_service.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/records/backend_settings.h"
+
+namespace QIV::Metagame {
+
+ENGINE_REGISTER(Pet, PetHolderPool);
+
+void Pet::Describe(Engine::Description<Pet>& d) {
+  d.Base<PetBase>()
+      .Fields<&Pet::container, &Pet::tapCollider, &Pet::additionalDooberingCollider>()
+      .Operations<&Pet::TapPet>();
+}
+
+void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmitter* emitter,
+                     Engine::Animator* stateMachine, bool randomizeWelcomeAnimation) {
+  if (emitter) dooberEmitter = emitter;
+  if (stateMachine) animator = stateMachine;
+  petId = id;
+  gameService = &game;
+  threatend = currentlyRotating = false;
+  notTappable.SetDurationLength(Backend::BackendSettings::Instance().dooberingSettings.tappingDelay);
+  wave.SetDurationLength(settings->WaveAnimationDuration());
+  feed.SetDurationLength(settings->FeedAnimationDuration());
+  randomAnimationProbabilities = &settings->AnimationTriggerProbabilities();
+  tapCollider->radius = colliderRadius;
+  if (!stateMachine) return;
+  waveRandomStart.SetDurationLength(randomizeWelcomeAnimation ? Engine::Random::Looks().Float() : 0);
+  waveRandomStart.Start();
+}
+
+// The next pet of this holder begins without what the last one was doing, and the model is another's now.
+void Pet::Clear() {
+  dooberable = petIsPlayingOnBackAnimations = false;
+  additionalDooberingCollider->SetEnabled(false);
+  for (auto* duration : {&notTappable, &wave, &feed, &waveRandomStart}) duration->Reset(false);
+  animator = {};
+  dooberEmitter = {};
+}
+
+void Pet::Update() {
+  if (!animator || threatend) return;
+  if (currentlyRotating) Rotate();
+  if (wave.JustEnded()) SetBool(AnimationParameter::welcomeBack_loop, false);
+  if (feed.JustEnded()) Fire(AnimationParameter::feeding_exit);
+  if (waveRandomStart.JustEnded()) TriggerWaveAnimation();
+  if (!wave.Running() && !feed.Running() && !waveRandomStart.Running()) PetBase::Update();
+}
+
+void Pet::SetBool(AnimationParameter parameter, bool value) {
+  animator->Set(AnimationParameterExtension::ToGCFreeString(parameter), value);
+}
+void Pet::Fire(AnimationParameter parameter) {
+  animator->Fire(AnimationParameterExtension::ToGCFreeString(parameter));
+}
+
+void Pet::TriggerWaveAnimation() {
+  if (!animator) return;
+  wave.Start();
+  SetBool(AnimationParameter::welcomeBack_loop, true);
+  Fire(AnimationParameter::welcomeBack_wave);
+}
+
+// ---- Taps and feeding
+
+void Pet::TapPet() {
+  const IIslandService* island = gameService->Island();
+  if (notTappable.Running() || (island && island->PetFeedingSpawnPoint()) ||
+      gameService->Metagame()->UI()->IsCinematicModeActive())
+    return;
+  notTappable.Start();
+  if (dooberable) {
+    Backend::DooberingService::Instance().TapPet(
+        [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); });
+    SetDooberable(false);
+  }
+  if (!animator || IgnoresTappedAnimation()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayTapPetReactionSound);
+  AnimationParameterExtension::TriggerRandomAnimation(settings->TapAnimationTriggerProbabilities(), *animator,
+                                                      petIsPlayingOnBackAnimations);
+}
+
+void Pet::FeedPet() {
+  Backend::DooberingService::Instance().FeedPet(
+      [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); });
+}
+
+void Pet::TriggerFeedAnimation() {
+  if (!animator || threatend) return;
+  petIsPlayingOnBackAnimations = false;
+  feed.Start();
+  Fire(AnimationParameter::feeding_enter);
+  RotateToBaseYAngle();
+}
+
+void Pet::RotateToBaseYAngle() {
+  if (!animator || currentlyRotating) return;
+  const Engine::Transform& model = animator->GetTransform();
+  const Engine::Vec3 angles = Engine::ToEuler(model.LocalRotation());
+  if (std::fabs(angles.y) < settings->FeedRotationMinimumAngle()) return;
+  currentlyRotating = true;
+  baseRotation = model.LocalRotation();
+  targetRotation = Engine::FromEuler({angles.x, 0, angles.z});
+  secondsRotating = 0;
+}
+
+void Pet::Rotate() {
+  secondsRotating += Engine::Frame::Delta();
+  currentlyRotating = secondsRotating < settings->FeedRotationDuration();
+  animator->GetTransform().SetLocalRotation(
+      currentlyRotating
+          ? glm::slerp(baseRotation, targetRotation, secondsRotating / settings->FeedRotationDuration())
+          : targetRotation);
+}
+
+// ---- Doobers
+
+void Pet::SetDooberable(bool value) {
+  dooberable = value;
+  SetDooberableVisuals(value, ItemType::DooberPet);
+}
+
+void Pet::SetDooberableVisuals(bool value, ItemType kind) {
+  if (!dooberEmitter) return;
+  if (kind == ItemType::FeedPet && dooberable) dooberEmitter->ActivateEmitter(ItemType::DooberPet, !value);
+  additionalDooberingCollider->SetEnabled(value || dooberable);
+  dooberEmitter->ActivateEmitter(kind, value);
+}
+
+void Pet::TriggerDooberVFX(ItemType item, int amount) {
+  if (dooberEmitter) dooberEmitter->Emit(item, amount);
+}
+
+// ---- The threat of a daily challenge
+
+void Pet::TriggerThreatAnimation(AnimationParameter animation) {
+  if (!animator) return;
+  Object().SetActive(false);  // the model's machine goes back to its start
+  Object().SetActive(true);
+  threatend = true;
+  threatAnimation = animation;
+  petIsPlayingOnBackAnimations = false;
+  for (auto* duration : {&wave, &feed, &waveRandomStart}) duration->Reset(false);
+  SetDooberable(false);
+  SetBool(animation, true);
+}
+
+void Pet::TemporaryToggleThreatAnimation(bool on) {
+  if (animator && threatend) SetBool(threatAnimation, on);
+}
+
+void Pet::StopThreatAnimation() {
+  if (!animator) return;
+  threatend = false;
+  using enum AnimationParameter;
+  for (const AnimationParameter animation : {ufo_abduct, scared_med, scared_sky}) SetBool(animation, false);
+}
+
+}  // namespace QIV::Metagame

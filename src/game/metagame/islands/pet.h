@@ -1,0 +1,67 @@
+// A pet on an island: it waves, idles, answers taps and eats. It holds a model from the pets' pools.
+#pragma once
+#include "engine/ui/volume.h"
+#include "game/core/time/duration.h"
+#include "game/metagame/islands/doober_emitter.h"
+#include "game/metagame/pets/pet_base.h"
+
+namespace QIV::Metagame {
+
+/// content/game/islands/Pet.tree.
+class Pet : public PetBase {
+ public:
+  using Id = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<Pet>& d);
+
+  /// Each time it is placed. It waves at once or, randomised, within a second.
+  void Initialize(IGameService& game, float colliderRadius, Id id, DooberEmitter* emitter,
+                  Engine::Animator* stateMachine, bool randomizeWelcomeAnimation);
+  Id PetId() const { return petId; }
+  void SetPetId(Id id) { petId = id; }
+  Engine::SceneObject& Container() const { return *container; }
+
+  void TapPet();
+  /// Grants the reward of a feeding.
+  void FeedPet();
+  void TriggerFeedAnimation();
+  void TriggerWaveAnimation();
+  void RotateToBaseYAngle();
+
+  /// The next tap brings a reward.
+  bool Dooberable() const { return dooberable; }
+  void SetDooberable(bool value);
+  /// `kind` is DooberPet or FeedPet; while the second shows, the first gives way.
+  void SetDooberableVisuals(bool value, ItemType kind);
+  void TriggerDooberVFX(ItemType item, int amount);
+
+  /// `animation` is the bool that the challenge's theme names.
+  void TriggerThreatAnimation(AnimationParameter animation);
+  void TemporaryToggleThreatAnimation(bool on);
+  void StopThreatAnimation();
+
+  void Update() override;
+  void Clear() override;
+
+ private:
+  void Rotate();
+  void SetBool(AnimationParameter parameter, bool value);
+  void Fire(AnimationParameter parameter);
+
+  Engine::Ref<Engine::SceneObject> container;
+  Engine::Ref<Engine::Volume> tapCollider, additionalDooberingCollider;
+
+  Id petId = Id::None;
+  Engine::Ref<DooberEmitter> dooberEmitter;
+  Vexo::DurationGamePlay notTappable, wave, feed, waveRandomStart;
+  bool dooberable = false, threatend = false, currentlyRotating = false;
+  AnimationParameter threatAnimation = AnimationParameter::none;
+  Engine::Quat baseRotation{1, 0, 0, 0}, targetRotation{1, 0, 0, 0};
+  float secondsRotating = 0;
+};
+
+class PetHolderPool : public Vexo::PoolSystem::ScenePool<Pet> {
+ public:
+  static void Describe(Engine::Description<PetHolderPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::Metagame

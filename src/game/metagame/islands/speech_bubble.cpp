@@ -1,0 +1,28 @@
+#include "game/metagame/islands/speech_bubble.h"
+
+#include "engine/base/random.h"
+#include "game/core/time/time.h"
+
+ENGINE_REGISTER(SpeechBubble, QIV::Metagame::SpeechBubblePool);
+
+void SpeechBubble::Describe(Engine::Description<SpeechBubble>& d) {
+  using Self = SpeechBubble;
+  d.Base<ScenePoolItem>()
+      .Fields<&Self::texts, &Self::originalTimeMin, &Self::originalTimeMax, &Self::graphics, &Self::text>();
+}
+
+void SpeechBubble::Update() {
+  if (time < 0)
+    Change();
+  else
+    time -= Vexo::Time::DeltaTime();
+}
+
+void SpeechBubble::Change() {
+  constexpr int silentOutcomes = 2;
+  time = Engine::Random::Looks().Float(originalTimeMin, originalTimeMax);
+  const int count = static_cast<int>(texts.size());
+  const int drawn = Engine::Random::Looks().Int(0, count + silentOutcomes);
+  graphics->SetActive(drawn < count);
+  if (drawn < count) text->Set(texts[static_cast<std::size_t>(drawn)]);
+}

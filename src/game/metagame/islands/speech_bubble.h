@@ -1,0 +1,30 @@
+// A bubble over a pet that shows one of its texts now and then.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/core/pools/pool.h"
+
+/// A spawn point hides it with each pet that it places.
+class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
+ public:
+  static void Describe(Engine::Description<SpeechBubble>& d);
+  void Started() override { Change(); }
+  void Update() override;
+
+ private:
+  void Change();
+
+  std::vector<std::string> texts;
+  float originalTimeMin = 2, originalTimeMax = 4;  // seconds from one change to the next
+  Engine::Ref<Engine::SceneObject> graphics;
+  Engine::Ref<Engine::Text> text;
+  float time = 3;
+};
+
+namespace QIV::Metagame {
+
+class SpeechBubblePool : public Vexo::PoolSystem::ScenePool<SpeechBubble> {
+ public:
+  static void Describe(Engine::Description<SpeechBubblePool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::Metagame

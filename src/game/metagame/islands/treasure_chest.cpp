@@ -1,0 +1,101 @@
+#include "game/metagame/islands/treasure_chest.h"
+
+#include "game/backend/backend_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame {
+
+using com::kvib::qiv::service::IslandUpgradeService;
+using Engine::Listen;
+
+ENGINE_REGISTER(TreasureChest);
+
+void TreasureChest::Describe(Engine::Description<TreasureChest>& d) {
+  using Self = TreasureChest;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::triggerOpenSFXAfterSeconds>()
+      .Own<&Self::animator, &Self::cameraTarget>()
+      .Operations<&Self::GrantTreasureChest, &Self::OpenRewardPopup>();
+}
+
+void TreasureChest::Enabled() {
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  treasureChestContentsGranted = treasureChestContentsGranted || upgrades.WasTreasureChestGranted();
+  if (treasureChestContentsGranted) return animator->Fire(animatorOpenedTrigger);
+  if (upgrades.IsTreasureChestAvailable()) return animator->Fire(animatorReadyToBeOpened);
+  upgrades.OnMajorUpgradeUnlocked.RegisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
+  upgrades.OnMinorUpgradeUnlocked.RegisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
+}
+
+void TreasureChest::Disabled() {
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  upgrades.OnMajorUpgradeUnlocked.DeregisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
+  upgrades.OnMinorUpgradeUnlocked.DeregisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
+}
+
+void TreasureChest::IslandUpgradeUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO&) {
+  if (IslandUpgradeService::Instance().IsTreasureChestAvailable()) animator->Fire(animatorReadyToBeOpened);
+}
+
+void TreasureChest::GrantTreasureChest() {
+  namespace Terms = Loc::ScriptLocalization::Island;
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  if (ui.PopupCount() > 0 || ServiceLocator::GetMetagameService()->UI()->IsCinematicModeActive() ||
+      treasureChestContentsGranted)
+    return;
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  if (!upgrades.IsTreasureChestAvailable())
+    return ui.GetUIContainer<ConfirmUI>().Show(Terms::TreasureChestHintHeadline(),
+                                               Terms::TreasureChestHintText());
+  if (!ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
+    return ui.GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+
+  if (!cameraTarget->AnimateIn(CameraTarget::UpgradeZoom(),
+                               Listen<&TreasureChest::HandleUnlockCameraAnimation>(this)))
+    return;
+  treasureChestContentsGranted = true;
+  upgrades.GrantTreasureChest();
+}
+
+void TreasureChest::HandleUnlockCameraAnimation(CameraService::State state) {
+  if (state == CameraService::State::OnTarget) {
+    CallLater(Listen<&TreasureChest::PlayOpenSound>(this), triggerOpenSFXAfterSeconds);
+    animator->Fire(animatorOpenTrigger);
+  } else if (state == CameraService::State::Idle) {
+    ServiceLocator::GetMetagameService()->UI()->ProgressBar().UpdateWidth(nullptr, /*tween=*/true);
+  }
+}
+
+void TreasureChest::PlayOpenSound() { Audio::PlaySound(Audio::AudioActionNames::PlayTreasureChestOpenSound); }
+
+void TreasureChest::OpenRewardPopup() {
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  const std::string& bundleId =
+      IslandUpgradeService::Instance().GetIslandUpgradeData()->TreasureChestBundleId;
+  const std::vector<Reward>* rewards =
+      com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(bundleId);
+  const bool hasRewards = rewards && !rewards->empty();
+  if (!hasRewards) Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
+  if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();
+
+  CameraTarget::BeginPopup();
+  auto& popup = ui.GetUIContainer<RewardUIContainer>();
+  popup.OnClosed.RegisterListener(Listen<&TreasureChest::OnRewardPopupClosed>(this));
+  popup.Show(*rewards, {}, Backend::Data::PetData::PetId::None);
+}
+
+void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer* popup) {
+  popup->OnClosed.DeregisterListener(Listen<&TreasureChest::OnRewardPopupClosed>(this));
+  cameraTarget->EndPopupAndAnimateOut();
+}
+
+}  // namespace QIV::Metagame

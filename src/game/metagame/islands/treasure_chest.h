@@ -1,0 +1,39 @@
+// An island's chest: it opens once all is built and every place has its pet.
+#pragma once
+#include "engine/animate/animator.h"
+#include "game/metagame/islands/camera_target.h"
+#include "game/player/islands/island_upgrade_vo.h"
+
+namespace Vexo {
+class UIContainer;
+}
+
+namespace QIV::Metagame {
+
+class TreasureChest : public Vexo::SceneBehaviour {
+ public:
+  static constexpr std::string_view animatorReadyToBeOpened = "ReadyToBeOpened", animatorOpenTrigger = "Open",
+                                    animatorOpenedTrigger = "Opened";
+  static void Describe(Engine::Description<TreasureChest>& d);
+
+  /// A tap on it.
+  void GrantTreasureChest();
+  /// From its opening animation.
+  void OpenRewardPopup();
+
+  void Enabled() override;
+  void Disabled() override;
+
+ private:
+  void IslandUpgradeUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO&);
+  void HandleUnlockCameraAnimation(CameraService::State state);
+  void PlayOpenSound();
+  void OnRewardPopupClosed(Vexo::UIContainer* popup);
+
+  Engine::Ref<Engine::Animator> animator;
+  Engine::Ref<CameraTarget> cameraTarget;
+  float triggerOpenSFXAfterSeconds = 1;
+  bool treasureChestContentsGranted = false;  // also while the grant is on its way
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,27 @@
+// The icon of an open conversation with support, with a badge for unread messages.
+#pragma once
+#include "game/core/scene_behaviour.h"
+#include "game/services/chat/helpshift_service.h"
+
+namespace QIV::Metagame::UI {
+
+class HelpshiftConversationIconView : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<HelpshiftConversationIconView>& d);
+
+  /// While it is active and a conversation is open, it asks for news every few seconds.
+  void SetViewStatus(bool isActive);
+  void OnViewTapped();
+
+ private:
+  void OnUpdateConversationStatus(com::kvib::lib::helpshift::ConversationStatus status);
+  void ShowButton(bool show);
+  void Poll();
+
+  Engine::Ref<Engine::SceneObject> BadgeIcon, HelpshiftButton;  // both begin switched off
+  float helpshiftPollIntervalInSeconds = 5;
+
+  bool isViewActive = false, polling = false;
+};
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,63 @@
+#include "game/metagame/screens/metagame_bar_toaster.h"
+
+#include "game/core/service_locator.h"
+#include "game/metagame/screens/metagame_progress_bar.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame::UI {
+
+ENGINE_REGISTER(MetagameBarToaster);
+
+namespace {
+
+constexpr float secondsBeforeTapsCount = 0.1f;  // the tap that opened it must not close it
+
+std::string_view TermOf(MetagameProgressState state) {
+  switch (state) {
+    case MetagameProgressState::BarNotFull: break;
+    case MetagameProgressState::LockedChess: return "Island/ProgressBarCompleteNotClaimedChest";
+    case MetagameProgressState::Complete: return "Island/ProgressBarComplete";
+    case MetagameProgressState::FirstIntroFTUE: return "Island/ProgressBarFTUE";
+  }
+  return "Island/ProgressBarInProgress";
+}
+
+}  // namespace
+
+void MetagameBarToaster::Describe(Engine::Description<MetagameBarToaster>& d) {
+  d.Base<EndOfContentUI>().Fields<&MetagameBarToaster::text>();
+}
+
+void MetagameBarToaster::Show(MetagameProgressState state, MetagameProgressBar& progressBar, bool showMask) {
+  text->SetKey(TermOf(state));
+  EndOfContentUI::Show();
+  if (showMask) AddUIMaskToOverlay(progressBar.UIMask());
+  CallLater(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this), secondsBeforeTapsCount);
+}
+
+void MetagameBarToaster::ListenToTaps() {
+  ServiceLocator::GetInputService()->OnTapInputReleased().RegisterListener(
+      Engine::Listen<&MetagameBarToaster::Hide>(this));
+}
+
+void MetagameBarToaster::IgnoreTaps() {
+  CancelCalls(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this));
+  ServiceLocator::GetInputService()->OnTapInputReleased().DeregisterListener(
+      Engine::Listen<&MetagameBarToaster::Hide>(this));
+}
+
+void MetagameBarToaster::Hide(const Vexo::Input::IInputInformation&) {
+  if (ServiceLocator::GetUIService()->GetTopUIContainer() == this) Close();
+}
+
+void MetagameBarToaster::Close() {
+  IgnoreTaps();
+  EndOfContentUI::Close();
+}
+
+void MetagameBarToaster::Closed() {
+  IgnoreTaps();
+  EndOfContentUI::Closed();
+}
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,32 @@
+#include "game/metagame/screens/metagame_gems_button.h"
+
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+
+namespace QIV::Metagame::UI {
+
+ENGINE_REGISTER(MetagameGemsButton);
+
+namespace {
+constexpr float secondsBetweenGemChecks = 0.75f;
+}
+
+void MetagameGemsButton::Describe(Engine::Description<MetagameGemsButton>& d) {
+  d.Base<Vexo::SceneBehaviour>().Fields<&MetagameGemsButton::availableBadge>();
+}
+
+void MetagameGemsButton::Enabled() { CheckIn(secondsBetweenGemChecks); }
+
+void MetagameGemsButton::CheckIn(float seconds) {
+  CallLater(Engine::Listen<&MetagameGemsButton::CheckDailyDiamondsAvailable>(this), seconds);
+}
+
+// It goes on checking while the gems are not due: game time stands still in the background, the date doesn't.
+void MetagameGemsButton::CheckDailyDiamondsAvailable() {
+  std::chrono::milliseconds timeLeft{};
+  availableBadge->SetActive(Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft) &&
+                            FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEFreeDailyDiamonds1));
+  CheckIn(secondsBetweenGemChecks);
+}
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,204 @@
+#include "game/metagame/screens/metagame_progress_bar.h"
+
+#include "game/backend/backend_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/metagame_bar_toaster.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame::UI {
+
+using Engine::Tween;
+
+ENGINE_REGISTER(MetagameProgressBar, MetagameBarSlideInDone, IslandSelectionProgressBar);
+
+namespace {
+
+constexpr float secondsToGrow = 0.75f, secondsToShrink = 0.25f, secondsWhileFull = 0.05f;
+constexpr float secondsOfStarPunch = 1, secondsBetweenToasters = 0.2f;
+constexpr Engine::Vec3 barPunch{0, 0.2f, 0}, starPunch{0, 0.3f, 0.3f};
+
+struct BarOfIslandScreen {
+  Engine::Ref<MetagameProgressBar> bar;
+};
+
+float FillWidth(float completion, float minWidth, float maxWidth) {
+  return completion > 0 ? minWidth + completion * (maxWidth - minWidth) : 0;
+}
+
+void SetFillWidth(Engine::Rect& fill, float width) {
+  fill.SetSizeDifference({width, fill.SizeDifference().y});
+}
+
+}  // namespace
+
+void MetagameProgressBar::Describe(Engine::Description<MetagameProgressBar>& d) {
+  using B = MetagameProgressBar;
+  d.Base<Vexo::SceneBehaviour>()
+      .Needs<MetagameProgress>()
+      .Fields<&B::islandIcon, &B::bar, &B::barInside, &B::shine, &B::minWidth, &B::maxWidth, &B::emptyStar,
+              &B::fullStar, &B::stars, &B::uIMask, &B::shineAnimationSpeed>()
+      .Operations<&B::ToggleToaster>();
+}
+
+MetagameProgressBar* MetagameProgressBar::Instance() {
+  return Engine::State::Part<BarOfIslandScreen>().bar.Get();
+}
+
+void MetagameProgressBar::Initialize() {
+  Engine::State::Part<BarOfIslandScreen>().bar = this;
+  Get<MetagameProgress>()->Initialize();
+}
+
+void MetagameProgressBar::Started() {
+  UpdateWidth(nullptr, /*tween=*/false);
+  UpdateIcon(-1);
+}
+
+void MetagameProgressBar::ShowIsland(const IslandData& island) {
+  UpdateWidth(&island, /*tween=*/false);
+  UpdateIcon(island.Index());
+}
+
+void MetagameProgressBar::UpdateIcon(int islandIndex) {
+  if (islandIndex == -1) islandIndex = Backend::UserService::Instance().CurrentIsland;
+  if (const IslandData* island = ServiceLocator::GetBackendService()->GetIslandData(islandIndex))
+    islandIcon->SetSprite(island->Sprite());
+}
+
+// ---- Stars
+
+int MetagameProgressBar::StarsAt(float points, const IslandData& island) const {
+  const int threshold = Get<MetagameProgress>()->GetStarThreshold(island);
+  return std::min(static_cast<int>(points) / threshold, MetagameProgress::stars);
+}
+
+int MetagameProgressBar::StarsGained(const IslandData* island) const {
+  if (!island) island = islandData;
+  return island ? StarsAt(Get<MetagameProgress>()->GetProgressPoints(*island), *island) : 0;
+}
+
+bool MetagameProgressBar::JustUnlocked3rdStar() const {
+  return StarsGained(nullptr) == MetagameProgress::stars &&
+         StarsAt(lastProgressPoints, *islandData) < MetagameProgress::stars;
+}
+
+void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool showEffect) {
+  const auto& sprite = isFull ? fullStar : emptyStar;
+  if (star.Sprite() == sprite) return;
+  star.SetSprite(sprite);
+  if (!isFull) return;
+  if (showEffect) {
+    Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
+    ServiceLocator::GetMetagameService()->MetagameElementsPool().SpawnParticle(
+        ParticleKind::MetaBarStar, star.GetTransform().Position());
+  }
+  Tween::Stop(star.Object(), /*complete=*/true);
+  Tween::Punch(star.Object(), starPunch, secondsOfStarPunch);
+}
+
+// ---- The fill
+
+void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
+  if (island) islandData = island;
+  if (!islandData) return;
+  tween = tween && Object().Active();
+  if (!tween) StopRoutine(nextBarRoutine);
+
+  const MetagameProgress& progress = *Get<MetagameProgress>();
+  const float points = progress.GetProgressPoints(*islandData);
+  const auto threshold = static_cast<float>(progress.GetStarThreshold(*islandData));
+  const int gained = StarsAt(points, *islandData);
+  const bool starChanged = gained != StarsAt(std::exchange(lastProgressPoints, points), *islandData);
+  for (std::size_t i = 0; i < stars.size(); ++i) UpdateStar(*stars[i], static_cast<int>(i) < gained, tween);
+  barCompletion = gained == MetagameProgress::stars ? 1 : std::fmod(points, threshold) / threshold;
+
+  if (starChanged && tween) {
+    StopRoutine(nextBarRoutine);
+    nextBarRoutine = StartRoutine(BeginNextBar(UpdateToWidth(maxWidth, tween)));
+    return;
+  }
+  const float width = FillWidth(barCompletion, minWidth, maxWidth);
+  if (width == lastWidth) return;
+  UpdateToWidth(width, tween);
+  if (width > 0 && Object().Active()) {
+    StopRoutine(shineRoutine);
+    shineRoutine = StartRoutine(Shine());
+  }
+}
+
+float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
+  const bool grows = width >= lastWidth;
+  barWidthTween.Stop(/*complete=*/true);
+  if (tween && grows) {
+    const Engine::Vec2 size(width, barInside->SizeDifference().y);
+    barWidthTween = Tween::Change<&Engine::Rect::SizeDifference, &Engine::Rect::SetSizeDifference>(
+                        *barInside, size, secondsToGrow)
+                        .Ease(Engine::Ease::InOutSine);
+    Tween::Punch(bar->Object(), barPunch, secondsToGrow);
+    Tween::Punch(barInside->Object(), barPunch, secondsToGrow);
+  } else {
+    SetFillWidth(*barInside, width);
+  }
+  lastWidth = width;
+  return grows ? secondsToGrow : secondsToShrink;
+}
+
+Engine::Routine MetagameProgressBar::BeginNextBar(float firstDelay) {
+  co_await Engine::Seconds(firstDelay + secondsWhileFull);
+  co_await Engine::Seconds(UpdateToWidth(0, /*tween=*/true));
+  UpdateWidth(nullptr, /*tween=*/true);
+}
+
+Engine::Routine MetagameProgressBar::Shine() {
+  const float end = maxWidth + shine->Width();
+  for (float x = 0; x < end; x += Vexo::Time::DeltaTime() * shineAnimationSpeed) {
+    shine->SetAnchoredPosition({x, 0});
+    co_await Engine::NextFrame();
+  }
+  shine->SetAnchoredPosition({end, 0});
+}
+
+void MetagameProgressBar::ToggleToaster() {
+  if (Engine::Frame::Time() - lastToggled <= double(secondsBetweenToasters)) return;
+  lastToggled = Engine::Frame::Time();
+  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  const MetagameProgressState state = upgrades.WasTreasureChestGranted() ? MetagameProgressState::Complete
+                                      : upgrades.IsTreasureChestAvailable()
+                                          ? MetagameProgressState::LockedChess
+                                          : MetagameProgressState::BarNotFull;
+  ServiceLocator::GetUIService()->GetUIContainer<MetagameBarToaster>().Show(state, *this, /*showMask=*/true);
+}
+
+void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorState&) {
+  MetagameProgressBar* bar = MetagameProgressBar::Instance();
+  if (bar && bar->Object().Active() && !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);
+}
+
+// ---- In the island selection
+
+void IslandSelectionProgressBar::Describe(Engine::Description<IslandSelectionProgressBar>& d) {
+  using B = IslandSelectionProgressBar;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&B::barInside, &B::minWidth, &B::maxWidth, &B::emptyStar, &B::fullStar, &B::stars>();
+}
+
+void IslandSelectionProgressBar::UpdateBar(const IslandData& island) {
+  const MetagameProgress& progress = *MetagameProgress::Instance();
+  const auto threshold = static_cast<float>(progress.GetStarThreshold(island));
+  const int gained = MetagameProgressBar::Instance()->StarsGained(&island);
+  float rest = progress.GetProgressPoints(island);
+  while (rest > threshold) rest -= threshold;
+  const float completion = gained == MetagameProgress::stars ? 1 : rest / threshold;
+
+  SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
+  for (std::size_t i = 0; i < stars.size(); ++i)
+    stars[i]->SetSprite(static_cast<int>(i) < gained ? fullStar : emptyStar);
+}
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,217 @@
+#include "game/metagame/screens/metagame_ui.h"
+
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/screens/post_game_banner_ui.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame::UI {
+
+using Backend::UserService;
+using com::kvib::lib::message::MessageService;
+using com::kvib::qiv::service::LivesService;
+using Engine::Listen;
+using FTUE::FTUEStep;
+using Steps = FTUE::DurationExtensions;
+
+ENGINE_REGISTER(MetagameUI);
+
+namespace {
+constexpr int firstLevelWithWholeScreen = 6;  // index; from here on with progress bar and support chat
+constexpr int valueHolders = 50;
+}  // namespace
+
+void MetagameUI::Describe(Engine::Description<MetagameUI>& d) {
+  using M = MetagameUI;
+  d.Base<UIContainer>()
+      .Fields<&M::nextLevelButtonText, &M::coinCounterText, &M::gemCounterText, &M::livesCounterText,
+              &M::livesTimerText, &M::feedTimerText, &M::unlimitedLivesSymbol, &M::FeedButtonHighlighter,
+              &M::PetListHighlighter, &M::xpButtonHighlighter, &M::livesNotifiation, &M::shareButtonGroup,
+              &M::feedButton, &M::standardUIGroups, &M::buttons, &M::frameImage, &M::promotionButtons,
+              &M::swarmLerperForXPParticles, &M::swarmLerperForCoinParticles,
+              &M::swarmLerperForCollectionEventParticles, &M::helpshiftConversationView, &M::gemsUiMask,
+              &M::progressBar>()
+      .Operations<&M::StartLevel, &M::FeedPets, &M::ShowPetShop, &M::ShowOrderBoard, &M::ShowShop,
+                  &M::ShowSettings, &M::ShowIslandSelection, &M::ShowAskForLives, &M::ToggleCinematicMode,
+                  &M::ShareIsland, &M::ShowCheatMenu, &M::PlayButtonSound>();
+}
+
+// ---- Showing
+
+void MetagameUI::Show(IMetagameServiceForUI& metagame, IGameService& game) {
+  metagameService = &metagame;
+  gameService = &game;
+  if (!std::exchange(initialized, true)) InitializeOnFirstShow();
+
+  const bool wholeScreen = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
+  DrawLivesTimer();
+  progressBar->Object().SetActive(wholeScreen);
+  UpdatePromotionButtons();
+  UpdatePlayButtonText();
+  UpdateFeedButton();
+  UpdateOrderBoardHighlighter();
+  UIContainer::Show();
+  HandOverPostGameReward();
+  if (stateOfCurrentPormotionPopup == PromotionState::DelayedUntilReenteringMeta)
+    stateOfCurrentPormotionPopup = PromotionState::NotYetShown;
+  if (helpshiftConversationView && wholeScreen) helpshiftConversationView->SetViewStatus(true);
+}
+
+void MetagameUI::InitializeOnFirstShow() {
+  UserService& user = UserService::Instance();
+  progressBar->Initialize();
+  progressBar->SetIslandData(ServiceLocator::GetBackendService()->GetCurrentIslandData());
+
+  MessageService::Instance().OnMessagesUpdated.RegisterListener(Listen<&MetagameUI::OnMessagesUpdated>(this));
+  OnMessagesUpdated();
+  for (const auto& swarm :
+       {swarmLerperForXPParticles, swarmLerperForCoinParticles, swarmLerperForCollectionEventParticles})
+    swarm->OnTransformReachedTarget.RegisterListener(Listen<&MetagameUI::OnParticleArrived>(this));
+  valueHolderPool.Initialize([] { return std::make_unique<ValueHolderPoolItem>(); }, valueHolders);
+  metagameService->OnIslandLoad().RegisterListener(Listen<&MetagameUI::OnIslandLoad>(this));
+  metagameService->OnIslandInitialized().RegisterListener(Listen<&MetagameUI::OnIslandInitialized>(this));
+
+  LivesService::Instance().Lives.Get(this, Listen<&MetagameUI::DrawLives>(this));
+  user.Gems.Get(this, Listen<&MetagameUI::DrawGems>(this));
+  UpdateCoinCounter();  // a reward may be pending already
+  user.Coins.Get(this, Listen<&MetagameUI::OnCoinsChanged>(this));
+
+  for (const auto& button : buttons) button->OnClick.Add(Listen<&MetagameUI::PlayButtonSound>(this));
+  for (const PromotionButton& offer : promotionButtons)
+    offer.button->OnClick.Add(Listen<&MetagameUI::OpenPromotion>(this));
+
+  user.OnPromotionsUpdate.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
+  user.OnInventoryLoaded.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
+  user.OnProgressLoaded.RegisterListener(Listen<&MetagameUI::UpdatePlayButtonText>(this));
+  Backend::DooberingService::Instance().OnPetFed.RegisterListener(Listen<&MetagameUI::OnPetFed>(this));
+  if (!Steps::IsComplete(FTUEStep::FinishedLevel2Step4))
+    OnPopupOpenedOnTop.RegisterListener(Listen<&MetagameUI::MaskGemsForTutorial>(this));
+}
+
+void MetagameUI::Hide(IMetagameService&) {
+  if (helpshiftConversationView) helpshiftConversationView->SetViewStatus(false);
+}
+
+void MetagameUI::BackButtonPressed() {
+  gameService->UI()->GetUIContainer<ConfirmUI>().ShowCloseApplicationDialog();
+}
+
+void MetagameUI::Update() {
+  if (!initialized) return;
+  if (!feedPetsButtonAvailable) UpdateFeedButton();
+
+  updateCounter += Vexo::Time::GamePlay::DeltaTime();
+  if (updateCounter < 1) return;
+  updateCounter = 0;
+  UpdatePromotionTimers();
+  DrawLivesTimer();
+}
+
+void MetagameUI::OnIslandLoad(IslandData& island) {
+  progressBar->ShowIsland(island);
+  UpdateOrderBoardHighlighter();
+}
+
+void MetagameUI::MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popup) {
+  if (!Steps::IsInProgress(FTUEStep::FinishedLevel2Step4)) return;
+  popup->AddUIMaskToOverlay(gemsUiMask.Get());
+  OnPopupOpenedOnTop.DeregisterListener(Listen<&MetagameUI::MaskGemsForTutorial>(this));
+}
+
+// ---- Counters and badges
+
+void MetagameUI::UpdatePlayButtonText() {
+  if (!gameService) return;
+  number
+      .OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(),
+                           UserService::Instance().CurrentLevel + 1)
+      .Draw(*nextLevelButtonText);
+}
+
+void MetagameUI::UpdateCoinCounter() { DrawNumber(*coinCounterText, UserService::Instance().Coins); }
+
+void MetagameUI::OnCoinsChanged(int coins) {
+  if (!LevelPlay::CurrentPostGameReward().HasPostGameReward()) DrawNumber(*coinCounterText, coins);
+}
+
+void MetagameUI::DrawLivesTimer() {
+  LivesService::Instance().DrawTimer(*livesTimerText, unlimitedLivesSymbol.Get());
+  livesCounterText->SetEnabled(!unlimitedLivesSymbol->ActiveSelf());
+}
+
+void MetagameUI::OnMessagesUpdated() {
+  isLiveNotificationAvailable =
+      MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives) &&
+      ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
+  if (!isCinematicModeActive && !isColorPickerModeActive)
+    livesNotifiation->SetActive(isLiveNotificationAvailable);
+}
+
+void MetagameUI::UpdateOrderBoardHighlighter() {
+  xpButtonHighlighter->SetActive(
+      com::kvib::qiv::service::IslandUpgradeService::Instance().IsUpgradeAvailable());
+}
+
+// ---- Rewards
+
+void MetagameUI::HandOverPostGameReward() {
+  if (gameService->StartedGameplayFromCollectionUI()) {
+    LevelPlay::CurrentPostGameReward().Clear();
+    return UpdateCoinCounter();
+  }
+  if (!LevelPlay::CurrentPostGameReward().HasPostGameReward()) return;
+  auto& banner = gameService->UI()->GetUIContainer<PostGameBannerUI>();
+  banner.OnClosed.RegisterListener(Listen<&MetagameUI::OnPostGameBannerClosed>(this));
+  banner.Show(*gameService);
+}
+
+void MetagameUI::OnPostGameBannerClosed(Vexo::UIContainer*) {
+  if (!gameService->LevelFinishedEventNeedsFiring()) return;
+  gameService->SetLevelFinishedEventNeedsFiring(false);
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
+}
+
+void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount) {
+  const struct {
+    ItemType item;
+    ParticleKind kind;
+    Vexo::SwarmLerperAnimation* swarm;
+  } flights[] = {{ItemType::Coins, ParticleKind::Coins, swarmLerperForCoinParticles.Get()},
+                 {ItemType::CI, ParticleKind::CI, swarmLerperForCollectionEventParticles.Get()},
+                 {ItemType::XP, ParticleKind::XP, swarmLerperForXPParticles.Get()}};
+  for (const auto& flight : flights) {
+    auto* pool = flight.item == itemType
+                     ? metagameService->MetagameElementsPool().GetParticlePool(flight.kind)
+                     : nullptr;
+    if (!pool) continue;
+    ValueHolderPoolItem& holder = valueHolderPool.Spawn();
+    holder.IntValue = amount;
+    holder.IntValue2 = static_cast<int>(itemType);
+    // Below its pool, so that it outlives a travel.
+    auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
+    flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, nullptr, {0, 1});
+  }
+}
+
+void MetagameUI::OnParticleArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* holder) {
+  auto& value = *static_cast<ValueHolderPoolItem*>(holder);
+  if (value.IntValue2 == static_cast<int>(ItemType::Coins)) {
+    UpdateCoinCounter();
+    Engine::Tween::Stop(coinCounterText->Object(), /*complete=*/true);
+    Engine::Tween::ScaleFrom(coinCounterText->Object(), Engine::Vec3(1.2f), 0.16f);
+  }
+  if (particle) static_cast<Vexo::PoolSystem::ScenePoolItem*>(particle)->Despawn();
+  value.Despawn();
+}
+
+}  // namespace QIV::Metagame::UI

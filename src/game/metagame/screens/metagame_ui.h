@@ -1,0 +1,157 @@
+// The island screen: counters, the play button and the ways to all other screens.
+#pragma once
+#include <optional>
+
+#include "engine/ui/control.h"
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/core/ids/item_type.h"
+#include "game/core/time/duration.h"
+#include "game/metagame/islands/i_metagame_service.h"
+#include "game/metagame/screens/helpshift_conversation_icon_view.h"
+#include "game/metagame/screens/metagame_progress_bar.h"
+#include "game/player/records/promotion_data.h"
+#include "game/ui/swarm_lerper.h"
+#include "game/ui/ui_container.h"
+#include "game/ui/ui_mask.h"
+#include "game/ui/value_holder_pool.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Metagame::UI {
+
+/// content/game/screens/MetagameUI.tree. The MetagameService owns it. Each block names the source that holds
+/// it.
+class MetagameUI : public Vexo::UIContainer {
+ public:
+  /// Of the forced opening of an offer.
+  enum class PromotionState { NotYetShown, DelayedUntilReenteringMeta, AlreadyShownPromotion };
+  struct PromotionButton {
+    static void Describe(Engine::Description<PromotionButton>& d);
+    Promotion promotionKind = Promotion::None;
+    Engine::Ref<Engine::SceneObject> highestInHierarchy;
+    Engine::Ref<Engine::Button> button;
+    Engine::Ref<Engine::Text> timerText;
+  };
+  static constexpr const char* IslandImageName = "IslandImage.png";
+
+  static void Describe(Engine::Description<MetagameUI>& d);
+
+  EventList<> OnCheatsWanted{1};
+
+  // ---- Showing, counters and rewards: metagame_ui.cpp
+
+  using UIContainer::Show;
+  /// At every activation of the island view. Hands a won level's reward to the banner.
+  void Show(IMetagameServiceForUI& metagame, IGameService& game);
+  void Hide(IMetagameService&);
+  bool IsHomeScreen() const override { return true; }
+  void BackButtonPressed() override;
+  void Update() override;
+
+  MetagameProgressBar& ProgressBar() const { return *progressBar; }
+  void UpdatePlayButtonText();
+  /// From the balance, also while a won level's reward holds the counter back.
+  void UpdateCoinCounter();
+  /// Flies Coins, XP or CI to their counter; nothing else flies.
+  void SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount);
+  void TogglePetListHighlighter(bool enable) { PetListHighlighter->SetActive(enable); }
+  void EnablePetShopHighlighter() { TogglePetListHighlighter(true); }
+  void DisablePetShopHighlighter() { TogglePetListHighlighter(false); }
+
+  // ---- From the buttons: metagame_ui_buttons.cpp
+
+  void StartLevel();
+  void FeedPets();
+  void ShowPetShop();
+  void ShowOrderBoard();
+  void ShowShop();
+  void ShowSettings();
+  void ShowIslandSelection();
+  void ShowAskForLives(bool openedFromNotifictions);
+  void ShowCheatMenu() { OnCheatsWanted.CallListeners(); }
+  void PlayButtonSound();
+
+  // ---- Offers: metagame_ui_promotions.cpp
+
+  /// Shows the button of the first running promotion that has one.
+  void UpdatePromotionButtons();
+  bool HasPromotionButton() const { return shownPromotion.has_value(); }
+  /// Once after the start, then every eight hours.
+  bool IsAllowedToShowPromotionPopup() const {
+    return stateOfCurrentPormotionPopup == PromotionState::NotYetShown;
+  }
+  /// Opens the offer unasked, if nothing else is going on.
+  void ShowPromotion();
+
+  // ---- The picture of the island, and the colour picker: metagame_ui_modes.cpp
+
+  bool IsCinematicModeActive() const { return isCinematicModeActive; }
+  void ToggleCinematicMode(bool state);
+  void ShareIsland();
+  void ToggleColorPickerMode(bool state);
+
+ private:
+  void InitializeOnFirstShow();
+  void HandOverPostGameReward();
+  void OnPostGameBannerClosed(Vexo::UIContainer*);
+  void MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popup);
+  void DrawNumber(Engine::Text& text, int value) { number.Overwrite(value).Draw(text); }
+  void DrawLives(int lives) { DrawNumber(*livesCounterText, lives); }
+  void DrawGems(int gems) { DrawNumber(*gemCounterText, gems); }
+  void OnCoinsChanged(int coins);
+  void DrawLivesTimer();
+  void OnMessagesUpdated();
+  void OnParticleArrived(Engine::SceneObject* object, Engine::Tracked* particle, Engine::Tracked* holder);
+  void OnIslandLoad(IslandData& island);
+  void UpdateOrderBoardHighlighter();
+
+  void UpdateFeedButton();
+  void ToggleFeedButton(bool enable);
+  void OnPetFed() { ToggleFeedButton(false); }
+  void OnIslandInitialized(IIslandService&);
+  void FeedAfterTravel();
+
+  PromotionButton* FindPromotionButton(Promotion kind);
+  void UpdatePromotionTimers();
+  void OpenPromotion();
+
+  void UpdateVisibleGroups();
+  void PauseOrbiting();
+  void TakePicture();
+  void OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture);
+  void ShowScreenShotConfirm();
+  void SharePicture();
+  void OnPictureFailed();
+  void OnShareDialogClosed(Vexo::UIContainer*) { UpdateVisibleGroups(); }
+
+  Engine::Ref<Engine::Text> nextLevelButtonText, coinCounterText, gemCounterText, livesCounterText,
+      livesTimerText, feedTimerText;
+  Engine::Ref<Engine::SceneObject> unlimitedLivesSymbol, FeedButtonHighlighter, PetListHighlighter,
+      xpButtonHighlighter, livesNotifiation, shareButtonGroup;
+  Engine::Ref<Engine::Button> feedButton;
+  std::vector<Engine::Ref<Engine::SceneObject>> standardUIGroups;
+  std::vector<Engine::Ref<Engine::Button>> buttons;  // those that click
+  Engine::Ref<Engine::Rect> frameImage;              // around the shared picture
+  std::vector<PromotionButton> promotionButtons;
+  Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForXPParticles, swarmLerperForCoinParticles,
+      swarmLerperForCollectionEventParticles;
+  Engine::Ref<HelpshiftConversationIconView> helpshiftConversationView;  // may be none
+  Engine::Ref<Vexo::UIMask> gemsUiMask;
+  Engine::Ref<MetagameProgressBar> progressBar;
+
+  IMetagameServiceForUI* metagameService = nullptr;
+  Engine::Ref<IGameService> gameService;
+  bool initialized = false;
+  bool feedPetsButtonAvailable = false, triggerPetFeeding = false;
+  std::int64_t shownFeedSeconds = -1;
+  bool isLiveNotificationAvailable = false, isCinematicModeActive = false, isColorPickerModeActive = false;
+  Engine::Asset<Engine::Sprite> sharedImage;
+  float updateCounter = 0;
+  PromotionState stateOfCurrentPormotionPopup = PromotionState::NotYetShown;
+  Vexo::DurationUI delayBetweenForceOpeningPromoPopup{8 * 3600};
+  std::optional<PromotionBundleData> shownPromotion;  // a copy: the player's list changes with every pull
+  ValueHolderPool valueHolderPool;
+  Vexo::GCFree::Strings::StringBuilder number{24};
+};
+
+}  // namespace QIV::Metagame::UI

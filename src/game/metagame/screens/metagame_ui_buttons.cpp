@@ -1,0 +1,99 @@
+// Where the buttons of the island screen lead.
+#include "game/backend/backend_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/listeners/delayed_event_caller.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/date_utilities.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/screens/island_selection_ui.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/screens/order_board_ui.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/ui_service.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Metagame::UI {
+
+void MetagameUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
+
+void MetagameUI::StartLevel() {
+  metagameService->StartLevel();  // SHOP
+}
+
+void MetagameUI::ShowPetShop() {
+  DisablePetShopHighlighter();  // SHOP
+}
+
+void MetagameUI::ShowShop() {}  // SHOP
+
+void MetagameUI::ShowAskForLives(bool) {}  // SHOP
+
+void MetagameUI::ShowOrderBoard() {
+  xpButtonHighlighter->SetActive(false);
+  gameService->UI()->GetUIContainer<OrderBoardUI>().ShowUI();
+}
+
+void MetagameUI::ShowSettings() {
+  SettingsUI::OnLanguageChanged().RegisterListener(Engine::Listen<&MetagameUI::UpdatePlayButtonText>(this));
+  gameService->UI()->GetUIContainer<SettingsUI>().Show(*gameService, /*gameplay=*/false);
+}
+
+void MetagameUI::ShowIslandSelection() {
+  gameService->UI()->GetUIContainer<IslandSelectionUI>().Show(*gameService);
+}
+
+// ---- Feeding
+
+void MetagameUI::UpdateFeedButton() {
+  const std::int64_t seconds = Backend::UserService::Instance().dooberingData.nextGrant -
+                               Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  ToggleFeedButton(seconds <= 0);
+  if (seconds <= 0) {
+    feedTimerText->SetKey("Pets/PetFeedButtonReady");
+  } else if (seconds != shownFeedSeconds) {
+    feedTimerText->SetKey({});
+    feedTimerText->Set(com::kvib::lib::util::TimeHelper::FormatDuration(static_cast<int>(seconds)));
+  }
+  shownFeedSeconds = seconds;
+}
+
+void MetagameUI::ToggleFeedButton(bool enable) {
+  feedPetsButtonAvailable = enable;
+  FeedButtonHighlighter->SetActive(enable);
+  feedButton->SetInteractable(enable);
+}
+
+void MetagameUI::FeedPets() {
+  using Steps = FTUE::DurationExtensions;
+  if (gameService->UI()->PopupCount() > 0) return;
+  const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+  if (!backend.IsOnlineAndLoggedIn()) {
+    gameService->UI()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+    if (Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) {
+      Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
+      Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
+    }
+    return;
+  }
+  const IIslandService* island = gameService->Island();
+  if (island && !island->Pets().empty()) return Backend::DooberingService::Instance().CheckPetFeeding();
+
+  triggerPetFeeding = true;
+  for (int index = Backend::UserService::Instance().CurrentIsland - 1; index >= 0; --index)
+    if (!backend.GetIslandData(index)->AssociatedPetIDs().empty())
+      return gameService->Metagame()->TravelTo(index);
+}
+
+void MetagameUI::OnIslandInitialized(IIslandService&) {
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
+}
+
+void MetagameUI::FeedAfterTravel() {
+  if (std::exchange(triggerPetFeeding, false)) Backend::DooberingService::Instance().CheckPetFeeding();
+}
+
+}  // namespace QIV::Metagame::UI

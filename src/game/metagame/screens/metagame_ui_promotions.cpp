@@ -1,0 +1,71 @@
+// The button of a running offer, and when the offer opens unasked.
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/ui/ui_service.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Metagame::UI {
+
+void MetagameUI::PromotionButton::Describe(Engine::Description<PromotionButton>& d) {
+  using B = PromotionButton;
+  d.Fields<&B::promotionKind, &B::highestInHierarchy, &B::button, &B::timerText>();
+}
+
+MetagameUI::PromotionButton* MetagameUI::FindPromotionButton(Promotion kind) {
+  for (PromotionButton& offer : promotionButtons)
+    if (kind != Promotion::None && offer.promotionKind == kind) return &offer;
+  return nullptr;
+}
+
+void MetagameUI::UpdatePromotionButtons() {
+  Backend::UserService& user = Backend::UserService::Instance();
+  const PromotionBundleData* chosen = nullptr;
+  for (const PromotionBundleData& promotion : user.CurrentAvailablePromotions())
+    if (!chosen && user.IsRunningPromotion(promotion) && FindPromotionButton(promotion.promotionKind))
+      chosen = &promotion;
+
+  const PromotionButton* shown = chosen ? FindPromotionButton(chosen->promotionKind) : nullptr;
+  for (const PromotionButton& offer : promotionButtons)
+    offer.highestInHierarchy->SetActive(shown && offer.highestInHierarchy == shown->highestInHierarchy);
+  if (!chosen) return shownPromotion.reset();
+
+  shownPromotion = *chosen;
+  const int seconds =
+      chosen->IsFlexiblePromotion()
+          ? user.GetFlexiblePromotionTimeRemaining(chosen->promotionKind, chosen->flexiblePromotionTime)
+          : chosen->RemainingTimeInSeconds();
+  if (seconds > 0) shown->timerText->Set(com::kvib::lib::util::TimeHelper::FormatDuration(seconds));
+}
+
+// The button is chosen anew as well: its promotion may have ended while another one runs on.
+void MetagameUI::UpdatePromotionTimers() {
+  UpdatePromotionButtons();
+  if (shownPromotion && stateOfCurrentPormotionPopup == PromotionState::AlreadyShownPromotion &&
+      delayBetweenForceOpeningPromoPopup.Ended())
+    stateOfCurrentPormotionPopup = PromotionState::NotYetShown;
+}
+
+void MetagameUI::ShowPromotion() {
+  Vexo::UIService& ui = *gameService->UI();
+  if (!IsAllowedToShowPromotionPopup() || ui.PopupCount() > 0 || ui.IsInLetterboxMode() ||
+      metagameService->StartMetagameCameraZoomState() != CameraZoom::Finished ||
+      gameService->Input()->IsPaused())
+    return;
+  auto* tutorials = ServiceLocator::GetFTUEService();
+  if (tutorials && tutorials->MightShowFTUEToasterInMetagame())
+    stateOfCurrentPormotionPopup = PromotionState::DelayedUntilReenteringMeta;
+  else
+    OpenPromotion();
+}
+
+void MetagameUI::OpenPromotion() {
+  if (!shownPromotion) return;
+  stateOfCurrentPormotionPopup = PromotionState::AlreadyShownPromotion;
+  delayBetweenForceOpeningPromoPopup.Restart();
+  // SHOP
+}
+
+}  // namespace QIV::Metagame::UI

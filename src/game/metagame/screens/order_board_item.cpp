@@ -1,0 +1,151 @@
+#include "game/metagame/screens/order_board_item.h"
+
+#include "game/backend/backend_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/island_upgrade.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/rendering/model_icon.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+ENGINE_REGISTER(SpawnpointIndicatorView);
+
+void SpawnpointIndicatorView::Describe(Engine::Description<SpawnpointIndicatorView>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&SpawnpointIndicatorView::icons>()
+      .Operations<&SpawnpointIndicatorView::TryOpenInfoPopup>();
+}
+
+void SpawnpointIndicatorView::ShowIcons(int count) {
+  visibleIcons = std::min(count, static_cast<int>(icons.size()));
+  for (std::size_t i = 0; i < icons.size(); ++i) icons[i]->SetActive(static_cast<int>(i) < count);
+}
+
+void SpawnpointIndicatorView::TryOpenInfoPopup() {
+  namespace Terms = Loc::ScriptLocalization::OrderBoard;
+  if (visibleIcons > 0)
+    QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::ConfirmUI>().Show(Terms::PawPopUpTitle(),
+                                                                               Terms::PawPopUp());
+}
+
+namespace QIV {
+
+ENGINE_REGISTER(OrderBoardItem, OrderBoardItemPool);
+
+namespace {
+
+/// The record's own picture, else one drawn from the built look.
+Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& upgrade, bool isMajor) {
+  if (upgrade.Sprite) return upgrade.Sprite;
+  const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
+  const Metagame::IslandUpgrade* built = island ? island->FindUpgrade(upgrade.Id, isMajor) : nullptr;
+  auto* icon = built ? built->Object().GetBelow<UI::ModelIcon>(/*inactiveToo=*/true) : nullptr;
+  return icon ? icon->Sprite() : Engine::Asset<Engine::Sprite>();
+}
+
+}  // namespace
+
+void OrderBoardItem::Describe(Engine::Description<OrderBoardItem>& d) {
+  using I = OrderBoardItem;
+  d.Base<ScenePoolItem>()
+      .Fields<&I::preview, &I::background, &I::star, &I::purchaseButton, &I::price, &I::itemText, &I::mask,
+              &I::purchaseButtonArrowHolder, &I::spawnPointIndicator, &I::majorUpgradeBackground,
+              &I::minorUpgradeBackground, &I::islandUnlockBackground, &I::availableButtonBackground,
+              &I::minorButtonBackground, &I::notAvailableButtonBackground>()
+      .Operations<&I::Purchase>();
+}
+
+void OrderBoardItem::Initialize(const Upgrade& upgrade, bool isMajor, std::function<void()> bought,
+                                Vexo::UIContainer& parentContainer) {
+  Object().SetName(upgrade.Id);
+  upgradeId = upgrade.Id;
+  isMinor = !isMajor;
+  onBought = std::move(bought);
+  preview->SetSprite(PictureOfUpgrade(upgrade, isMajor));
+  preview->SetEnabled(preview->HasSprite());
+  price->Set(std::to_string(Cost()));
+  background->SetSprite(isMajor ? majorUpgradeBackground : minorUpgradeBackground);
+  if (isMajor) PointTutorialAt(upgrade, parentContainer);
+
+  const int islandId = ServiceLocator::GetBackendService()->GetCurrentIslandData()->Id();
+  const std::string term = "OrderBoard/Description_" + std::to_string(islandId) + "_" + upgrade.Id;
+  const std::string& description = Loc::ScriptLocalization::Get(term);
+  itemText->Set(description);
+  itemText->Object().SetActive(!description.empty());
+  EnOrDisablePurchaseButton(true);
+  spawnPointIndicator->ShowIcons(upgrade.UnlockSpawnPoints);
+}
+
+void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> bought) {
+  Object().SetName("NextIsland");
+  nextIslandCost = unlock.Coins;
+  onBought = std::move(bought);
+  preview->SetSprite(unlock.Sprite);
+  preview->SetEnabled(preview->HasSprite());
+  price->Set(std::to_string(Cost()));
+  background->SetSprite(islandUnlockBackground);
+  itemText->Set(Loc::ScriptLocalization::OrderBoard::DescriptionIslandUnlock());
+  itemText->Object().SetActive(true);
+  EnOrDisablePurchaseButton(true);
+  spawnPointIndicator->ShowIcons(0);
+}
+
+void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
+  purchaseButton->SetInteractable(enable);
+  purchaseButton->Get<Engine::Image>()->SetSprite(!enable   ? notAvailableButtonBackground
+                                                  : isMinor ? minorButtonBackground
+                                                            : availableButtonBackground);
+  const Engine::ControlColours& colours = purchaseButton->Colours();
+  const Engine::Colour fade{1, 1, 1, (enable ? colours.normal : colours.disabled).a};
+  price->SetTint(fade);
+  star->SetTint(fade);
+}
+
+int OrderBoardItem::Cost() const {
+  return upgradeId.empty()
+             ? nextIslandCost
+             : com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeCost(upgradeId);
+}
+
+void OrderBoardItem::Purchase() {
+  if (Backend::UserService::Instance().Coins >= Cost()) std::function<void()>{onBought}();  // SHOP
+}
+
+// ---- The tutorial has the player buy the first two majors
+
+void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
+  using FTUE::FTUEStep;
+  using Steps = FTUE::DurationExtensions;
+  const bool first = upgrade.Id == "major1", second = upgrade.Id == "major2";
+  purchaseButtonArrowHolder->SetActive(first || second);
+  if ((first && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard)) ||
+      (second && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
+       !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
+    maskedFor = &parentContainer;
+    parentContainer.OnPopupOpenedOnTop.RegisterListener(
+        Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+  }
+}
+
+void OrderBoardItem::PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
+  if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::WaitingForMetaGameAfterLevel5))
+    popup->AddUIMaskToOverlay(mask.Get());
+}
+
+// ---- The pool
+
+void OrderBoardItem::Despawned() {
+  upgradeId.clear();
+  isMinor = false;
+  onBought = {};
+  purchaseButtonArrowHolder->SetActive(false);
+  if (Vexo::UIContainer* board = std::exchange(maskedFor, nullptr).Get())
+    board->OnPopupOpenedOnTop.DeregisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+}
+
+}  // namespace QIV

@@ -1,0 +1,73 @@
+// One line of the order board: an upgrade, or the way to the next island.
+#pragma once
+#include <functional>
+
+#include "engine/ui/control.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/pools/pool.h"
+#include "game/player/islands/island_upgrade_vo.h"
+#include "game/ui/ui_container.h"
+#include "game/ui/ui_mask.h"
+
+/// The paws: one for each spawn point that an upgrade brings.
+class SpawnpointIndicatorView : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<SpawnpointIndicatorView>& d);
+  /// No more than it has.
+  void ShowIcons(int count);
+  void TryOpenInfoPopup();
+
+ private:
+  std::vector<Engine::Ref<Engine::SceneObject>> icons;
+  int visibleIcons = 0;
+};
+
+namespace QIV {
+
+class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  using Upgrade = com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO;
+  using NextIsland = com::kvib::qiv::vo::islandupgrade::IslandUpgradeIslandUnlockVO;
+  static void Describe(Engine::Description<OrderBoardItem>& d);
+
+  /// `onBought` runs when the player has the coins, and has to spend them.
+  void Initialize(const Upgrade& upgrade, bool isMajor, std::function<void()> onBought,
+                  Vexo::UIContainer& parentContainer);
+  void Initialize(const NextIsland& unlock, std::function<void()> onBought);
+  void EnOrDisablePurchaseButton(bool enable);
+
+  /// From the button.
+  void Purchase();
+
+  void Spawned() override {}
+  void Despawned() override;
+
+ private:
+  void PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer);
+  void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup);
+  int Cost() const;
+
+  Engine::Ref<Engine::Image> preview, background, star;
+  Engine::Ref<Engine::Button> purchaseButton;
+  Engine::Ref<Engine::Text> price, itemText;
+  Engine::Ref<Vexo::UIMask> mask;
+  Engine::Ref<Engine::SceneObject> purchaseButtonArrowHolder;
+  Engine::Ref<SpawnpointIndicatorView> spawnPointIndicator;
+  Engine::Asset<Engine::Sprite> majorUpgradeBackground, minorUpgradeBackground, islandUnlockBackground;
+  Engine::Asset<Engine::Sprite> availableButtonBackground, minorButtonBackground,
+      notAvailableButtonBackground;
+
+  std::string upgradeId;  // empty for the next island
+  bool isMinor = false;
+  int nextIslandCost = 0;
+  std::function<void()> onBought;
+  Engine::Ref<Vexo::UIContainer> maskedFor;  // whose popups leave this item visible
+};
+
+class OrderBoardItemPool : public Vexo::PoolSystem::ScenePool<OrderBoardItem> {
+ public:
+  static void Describe(Engine::Description<OrderBoardItemPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV

@@ -1,0 +1,129 @@
+#include "game/metagame/screens/order_board_ui.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/loading_screen.h"
+
+namespace QIV {
+
+using com::kvib::qiv::service::IslandUpgradeService;
+
+ENGINE_REGISTER(OrderBoardUI);
+
+void OrderBoardUI::Describe(Engine::Description<OrderBoardUI>& d) {
+  using B = OrderBoardUI;
+  d.Base<UIContainer>()
+      .Fields<&B::itemPool, &B::content, &B::scrollView, &B::panel, &B::greatestPanelHeight,
+              &B::completedOrderBoard, &B::completedOrderBoardLastIsland, &B::coinCounterText,
+              &B::nextIsland>()
+      .Operations<&B::TravelToLatestIsland>();
+}
+
+void OrderBoardUI::Created() {
+  UIContainer::Created();
+  Backend::UserService::Instance().Coins.Get(this, Engine::Listen<&OrderBoardUI::DrawCoins>(this));
+}
+
+void OrderBoardUI::ShowUI() {
+  EndClosing();
+  if (Active()) return;
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  ListUpgrades();
+  ShowIslandState();
+  ContinueTutorial();
+  Show();
+  FitPanel();
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+}
+
+OrderBoardItem& OrderBoardUI::AddItem() {
+  OrderBoardItem& item = itemPool->SpawnAsleep(&itemPool->Object());
+  item.Object().SetParent(content.Get(), /*keepWorld=*/false);
+  item.GetTransform().SetLocalScale(1);
+  item.GetTransform().SetLocalRotation({1, 0, 0, 0});
+  item.GetTransform().SetLocalPosition(Engine::Vec3(0));
+  Engine::Rect::Of(item.Object())->SetAnchoredPosition({0, 0});
+  item.Object().SetActive(true);
+  return item;
+}
+
+void OrderBoardUI::ListUpgrades() {
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  for (const bool isMajor : {true, false})
+    for (const auto& upgrade : upgrades.GetIslandUpgradeData()->Entries(isMajor)) {
+      if (!upgrades.IsUpgradeAvailable(upgrade.Id, isMajor)) continue;
+      const auto build = [this, id = upgrade.Id, isMajor] {
+        Close();
+        IslandUpgradeService::Instance().UnlockUpgrade(id, isMajor);
+      };
+      AddItem().Initialize(upgrade, isMajor, build, *this);
+    }
+}
+
+void OrderBoardUI::ShowIslandState() {
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  const bool complete = upgrades.IsIslandFullyUpgraded(), last = upgrades.IsLastIsland();
+  const bool offersNext = complete && !last && !upgrades.IsNextIslandUnlocked();
+  if (offersNext)
+    AddItem().Initialize(upgrades.GetIslandUpgradeData()->NextIslandUnlock, [this] { BuyNextIsland(); });
+  completedOrderBoard->SetActive(complete && !last && !offersNext);
+  completedOrderBoardLastIsland->SetActive(complete && last);
+  if (const auto* latest = Backend::UserService::Instance().GetActiveIsland())
+    nextIsland->SetSprite(latest->Sprite());
+}
+
+void OrderBoardUI::FitPanel() {
+  const float aroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
+  const float wanted = itemPool->ActiveItemCount() > 0 ? aroundList + Engine::Rect::Of(*content)->Height()
+                                                       : greatestPanelHeight;
+  panel->SetSize({panel->Width(), std::min(wanted, greatestPanelHeight)});
+  scrollView->SetVerticalPosition(1);
+}
+
+void OrderBoardUI::ContinueTutorial() {
+  using FTUE::FTUEStep;
+  using Steps = FTUE::DurationExtensions;
+  if (!Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait))
+    Steps::SetAsCompleted(FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait);
+  else if (Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
+           !Steps::IsComplete(FTUEStep::CustomizationWaitForOrderboard))
+    Steps::SetAsCompleted(FTUEStep::CustomizationWaitForOrderboard);
+}
+
+void OrderBoardUI::BuyNextIsland() {
+  Close();
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  const auto* next = upgrades.UnlockNextIsland();
+  if (next && upgrades.IsIslandUnlocked(next->IslandIndex))
+    ServiceLocator::GetMetagameService()->TravelTo(next->IslandIndex);
+}
+
+void OrderBoardUI::TravelToLatestIsland() {
+  const auto* latest = IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData();
+  if (!latest) return;
+  Vexo::LoadingScreen::OnShown().RegisterListener(Engine::Listen<&OrderBoardUI::InstantClose>(this));
+  ServiceLocator::GetMetagameService()->TravelTo(latest->IslandIndex);
+}
+
+void OrderBoardUI::Close() {
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  ServiceLocator::GetInputService()->UnPause(this);
+  UIContainer::Close();
+}
+
+void OrderBoardUI::InstantClose() {
+  ServiceLocator::GetInputService()->UnPause(this);
+  if (Active()) UIContainer::InstantClose();
+}
+
+void OrderBoardUI::Closed() {
+  itemPool->DespawnAll();
+  UIContainer::Closed();
+}
+
+}  // namespace QIV

@@ -1,0 +1,182 @@
+#include "game/metagame/screens/post_game_banner_ui.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/i_island_events.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/user_service.h"
+#include "game/services/rate_us_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame::UI {
+
+using Backend::UserService;
+using FTUE::FTUEStep;
+using Steps = FTUE::DurationExtensions;
+
+ENGINE_REGISTER(PostGameBannerUI);
+
+namespace {
+
+constexpr float secondsBeforeFlight = 0.5f, secondsBeforeRewardIsCleared = 2;
+constexpr FTUEStep firstBannerStep = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
+
+bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
+
+}  // namespace
+
+void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
+  using B = PostGameBannerUI;
+  d.Base<UIContainer>()
+      .Fields<&B::coinAmount, &B::coinParticleTransform, &B::collectionEventContainer,
+              &B::collectionEventCurrencyAmount, &B::collectionEventCurrencyLabel,
+              &B::collectionEventCurrencyImage, &B::collectionEventCurrencyParticleTransform>();
+}
+
+// ---- Opening
+
+void PostGameBannerUI::Show(IGameService& game) {
+  gameService = &game;
+  if (StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear)) {
+    SetUpAndShow();
+    UIContainer::Opened();
+  } else if (!StepHasStarted(firstBannerStep)) {
+    // Unseen: the tutorial goes on from the level events of opening and closing.
+    UIContainer::Show();
+    Opened();
+    InstantClose();
+    ShowAfterTutorialStep();
+  }
+}
+
+void PostGameBannerUI::ShowAfterTutorialStep() {
+  auto& routines = *ServiceLocator::GetRoutineService();
+  routines.StopRoutine(delayedShow);
+  delayedShow = routines.StartRoutine(AwaitTutorialStep());
+}
+
+Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
+  co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
+  if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward())
+    SetUpAndShow();
+}
+
+void PostGameBannerUI::SetUpAndShow() {
+  EndClosing();
+  CancelCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
+  const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
+  const int bonusCoins = std::max(won.bonusCoins, 0);
+  totalCoinsToGrant = bonusCoins;
+  if (won.rewards)
+    for (const Reward& reward : *won.rewards)
+      if (reward.itemType == ItemType::Coins) totalCoinsToGrant = reward.amount + bonusCoins;
+
+  const auto items = IIslandEvents::Current().ItemsWonInLastLevel();
+  totalCollectionEventCurrencyToGrant = items ? items->amount : 0;
+  collectionEventContainer->SetActive(items.has_value());
+  if (items) {
+    collectionEventCurrencyImage->SetSprite(items->icon);
+    collectionEventCurrencyLabel->SetKey(items->localizationPrefix + "/CEPostGame");
+  }
+  DrawAmounts(1);
+
+  gameService->Input()->OnTapInputReleased().RegisterListener(
+      Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
+  Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
+  UIContainer::Show();
+}
+
+void PostGameBannerUI::Enabled() {
+  animationDelay = secondsBeforeFlight;
+  animationIsDone = dooberingStarted = false;
+  UIContainer::Enabled();
+}
+
+void PostGameBannerUI::Opened() {
+  UIContainer::Opened();
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonPostGameBanner, UserService::Instance().LastFinishedLevel);
+}
+
+// ---- Counting down
+
+void PostGameBannerUI::Update() {
+  if (Vexo::LoadingScreen::IsActive() || !InitializedOrOpen()) return;
+  if (animationIsDone) {
+    if (autoCloseAfterSeconds.Ended() && CurrentState() == State::Open && IsOnTop()) Close();
+    return;
+  }
+  animationDelay -= Engine::Frame::Delta();
+  if (animationDelay > 0) return;
+  if (!dooberingStarted) StartFlight();
+  DrawAmounts(animationDuration.PercentageRemaining());
+  animationIsDone = animationDuration.Ended();
+  if (animationIsDone) autoCloseAfterSeconds.Start();
+}
+
+void PostGameBannerUI::StartFlight() {
+  dooberingStarted = true;
+  animationDuration.Start();
+  MetagameUI& screen = *gameService->Metagame()->UI();
+  screen.SpawnItemParticles(ItemType::Coins, coinParticleTransform->GetTransform().Position(),
+                            totalCoinsToGrant);
+  if (collectionEventContainer->ActiveSelf())
+    screen.SpawnItemParticles(ItemType::CI,
+                              collectionEventCurrencyParticleTransform->GetTransform().Position(),
+                              totalCollectionEventCurrencyToGrant);
+}
+
+void PostGameBannerUI::DrawAmounts(float remaining) {
+  const auto part = [remaining](int total) {
+    return static_cast<int>(static_cast<float>(total) * remaining);
+  };
+  amount.Overwrite(part(totalCoinsToGrant)).Draw(*coinAmount);
+  amount.Overwrite(part(totalCollectionEventCurrencyToGrant)).Draw(*collectionEventCurrencyAmount);
+}
+
+// ---- Closing
+
+bool PostGameBannerUI::IsOnTop() { return gameService->UI()->GetTopUIContainer() == this; }
+
+void PostGameBannerUI::TapInputReleased(const Vexo::Input::IInputInformation&) {
+  if (!IsOnTop()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  Close();
+}
+
+void PostGameBannerUI::Close() {
+  CallLater(Engine::Listen<&PostGameBannerUI::ClearReward>(this), secondsBeforeRewardIsCleared);
+  UIContainer::Close();
+}
+
+// What was spent meanwhile has not been drawn either.
+void PostGameBannerUI::ClearReward() {
+  LevelPlay::CurrentPostGameReward().Clear();
+  gameService->Metagame()->UI()->UpdateCoinCounter();
+}
+
+void PostGameBannerUI::Closed() {
+  UIContainer::Closed();
+  gameService->Input()->OnTapInputReleased().DeregisterListener(
+      Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
+  Steps::SetAsCompletedIfInProgress(FTUEStep::WaitingForPostGameBannerToDisappear);
+  if (gameService->LevelFinishedEventNeedsFiring()) {
+    gameService->SetLevelFinishedEventNeedsFiring(false);
+    FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
+    if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
+  }
+  com::kvib::lib::rateus::RateUsService::Instance().ShowRateUsPopup();
+  gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();
+}
+
+void PostGameBannerUI::Disabled() {
+  UIContainer::Disabled();
+  if (CurrentState() != State::Closed) return;  // the whole game goes
+  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(firstBannerStep))
+    gameService->Metagame()->UI()->UpdateCoinCounter();
+}
+
+}  // namespace QIV::Metagame::UI

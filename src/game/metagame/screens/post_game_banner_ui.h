@@ -1,0 +1,56 @@
+// Back on the island after a win: shows the coins, and flies them into their counter.
+#pragma once
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/time/duration.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Metagame::UI {
+
+/// Waits, counts down, lingers and closes by itself; a tap closes it at once. Then the welcome chain runs.
+class PostGameBannerUI : public QIV::UI::UIContainer {
+ public:
+  static void Describe(Engine::Description<PostGameBannerUI>& d);
+
+  using UIContainer::Show;
+  /// After the first level the tutorial decides when it shows.
+  void Show(IGameService& game);
+  void ShowPopupFromQueue() override { Show(*gameService); }
+  void Close() override;
+
+  void Enabled() override;
+  void Update() override;
+  void Disabled() override;
+
+ protected:
+  void Opened() override;
+  void Closed() override;
+
+ private:
+  void SetUpAndShow();
+  void ShowAfterTutorialStep();
+  Engine::Routine AwaitTutorialStep();
+  void StartFlight();
+  void DrawAmounts(float remaining);
+  bool IsOnTop();
+  void TapInputReleased(const Vexo::Input::IInputInformation&);
+  void ClearReward();
+
+  Engine::Ref<Engine::Text> coinAmount, collectionEventCurrencyAmount, collectionEventCurrencyLabel;
+  Engine::Ref<Engine::SceneObject> coinParticleTransform, collectionEventContainer,
+      collectionEventCurrencyParticleTransform;
+  Engine::Ref<Engine::Image> collectionEventCurrencyImage;
+
+  Vexo::DurationUI animationDuration{1}, autoCloseAfterSeconds{1};
+  float animationDelay = 0;
+  bool animationIsDone = false, dooberingStarted = false;
+  int totalCoinsToGrant = 0, totalCollectionEventCurrencyToGrant = 0;
+  Vexo::GCFree::Strings::StringBuilder amount{6};
+  Engine::Ref<IGameService> gameService;
+  Engine::RoutineHandle delayedShow;
+};
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,206 @@
+// Life on the island, in the whole game: every road must end with the camera at rest and the input free.
+#include "game/metagame/islands/color_tint_applier_view.h"
+#include "game/metagame/islands/island_game.h"
+#include "game/player/economy/doobering_service.h"
+
+namespace {
+
+using com::kvib::qiv::view::ColorTintApplierView;
+using QIV::Metagame::Pet;
+
+class IslandLifeTest : public testing::Test, public IslandGame {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Arrive()); }
+  void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+
+  static constexpr Engine::Vec2 sky{540, 1400};
+  static constexpr const char* cottage = "major2";  // can be recoloured
+  static Engine::SceneObject& BuiltLook(const char* major) {
+    return *Island().FindUpgrade(major, true)->Object().Child("Add");
+  }
+  static bool Wears(const char* major, std::size_t color) {
+    return BuiltLook(major).Get<ColorTintApplierView>()->CurrentTintColor() ==
+           Island().ColorsForItemCustomisation()[color];
+  }
+  static Engine::Vec2 CottagePixel() { return PixelOf(BuiltLook(cottage).Get<Engine::Volume>()->Middle()); }
+  /// Taps the toaster away, if one has come.
+  testing::AssertionResult EndsAfterToaster() {
+    if (auto back = AwaitCamera(State::Idle); !back) return back;
+    if (Screens().PopupCount() > 0) Press(sky, 0.5);
+    return ComesToRest();
+  }
+  testing::AssertionResult CloseRewardPopup() {
+    if (auto shown = Until([] { return Screens().PopupCount() > 0; }, 5); !shown) return shown;
+    return Until(
+        [this] {
+          if (Reaches("RewardUIContainer/Claim")) Tap("RewardUIContainer/Claim");
+          return Screens().PopupCount() == 0;
+        },
+        10);
+  }
+};
+
+TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
+  const Engine::Vec3 middle = Island().RotationCenter()->GetTransform().Position();
+  BuyUpgrade("major1", true);
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  EXPECT_FALSE(BuiltLook("major1").Active());
+  EXPECT_LT(
+      glm::distance(
+          PixelOf(Island().FindUpgrade("major1", true)->Object().Child("Target")->GetTransform().Position()),
+          Engine::Vec2(540, 960)),
+      150);
+  ASSERT_TRUE(EndsAfterToaster());
+  EXPECT_TRUE(BuiltLook("major1").Active());
+  Play(3);
+  EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middle);
+}
+
+TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
+  MarkBuilt(1, 0);
+  BuyUpgrade(cottage, true);
+  ASSERT_TRUE(Tap("ColorPickerDialogView/Color3"));
+  EXPECT_EQ(Cameras().AnimationState(), State::OnTarget);
+  ASSERT_TRUE(Tap("ColorPickerDialogView/Apply"));
+  ASSERT_TRUE(EndsAfterToaster());
+  Kill();
+  ASSERT_TRUE(Arrive());
+  EXPECT_TRUE(BuiltLook(cottage).Active());
+  EXPECT_TRUE(Wears(cottage, 2));
+  EXPECT_FALSE(BuiltLook("major3").Active());
+}
+
+TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
+  MarkBuilt(2, 0);
+  Upgrades().Model().SetCustomColorForUpgrade(0, cottage, 7);  // from a version with more colours
+  ASSERT_TRUE(Reload());
+  Play(2);
+  const auto opened = [this] { return Play(0.5), Reaches("ColorPickerDialogView/Apply"); };
+  Press(CottagePixel(), 0.4);
+  EXPECT_FALSE(opened()) << "released early";
+  Press(sky, 1);
+  EXPECT_FALSE(opened()) << "beside it";
+
+  const Engine::Vec2 start = CottagePixel();
+  const Engine::Vec2 alongArc = start + 14.f * glm::normalize(Engine::Vec2(start.y, -start.x));
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
+  Play(0.3);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchMove, 0, alongArc});
+  Play(1);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, alongArc});
+  EXPECT_FALSE(opened()) << "moved, but no further from the screen's corner";
+  EXPECT_FALSE(BuiltLook(cottage).Get<Engine::Volume>()->IsEnabled());
+
+  Press(CottagePixel(), 0.7);
+  ASSERT_TRUE(Tap("ColorPickerDialogView/Color1"));
+  ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
+  EXPECT_TRUE(Wears(cottage, 2)) << "the last of those offered";
+  ASSERT_TRUE(ComesToRest());
+
+  Press(CottagePixel(), 0.7);
+  ASSERT_TRUE(opened());
+  Screens().CloseAllPopups();
+  EXPECT_TRUE(Until([] { return Reaches("MetagameUI/Play"); }, 2))
+      << "however it closes, the buttons are back";
+}
+
+TEST_F(IslandLifeTest, ATappedPetPaysOnce) {
+  BuyPet();
+  ASSERT_TRUE(Reload());
+  Pet& pet = *Island().Pets().at(0);
+  ASSERT_TRUE(pet.Dooberable());
+  const int before = User().Coins.Value();
+  ASSERT_TRUE(Tap("Pet/Body"));
+  const int paid = User().Coins.Value();
+  EXPECT_GT(paid, before);
+  Play(2);
+  ASSERT_TRUE(Tap("Pet/Body"));
+  EXPECT_EQ(BalanceOnBackend("CO"), paid);
+}
+
+TEST_F(IslandLifeTest, FeedingWaitsForTheTapAndAlwaysComesBack) {
+  Island().FeedPets();
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "nobody is there";
+  BuyPet();
+  ASSERT_TRUE(Reload());
+  for (const bool online : {true, false}) {
+    SCOPED_TRACE(online ? "online" : "offline");
+    Island().FeedPets();
+    Play(10);
+    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget) << "longer than a bought pet's arrival takes";
+    SetOnline(online);
+    Press(sky, 0.4);
+    EXPECT_EQ(QIV::Backend::DooberingService::Instance().LatestGrants().size(), online ? 1u : 0u);
+    if (online) {
+      ASSERT_TRUE(CloseRewardPopup());
+    }
+    ASSERT_TRUE(ComesToRest());
+    EXPECT_FALSE(Island().PetFeedingSpawnPoint());
+  }
+}
+
+TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
+  const PetId bought = BuyPet();
+  Island().ClearSpawnpoints();
+  Island().Activate();
+  ASSERT_EQ(Island().Pets().size(), 1u);
+  const PetId second = BuyPet();
+  Island().SetPurchasedPet(second);
+  Island().SpawnLatestPurchasedPet();
+  Island().SpawnLatestPurchasedPet();
+  Island().FeedPets();
+  EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "the camera is taken";
+  EXPECT_EQ(Island().Pets().size(), 1u);
+  ASSERT_TRUE(ComesToRest());
+  ASSERT_EQ(Island().Pets().size(), 2u);
+  EXPECT_EQ(Island().Pets()[0]->PetId(), bought);
+  EXPECT_EQ(Island().Pets()[1]->PetId(), second);
+  EXPECT_NEAR(Island().Pets()[1]->GetTransform().Scale().y, 1, 0.01);
+}
+
+TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
+  MarkBuilt(99, 99);
+  while (static_cast<int>(Island().IslandData()->AssociatedPetIDs().size()) + 1 <
+         Island().IslandData()->TotalSpawnPoints())
+    ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_TRUE(Tap("Chest"));
+  ASSERT_TRUE(Tap("Dialog/Confirm")) << "one pet is missing";
+  ASSERT_TRUE(ComesToRest());
+  BuyPet();
+  SetOnline(false);
+  ASSERT_TRUE(Tap("Chest"));
+  ASSERT_TRUE(Tap("Confirm")) << "offline";
+  ASSERT_TRUE(ComesToRest());
+  SetOnline(true);
+  EXPECT_FALSE(Upgrades().WasTreasureChestGranted());
+
+  ASSERT_TRUE(Tap("Chest"));
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  ASSERT_TRUE(CloseRewardPopup());
+  ASSERT_TRUE(ComesToRest());
+  EXPECT_TRUE(Upgrades().WasTreasureChestGranted());
+  EXPECT_EQ(BalanceOnBackend("CO"), User().Coins.Value());
+  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(Tap("Chest"));
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle);
+  EXPECT_EQ(Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name, "Opened");
+}
+
+TEST_F(IslandLifeTest, ATravelInTheMiddleOfAFlightLeavesNothingPaused) {
+  BuyPet();
+  ASSERT_TRUE(Reload());
+  const std::pair<const char*, std::function<void()>> flights[] = {
+      {"feeding", [] { Island().FeedPets(); }},
+      {"building", [] { BuyUpgrade("major1", true); }},
+      {"arrival", [this] { Island().SetPurchasedPet(BuyPet()), Island().SpawnLatestPurchasedPet(); }}};
+  for (const auto& [name, begin] : flights) {
+    SCOPED_TRACE(name);
+    begin();
+    ASSERT_EQ(Cameras().AnimationState(), State::AnimatingIn);
+    ASSERT_TRUE(Reload());
+    ASSERT_TRUE(ComesToRest());
+    EXPECT_EQ(Island().Pets().size(), Island().IslandData()->AssociatedPetIDs().size());
+  }
+}
+
+}  // namespace

@@ -1,0 +1,100 @@
+// Travelling between islands, and between an island and a level.
+#include <filesystem>
+
+#include "engine/system/files.h"
+#include "game/metagame/islands/island_game.h"
+
+namespace {
+
+using QIV::Metagame::CameraZoom;
+
+class MetagameServiceTest : public testing::Test, public IslandGame {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(Arrive());
+    Upgrades().UnlockIsland(1);
+    Upgrades().UnlockIsland(2);
+    Metagame().OnIslandUnload().RegisterListener(Engine::Listen<&MetagameServiceTest::Unloaded>(this));
+    Metagame().OnIslandLoad().RegisterListener(Engine::Listen<&MetagameServiceTest::Loading>(this));
+    Metagame().OnIslandInitialized().RegisterListener(
+        Engine::Listen<&MetagameServiceTest::Initialized>(this));
+    Metagame().OnMetagameReadyForInteraction().RegisterListener(
+        Engine::Listen<&MetagameServiceTest::Ready>(this));
+  }
+  void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+
+  void Unloaded(QIV::Metagame::IslandData& island) { told += " unload" + std::to_string(island.Index()); }
+  void Loading(QIV::Metagame::IslandData& island) { told += " load" + std::to_string(island.Index()); }
+  void Initialized(QIV::Metagame::IIslandService& island) {
+    told += " there" + std::to_string(island.IslandData()->Index());
+  }
+  void Ready() { told += " ready"; }
+  std::string Told() { return std::exchange(told, {}); }
+  static int IslandsAlive() {
+    int count = 0;
+    Engine::World::Current().Visit(true, [&](const Engine::SceneObject& object) {
+      return count += object.Get<QIV::Metagame::IslandService>() != nullptr, true;
+    });
+    return count;
+  }
+
+  std::string told;
+};
+
+TEST_F(MetagameServiceTest, TravelsInOrderAndKeepsOneIsland) {
+  const struct {
+    int to;
+    const char* told;
+  } travels[] = {{1, " unload0 load1 there1 ready"},
+                 {1, " unload1 load1 there1 ready"},
+                 {5, " unload1 load0 there0 ready"},  // locked
+                 {99, " unload0 load0 there0 ready"}};
+  for (const auto& travel : travels) {
+    Metagame().TravelTo(travel.to);
+    ASSERT_TRUE(AwaitIsland());
+    EXPECT_EQ(Told(), travel.told);
+    EXPECT_EQ(IslandsAlive(), 1);
+    EXPECT_EQ(User().CurrentIsland, Island().IslandIndex());
+  }
+}
+
+TEST_F(MetagameServiceTest, OfOverlappingLoadsTheLatestWins) {
+  int done = 0;
+  for (const int index : {1, 0, 2})
+    Metagame().LoadIsland(index, /*showLoadingScreen=*/false, [&] { ++done; });
+  ASSERT_TRUE(AwaitIsland());
+  EXPECT_EQ(Told(), " unload0 load1 there1 unload1 load2 there2 ready");
+  EXPECT_EQ(done, 3);
+  EXPECT_EQ(IslandsAlive(), 1);
+}
+
+TEST_F(MetagameServiceTest, ATravelDuringTheZoomLeavesTheCameraQuick) {
+  const float smoothTime = Cameras().OrbitCamera()->SmoothTime();
+  Metagame().TravelTo(1);
+  ASSERT_TRUE(Until([] { return Metagame().StartMetagameCameraZoomState() == CameraZoom::Zooming; }));
+  Metagame().TravelTo(0);
+  ASSERT_TRUE(AwaitIsland());
+  EXPECT_EQ(Cameras().OrbitCamera()->SmoothTime(), smoothTime);
+}
+
+TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools) {
+  BuyPet();
+  ASSERT_TRUE(Reload());
+  const Engine::Ref<QIV::PetGraphicsTemplate> model =
+      Island().Pets().at(0)->Object().GetBelow<QIV::PetGraphicsTemplate>();
+  auto& game = *QIV::ServiceLocator::GetGameService();
+  for (const char* expected : {" unload0 load2 there2 ready", " ready"}) {
+    game.StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
+    ASSERT_TRUE(Until([] { return !Metagame().Activated() && !Vexo::LoadingScreen::IsActive(); }));
+    EXPECT_TRUE(Island().Pets().empty());
+    EXPECT_EQ(Engine::Camera::Main(), Cameras().GameplayCamera());
+    Told();
+    game.StartMetagame(/*levelWon=*/false);
+    ASSERT_TRUE(AwaitIsland());
+    EXPECT_EQ(Told(), expected);
+    EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
+  }
+  EXPECT_TRUE(model) << "it was destroyed with its island";
+}
+
+}  // namespace

@@ -1,0 +1,137 @@
+#include "game/metagame/screens/metagame_ui.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/render/graphics.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/screens/screens_game.h"
+#include "game/player/economy/doobering_service.h"
+
+namespace {
+
+/// Wins the next level, and goes on until the banner is up.
+testing::AssertionResult ComesBackWithCoins(ScreensGame& game) {
+  if (auto entered = game.EnterLevel(); !entered) return entered;
+  if (auto won = game.WinLevel(); !won) return won;
+  if (auto tapped = game.Tap("PostGameUI/Continue"); !tapped) return tapped;
+  return game.Until([&] { return game.Top() == "PostGameBannerUI" && !Vexo::LoadingScreen::IsActive(); });
+}
+
+std::string CoinsShown() { return ScreensGame::TextOf("MetagameUI/Coins/Count"); }
+
+TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  const int before = game.User().Coins;
+  ASSERT_TRUE(ComesBackWithCoins(game));
+  const int after = game.User().Coins;
+  ASSERT_GT(after, before);
+  EXPECT_EQ(CoinsShown(), std::to_string(before));
+  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
+  EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12");
+
+  game.Play(1.7);
+  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), "0");
+  EXPECT_EQ(CoinsShown(), std::to_string(after));
+  ASSERT_TRUE(game.Until([&] { return game.Top() != "PostGameBannerUI"; }, 1.5));
+
+  // Spent while the reward is still pending.
+  game.User().ConsumeCoins(7);
+  game.Play(2.2);
+  EXPECT_FALSE(QIV::LevelPlay::CurrentPostGameReward().HasPostGameReward());
+  EXPECT_EQ(CoinsShown(), std::to_string(after - 7));
+  EXPECT_FALSE(QIV::ServiceLocator::GetGameService()->LevelFinishedEventNeedsFiring());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(IslandScreen, ShowsTheCoinsAtOnceWhenTheBannerIsTappedAway) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  ASSERT_TRUE(ComesBackWithCoins(game));
+  game.TapSky();
+  game.Play(0.4);
+  EXPECT_NE(game.Top(), "PostGameBannerUI");
+  EXPECT_EQ(CoinsShown(), std::to_string(game.User().Coins));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  auto& bar = game.Screen().ProgressBar();
+  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+  game.Play(0.5);
+  const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
+  const auto firstStar = [] { return ScreensGame::Find("Progress/Stars/1")->Get<Engine::Image>()->Sprite(); };
+  const auto emptyStar = firstStar();
+  EXPECT_EQ(fill(), 0);
+
+  game.BuyPet();
+  game.MarkBuilt(99, 99);
+  ASSERT_EQ(bar.StarsGained(nullptr), 1);
+  bar.UpdateWidth(nullptr, /*tween=*/true);
+  EXPECT_NE(firstStar(), emptyStar);
+  game.Play(0.78);
+  const float full = fill();
+  game.Play(0.15);
+  EXPECT_EQ(fill(), 0);
+  game.Play(1.2);
+  EXPECT_GT(fill(), 0);
+  EXPECT_LT(fill(), full);
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Progress"));
+  game.Play(0.5);
+  EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"), "Build more to fill all three stars.");
+  game.TapSky();
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
+  ScreensGame game;
+  game.Launch();
+  const Engine::OffscreenGraphics graphics;
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.AwaitIsland());
+  std::filesystem::create_directories(game.Folder() + "/IslandImage.png/in the way");
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
+  EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
+  ASSERT_TRUE(game.Tap("TakePicture"));
+  ASSERT_TRUE(game.Tap("Prompts/ok"));  // the notice of a write that failed
+  ASSERT_TRUE(game.Shows("ConfirmUI"));
+  ASSERT_TRUE(game.Tap("Confirm"));
+  ASSERT_TRUE(game.Tap("Share/Back"));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+}
+
+TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
+  game.Upgrades().UnlockIsland(1);
+  game.Metagame().TravelTo(1);
+  ASSERT_TRUE(game.AwaitIsland());
+  ASSERT_TRUE(game.ReturnsToIslandScreen());
+  ASSERT_EQ(game.User().CurrentIsland, 1);
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Feed"));
+  EXPECT_TRUE(
+      game.Until([&] { return game.Metagame().IslandLoaded() && game.Island().PetFeedingSpawnPoint(); }, 15));
+  EXPECT_EQ(game.User().CurrentIsland, 0);
+}
+
+TEST(IslandScreen, PromisesMoreAfterTheLastLevel) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
+  ASSERT_TRUE(game.Tap("MetagameUI/Play"));
+  ASSERT_TRUE(game.Shows("EndOfContentUI"));
+  ASSERT_TRUE(game.Tap("EndOfContentUI/Confirm"));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+}  // namespace

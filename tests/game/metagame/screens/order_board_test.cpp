@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include "game/metagame/screens/screens_game.h"
+
+namespace {
+
+std::string Orders() {
+  std::string names;
+  for (const auto& item : ScreensGame::Find("OrderBoardUI/List")->Children()) names += item->Name() + ' ';
+  return names;
+}
+
+TEST(OrderBoard, ListsWhatCanBeBuiltAndKeepsNothingOfEarlierLines) {
+  constexpr int all = 99;
+  const struct {
+    int majors, minors;
+    const char* orders;
+    bool arrow;
+  } cases[] = {{0, 0, "major1 ", true},
+               {4, 0, "major5 minor1 minor2 ", false},
+               {1, 0, "major2 ", true},
+               {all, all, "NextIsland ", false}};
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.orders);
+    game.MarkBuilt(c.majors, c.minors);
+    ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
+    EXPECT_EQ(Orders(), c.orders);
+    EXPECT_EQ(game.Find("OrderBoardUI/List/Arrow") != nullptr, c.arrow);
+    ASSERT_TRUE(game.Tap("OrderBoardUI/Close"));
+    ASSERT_TRUE(game.ReturnsToIslandScreen());
+  }
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(OrderBoard, BuildsForCoinsAndNotWithout) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  const int coins = game.User().Coins, cost = game.Upgrades().GetIslandUpgradeCost("major1");
+  ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
+  EXPECT_EQ(game.TextOf("major1/Price"), std::to_string(cost));
+  ASSERT_TRUE(game.Tap("major1/Buy"));
+  ASSERT_TRUE(game.Shows("ImageToaster"));
+  ASSERT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_TRUE(game.Upgrades().IsUpgradeUnlocked("major1", true));
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins - cost);
+
+  game.User().ConsumeCoins(coins - cost);
+  ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
+  ASSERT_TRUE(game.Tap("major2/Buy"));
+  game.Play(1);
+  EXPECT_FALSE(game.Upgrades().IsUpgradeUnlocked("major2", true));
+  EXPECT_NE(game.Find("OrderBoardUI"), nullptr);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.MarkBuilt(99, 99);
+  game.User().AddCoins(game.Upgrades().GetIslandUpgradeData()->NextIslandUnlock.Coins);
+  const auto arrivesAt = [&](int index) {
+    return game.Until([&] {
+      return game.Metagame().IslandLoaded() && game.Metagame().IslandData()->Index() == index;
+    }) && (game.Play(6), game.ReturnsToIslandScreen());
+  };
+  ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
+  ASSERT_TRUE(game.Tap("NextIsland/Buy"));
+  ASSERT_TRUE(arrivesAt(1));
+  EXPECT_EQ(game.Screen().ProgressBar().StarsGained(nullptr), 0);
+
+  // The third island is locked.
+  ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Next"));
+  EXPECT_FALSE(game.Reaches("IslandSelectionUI/Travel"));
+  EXPECT_EQ(game.Find("IslandSelectionUI/Stats"), nullptr);
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
+  EXPECT_EQ(game.TextOf("IslandSelectionUI/Ribbon/Label"), "Kettle Cove");
+  EXPECT_EQ(game.Find("IslandSelectionUI/Previous"), nullptr);
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
+  ASSERT_TRUE(arrivesAt(0));
+  EXPECT_GT(game.Screen().ProgressBar().StarsGained(nullptr), 0);
+
+  ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
+  ASSERT_TRUE(game.Tap("Completed/Travel"));
+  ASSERT_TRUE(arrivesAt(1));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+}  // namespace

@@ -1,0 +1,42 @@
+// The game on its island, with an eye on the screens.
+#pragma once
+#include "engine/render/screen.h"
+#include "game/metagame/islands/island_game.h"
+#include "game/metagame/screens/metagame_ui.h"
+
+class ScreensGame : public IslandGame {
+ public:
+  static QIV::Metagame::UI::MetagameUI& Screen() { return *Metagame().UI(); }
+  /// Its class: "OrderBoardUI".
+  static std::string_view Top() { return Screens().GetTopUIContainer()->Class().name; }
+  testing::AssertionResult Shows(std::string_view screen) {
+    return Until([screen] { return Top() == screen; }, 10) << "on top is " << Top();
+  }
+  /// Names as for Tap, of any object that is active.
+  static Engine::SceneObject* Find(std::string_view name) {
+    Engine::SceneObject* found = nullptr;
+    Engine::World::Current().Visit(false, [&](const Engine::SceneObject& object) {
+      if (object.Active() && Engine::TapTargets::Matches(object, name))
+        found = const_cast<Engine::SceneObject*>(&object);
+      return !found;
+    });
+    return found;
+  }
+  static std::string TextOf(std::string_view name) {
+    const Engine::SceneObject* label = Find(name);
+    return label ? label->Get<Engine::Text>()->Value() : "(not shown)";
+  }
+  static void TapSky() {
+    Engine::TapTargets::Tap(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) *
+                            Engine::Vec2(0.5f, 0.7f));
+  }
+  /// Until the island screen takes taps again; closes the toasters on the way.
+  testing::AssertionResult ReturnsToIslandScreen() {
+    return Until([this] {
+      if (Top() == "ImageToaster") TapSky(), Play(0.2);
+      return Top() == "MetagameUI" && Cameras().AnimationState() == State::Idle &&
+             Reaches("MetagameUI/Play") && !Vexo::LoadingScreen::IsActive() &&
+             !QIV::ServiceLocator::GetInputService()->IsPaused();
+    });
+  }
+};
