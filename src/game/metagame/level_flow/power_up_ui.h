@@ -9,6 +9,7 @@
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/power_up_item_ui.h"
 #include "game/metagame/level_flow/waiting_purchase.h"
+#include "game/player/economy/inventory_service.h"
 
 namespace QIV::Gameplay::UI {
 
