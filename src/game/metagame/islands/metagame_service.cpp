@@ -177,7 +177,8 @@ void MetagameService::StartLevel() {
   if (UserService::Instance().ReachedEndOfLevelContent())
     return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
   using Gameplay::UI::PreGameUI;
-  gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Standard, Gameplay::GameplayMode::Standard);
+  gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Standard,
+                                                      Gameplay::GameplayMode::Standard);
 }
 
 void MetagameService::CheckPetShopHighlighter() {

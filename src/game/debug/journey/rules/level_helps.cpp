@@ -23,13 +23,17 @@ struct Helps {
 };
 
 const ScreenRule<Gameplay::UI::PreGameUI> preGameRule([](Robot& robot, auto&) {
-  if (robot.Chance(chanceOfBoost) && robot.Tap("Boost" + std::to_string(robot.Random().Int(1, 4)) + "/Button")) return;
+  if (robot.Chance(chanceOfBoost) &&
+      robot.Tap("Boost" + std::to_string(robot.Random().Int(1, 4)) + "/Button"))
+    return;
   if (robot.Chance(chanceOfRetryAd) && robot.Tap("PreGameUI/WatchAd")) return;
   if (robot.Chance(chanceOfLeavingPreGame) && robot.Tap("PreGameUI/Close")) return;
   if (!robot.Tap("PreGameUI/Play")) robot.Tap("PreGameUI/Retry");
 });
 
-const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, auto&) { robot.Tap("Anywhere"); });
+const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, auto&) {
+  robot.Tap("Anywhere");
+});
 
 /// Once in a turn, before the shot.
 const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
@@ -39,7 +43,8 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
     return false;
   auto& helps = robot.Memory<Helps>();
   if (LevelPlay::Current().PowerUpUI().HasActivePowerup())
-    return std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack) && robot.Tap("PutBack");
+    return std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack) &&
+           robot.Tap("PutBack");
   const int turn = level->CurrentTurn().Value();
   if (std::exchange(helps.turnOfLastThought, turn) == turn || !robot.Chance(chanceOfPowerUp)) return false;
   constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
@@ -57,7 +62,8 @@ const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& rob
   if (Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price()) &&
       robot.Chance(chanceOfBuyingHelp) &&
       robot.Tap(dialog->IsDesperateBuy() ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"))
-    helps.price = currency == ItemType::Coins ? Earnings::Amounts{.coins = -price} : Earnings::Amounts{.gems = -price};
+    helps.price =
+        currency == ItemType::Coins ? Earnings::Amounts{.coins = -price} : Earnings::Amounts{.gems = -price};
   else
     robot.Tap("PurchaseConfirmUI/Cancel");
   return true;
