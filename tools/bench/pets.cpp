@@ -1,6 +1,8 @@
 #include "bench/bench.h"
 #include "engine/app/content.h"
 #include "engine/app/step_frame.h"
+#include "engine/base/state.h"
+#include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/render/skinned_renderer.h"
 #include "engine/scene/world.h"

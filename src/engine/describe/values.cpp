@@ -1,5 +1,7 @@
 #include "engine/describe/values.h"
 
+#include "engine/describe/json.h"
+
 namespace Engine {
 
 template const ValueType& TypeOf<bool>();
@@ -10,6 +12,24 @@ template const ValueType& TypeOf<Vec2>();
 template const ValueType& TypeOf<Vec3>();
 template const ValueType& TypeOf<Colour>();
 template const ValueType& TypeOf<Curve>();
+
+// g++ 12 leaves out what the lambdas of an explicit instantiation call.
+template void TakeJson(bool&, const Json&);
+template void WriteJson(const bool&, Json&);
+template void TakeJson(int&, const Json&);
+template void WriteJson(const int&, Json&);
+template void TakeJson(float&, const Json&);
+template void WriteJson(const float&, Json&);
+template void TakeJson(std::string&, const Json&);
+template void WriteJson(const std::string&, Json&);
+template void TakeJson(Colour&, const Json&);
+template void WriteJson(const Colour&, Json&);
+template void TakeJson(Vec2&, const Json&);
+template void WriteJson(const Vec2&, Json&);
+template void TakeJson(Vec3&, const Json&);
+template void WriteJson(const Vec3&, Json&);
+template void TakeJson(Curve&, const Json&);
+template void WriteJson(const Curve&, Json&);
 
 std::shared_ptr<void> Detail::Share(void* value, void (*remove)(void*)) { return {value, remove}; }
 

@@ -6,6 +6,7 @@
 
 #include "engine/base/log.h"
 #include "engine/describe/names.h"
+#include "game/util/date_time.h"
 
 namespace Vexo::StringExtension {
 
@@ -38,8 +39,8 @@ std::string ToLower(std::string_view text);
 std::string_view Trimmed(std::string_view text);
 }  // namespace Detail
 
-/// Reads text, true or false, a number as in "-1.5", or the name of an enumeration's value in any case. What
-/// can't be read is logged and gives T{}.
+/// Reads text, true or false, a number as in "-1.5", a date, or the name of an enumeration's value in any
+/// case. What can't be read is logged and gives T{}.
 template <class T>
 T Convert(std::string_view input) {
   std::string text(input);
@@ -52,6 +53,8 @@ T Convert(std::string_view input) {
   } else if constexpr (std::is_same_v<T, bool>) {
     const std::string word = Detail::ToLower(Detail::Trimmed(input));
     if (word == "true" || word == "false") return word == "true";
+  } else if constexpr (std::is_same_v<T, DateTime>) {
+    if (const DateTime date = ParseDateTime(input); date != minDateTime) return date;
   } else {
     static_assert(std::is_arithmetic_v<T>, "nothing reads this type");
     T value{};

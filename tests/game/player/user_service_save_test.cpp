@@ -123,7 +123,7 @@ TEST_F(SavedRecord, TheSaveBeforeADamagedOneLetsThePlayerGoOnOffline) {
   }
   Restart(60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
   EXPECT_TRUE(User().UserDataCacheValid);
-  EXPECT_EQ(User().CurrentLevel, 8);
+  EXPECT_EQ(User().CurrentLevel, 9) << "the older copy has 8, the save in the queue file 9";
 }
 
 TEST_F(SavedRecord, TheDeferredSavesOfAFrameAreOne) {

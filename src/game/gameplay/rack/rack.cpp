@@ -201,8 +201,11 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     if (const RackHexField* beside = target->Neighbour(d);
         beside && beside->CurrentBubble() && beside->CheckDropping())
       FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);  // what floats holds nobody
-  if (spawningState != SpawningState::Placed) {
-    if (target->Row() <= anchorProxyRow.Row()) anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
+  // A shot, too, may settle in the proxy row apart from its run, held from below alone.
+  const bool placed = spawningState == SpawningState::Placed;
+  if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())
+    anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
+  if (!placed) {
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
     target->NotifyNeighboursAboutNewlyAssignedBubble(resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();

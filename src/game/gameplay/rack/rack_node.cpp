@@ -85,6 +85,8 @@ void RackNode::CheckConnectionToAnchor(int step, int matched, int proxyRow) {
     // This anchor is out of reach. Try the next one, and in the end the top.
     for (int id : search.checkedClusters) Record(id, step, State::Unknown);
     search.checkedClusters.Clear();
+    for (RackNode* node : search.abandoned)
+      node->lastState = State::Unknown;  // for later searches of this step
     search.abandoned.clear();
     RemoveAnchorFromAllConnectedNodes(anchor, matched);
     CheckConnectionToAnchor(field.Rack()->AdvanceResolutionStep(), matched, proxyRow);
@@ -132,7 +134,9 @@ RackNode::State RackNode::FindPathToAnchor(int step, int matched, int proxyRow, 
 
   const int side = Sign(field.Row());
   Direction start = side > 0 ? Direction::UpRight : Direction::UpLeft;
-  const bool arrived = anchor ? anchor == &field : field.Row() == proxyRow;
+  // Any anchor on the way will do: fields behind a big bubble may never have learnt of it.
+  const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
+  const bool arrived = isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
   if (arrived) {
     SetClusterState(field.ClusterID(), step, State::ConnectedToAnchor);
     return State::ConnectedToAnchor;

@@ -166,5 +166,20 @@ TEST(AnchorPoint, LeavesNoSplashOnItsNeighboursForTheNextLevel) {
   EXPECT_EQ(splashes, 0);
 }
 
+TEST(AnchorPoint, HoldsWhatHangsBehindABigBubble) {
+  PlayedLevel level("def N ColoredAnchorColor4\ndef T TriangleBubblePointyTop", R"(
+      2 . . . . . . . . . .
+       . . . . . . . . . .
+      . . . . . N . . . . .
+       . . . . 3 . . . . .
+      . . . . . T . . . . .
+       . . . . . . . . . .
+      . . . . . 2 . . . . .
+       . . . . 1 1 . . . .)");
+  level.Shoot(1, {5, 8});
+  EXPECT_EQ(level.Field(5, 2).CurrentBubbleType(), BubbleType::ColoredAnchorColor4);
+  EXPECT_EQ(level.Field(5, 6).CurrentBubbleType(), BubbleType::Color2);
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -174,5 +174,15 @@ TEST(HexCircle, WalksInItsOrderAndLeavesOutWhatIsBeyondTheEdge) {
   EXPECT_EQ(drawn, (std::vector{1, 4}));
 }
 
+TEST(Rack, DropsAShotThatSettledApartInTheAnchorProxyRow) {
+  LevelForTests level;
+  level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
+  RackHexField& end = *level.rack->Item(2, 3);
+  level.Shoot(BubbleType::Color1, end, Beside(end, Direction::UpLeft));
+  ASSERT_EQ(level.Text(), "22222222222/....33..../..1.333..../..444.1");
+  level.Shoot(BubbleType::Color4, end, Beside(end, Direction::DownRight));
+  EXPECT_EQ(level.Text(), "22222222222/....33..../....333..../......1");
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay

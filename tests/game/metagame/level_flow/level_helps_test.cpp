@@ -40,7 +40,8 @@ class GameWithHelps : public AccountGame {
   testing::AssertionResult Shoot() {
     if (auto ready = Ready(); !ready) return ready;
     const int turn = Level().CurrentTurn().Value();
-    const Engine::Vec2 pixel(Level().GameplayCamera()->WorldToScreen({0.3f, -2, 0}));
+    const float side = turn % 2 ? 1 : -1;  // a rainbow is not fired along a line that is empty
+    const Engine::Vec2 pixel(Level().GameplayCamera()->WorldToScreen({side, -2, 0}));
     Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
     Play(0.3);
     Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
@@ -182,6 +183,7 @@ TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
   EXPECT_EQ(game.Level().State(), LevelState::Playing);
+  ASSERT_TRUE(game.Settle());
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);

@@ -1,4 +1,5 @@
 // The pre-game screen, and now and then a boost, a power-up, an ad or more bubbles.
+#include "engine/render/camera.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/debug/journey/checks/earnings.h"
@@ -42,9 +43,16 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
       ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
     return false;
   auto& helps = robot.Memory<Helps>();
-  if (LevelPlay::Current().PowerUpUI().HasActivePowerup())
-    return std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack) &&
-           robot.Tap("PutBack");
+  const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
+  if (bar.HasActivePowerup()) {
+    if (std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack)) return robot.Tap("PutBack");
+    const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
+    if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
+    // It takes no bank shot, and none along an empty line: any line will do that hits something.
+    const Engine::Vec3 finger(robot.Random().Float(-3, 3), 0, 0);
+    robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)), 0.3, "shoots a rainbow");
+    return true;
+  }
   const int turn = level->CurrentTurn().Value();
   if (std::exchange(helps.turnOfLastThought, turn) == turn || !robot.Chance(chanceOfPowerUp)) return false;
   constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
