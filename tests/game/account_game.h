@@ -36,6 +36,7 @@ class AccountGame : public WholeGame {
     return Until([this] {
       if (Reaches("StartScreen/Play")) Tap("StartScreen/Play");
       if (Reaches("MetagameUI/Play")) Tap("MetagameUI/Play");
+      if (Reaches("PreGameUI/Play")) Tap("PreGameUI/Play");
       return !Vexo::LoadingScreen::IsActive() && !QIV::ServiceLocator::GetInputService()->IsPaused() &&
              Level().Level() && Level().State() == QIV::Gameplay::GameplayService::States::Playing &&
              Level().LauncherOfLevel().AllowInput();

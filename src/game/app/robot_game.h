@@ -9,11 +9,15 @@
 namespace QIV {
 
 /// Plays the level that was started last, declines the continue offer, and keeps nothing.
-class RobotHost : public Engine::Tracked, public Gameplay::ILevelHost {
+class RobotHost : public Engine::Tracked,
+                  public Gameplay::ILevelHost,
+                  public Gameplay::ITriggerPreGameBoostAction {
  public:
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode) override { return {lastLevel}; }
   void LevelBegan(const Gameplay::LevelStart& start) override { lastLevel = start.level; }
   Gameplay::ITutorialsInLevel* Tutorials() const override { return nullptr; }
+  ITriggerPreGameBoostAction& TriggerPreGameBoost() override { return *this; }
+  EventList<ItemType, int>& OnPurchasedPreGameBoost() override { return onPurchasedPreGameBoost; }
   int GrantedInGamePlus(ItemType) const override { return 0; }
   void OfferContinue(const Gameplay::ContinueOffer& offer) override;
   void LevelEnded(const Gameplay::LevelReport&) override {}
@@ -22,6 +26,7 @@ class RobotHost : public Engine::Tracked, public Gameplay::ILevelHost {
 
  private:
   Engine::Asset<Gameplay::LevelData> lastLevel;
+  EventList<ItemType, int> onPurchasedPreGameBoost;
 };
 
 /// The root of RobotGame.tree, in place of GameService. It has no loading screen and no metagame.

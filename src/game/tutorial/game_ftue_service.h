@@ -32,6 +32,9 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   bool IsAnimatedStepInProgress() const override { return Progress().IsAnimatedStepInProgress; }
   bool IsAnimatedPanelActive() const override { return IsCurrentlyActiveFlowElementAnimatedAndActive(); }
   bool ContextualStepsAreQueued() const override { return !CurrentAndNextContextuals().empty(); }
+  bool ObjectiveBannerIsKnown() const override {
+    return Progress().HasFTUEStepCompleted(FTUEStep::StartLevel1Step6);
+  }
   bool ChargeBarIsKnown() const override;
   void ExplainFullChargeBar() override;
   bool SwappingIsHeldBack() const override;

@@ -11,9 +11,10 @@ class ITutorialsInLevel {
   virtual bool MayQuitLevel() const = 0;
   virtual void RackScrolledIn() = 0;  // for the first time in this level
   virtual bool ContextualStepsAreQueued() const = 0;
-  virtual bool ChargeBarIsKnown() const = 0;    // before that, levels have no charge bar
-  virtual void ExplainFullChargeBar() = 0;      // once: later calls do nothing
-  virtual bool SwappingIsHeldBack() const = 0;  // while the full charge bar is explained
+  virtual bool ObjectiveBannerIsKnown() const = 0;  // before that, it closes unseen
+  virtual bool ChargeBarIsKnown() const = 0;        // before that, levels have no charge bar
+  virtual void ExplainFullChargeBar() = 0;          // once: later calls do nothing
+  virtual bool SwappingIsHeldBack() const = 0;      // while the full charge bar is explained
   /// By its number; a step that has started before stays as it is.
   virtual void TriggerStep(int step) = 0;
 };

@@ -23,7 +23,7 @@ void GameplayService::Describe(Engine::Description<GameplayService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&G::bubbleManager, &G::rack, &G::hopper, &G::launcher, &G::score, &G::gameplayCamera,
               &G::shaker, &G::cameraShakeSettings, &G::bubblePool, &G::bubbleComponentSettings,
-              &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities, &G::specialPowers,
+              &G::droppingBubbleDeathZone, &G::hopperBubbleProbabilities, &G::specialPowers, &G::allPowerUps,
               &G::endLevelCelebration, &G::gameplayEnvironments, &G::hardGameplayEnvironments>();
 }
 
@@ -43,12 +43,16 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
       Listen<&GameplayService::HideUIOnCelebrations>(this));
 
   bubblePool->Inject(*this, *rack);
-  hopper->Inject(*rack, *this, *this);
+  hopper->Inject(*rack, *this, host->TriggerPreGameBoost());
   rack->Inject(*this, comboChainLength, objectiveTracker, *hopper);
   ui->Charger()->Inject(*this, *launcher, *rack);
-  launcher->Inject(*root.Input(), *hopper, *rack, *this, *this, ui.Get());
+  launcher->Inject(*root.Input(), *hopper, *rack, *this, host->TriggerPreGameBoost(), ui.Get());
   score->Inject(*this);
   SelectedSpecialPower().Inject(*launcher, *this);
+  for (const auto& powerUp : allPowerUps->PowerUps()) {
+    powerUp->Inject(*launcher, *this);
+    powerUp->Initialize();
+  }
 
   root.OnGameplayStarted().RegisterListener(Listen<&GameplayService::GameplayStarted>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
@@ -175,7 +179,8 @@ void GameplayService::RackFinishedScrolling() {
   banner.OnClose.RegisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
   banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart,
               {.rack = &setup.level->RackData(),
-               .number = gameplayMode == GameplayMode::Standard ? setup.level->LevelId() : 0});
+               .number = gameplayMode == GameplayMode::Standard ? setup.level->LevelId() : 0,
+               .hard = setup.hard});
 }
 
 void GameplayService::ObjectiveUICloses(Vexo::UIContainer* banner) {
@@ -220,6 +225,7 @@ void GameplayService::Clear() {
     comboChainLength.Set(0);
     ui->Charger()->Clear();
     SelectedSpecialPower().Clear();
+    for (const auto& powerUp : allPowerUps->PowerUps()) powerUp->Clear();
     bubblePool->InterruptAllBubbles();
     launcher->Clear();
     hopper->Clear();
@@ -241,7 +247,7 @@ void GameplayService::Clear() {
 void GameplayService::ResetVisualsAndClear(bool closeGameplayUI) {
   Object().SetActive(false);
   Clear();
-  if (closeGameplayUI) ui->Close();
+  if (closeGameplayUI && ui->Open()) ui->Close();
 }
 
 void GameplayService::MetagameStarted() { ResetVisualsAndClear(/*closeGameplayUI=*/false); }

@@ -9,7 +9,6 @@
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/contracts/i_gameplay_ui.h"
-#include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/launcher/launcher.h"
 #include "game/gameplay/level/camera_shaker.h"
@@ -20,6 +19,7 @@
 #include "game/gameplay/level/level_events.h"
 #include "game/gameplay/level/level_sounds.h"
 #include "game/gameplay/level/score.h"
+#include "game/gameplay/powers/power_up.h"
 #include "game/gameplay/powers/special_power.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 
@@ -33,8 +33,7 @@ class GameplayService : public Vexo::SceneBehaviour,
                         public LevelEvents,
                         public IGameplayServiceForBubbles,
                         public IDesperateBuyCallback,
-                        public IHopperInformationCallback,
-                        public ITriggerPreGameBoostAction {
+                        public IHopperInformationCallback {
  public:
   static void Describe(Engine::Description<GameplayService>& d);
 
@@ -46,6 +45,8 @@ class GameplayService : public Vexo::SceneBehaviour,
 
   const Engine::Asset<LevelData>& Level() const { return setup.level; }  // none between levels
   bool IsHardLevel() const { return setup.hard; }
+  const AllPowerUps& PowerUps() const { return *allPowerUps; }
+  ILevelHost& Host() const { return *host; }
   QIV::Gameplay::Rack& Rack() const { return *rack; }
   QIV::Gameplay::Hopper& Hopper() const { return *hopper; }
   QIV::Gameplay::Launcher& LauncherOfLevel() const { return *launcher; }
@@ -87,8 +88,6 @@ class GameplayService : public Vexo::SceneBehaviour,
   EventList<const BoughtBubbles&>& OnSuccessfulDesperateBuy() override { return onSuccessfulDesperateBuy; }
   EventList<>& OnCanceledDesperateBuy() override { return onCanceledDesperateBuy; }
   EventList<bool>& OnHopperIsEmpty() override { return onHopperIsEmpty; }
-  EventList<ItemType, int>& OnPurchasedPreGameBoost() override { return onPurchasedPreGameBoost; }
-  int GrantedInGamePlus(ItemType boost) const override { return host->GrantedInGamePlus(boost); }
 
  private:
   // a level begins
@@ -149,6 +148,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<Engine::Collider> droppingBubbleDeathZone;
   std::vector<Engine::Asset<HopperBubbleProbabilities>> hopperBubbleProbabilities;  // for 4, 5, 6 colours
   Engine::Asset<AllSpecialPowers> specialPowers;
+  Engine::Asset<AllPowerUps> allPowerUps;
   Engine::Ref<EndLevelCelebration> endLevelCelebration;
   std::vector<Engine::Ref<GameplayEnvironment>> gameplayEnvironments;
   std::vector<Engine::Ref<GameplayEnvironment>> hardGameplayEnvironments;  // none: as for other levels
@@ -178,7 +178,6 @@ class GameplayService : public Vexo::SceneBehaviour,
   EventList<bool> onHopperIsEmpty{1};
   EventList<> onCanceledDesperateBuy{2};
   EventList<const BoughtBubbles&> onSuccessfulDesperateBuy{2};
-  EventList<ItemType, int> onPurchasedPreGameBoost{2};
 };
 
 }  // namespace QIV::Gameplay

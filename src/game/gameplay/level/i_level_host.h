@@ -4,6 +4,7 @@
 #include <span>
 
 #include "game/gameplay/contracts/i_desperate_buy_callback.h"
+#include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/gameplay/level/level_data.h"
 
 namespace Vexo {
@@ -77,8 +78,8 @@ class ILevelHost {
 
   /// None: nothing is explained, and nothing held back.
   virtual ITutorialsInLevel* Tutorials() const = 0;
-  /// What this pre-game boost adds to a level; 0 when it is not on offer.
-  virtual int GrantedInGamePlus(ItemType boost) const = 0;
+  /// Tells of the boosts that were picked for a level. Always the same one.
+  virtual ITriggerPreGameBoostAction& TriggerPreGameBoost() = 0;
   /// The bubbles have run out. The launcher takes no input until the offer is answered.
   virtual void OfferContinue(const ContinueOffer& offer) = 0;
 

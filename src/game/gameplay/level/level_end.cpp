@@ -161,7 +161,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
     banner.OnClosed.RegisterListener(Listen<&GameplayService::WinBannerClosed>(this));
     banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd,
-                {.rack = &setup.level->RackData()});
+                {.rack = &setup.level->RackData(), .hard = setup.hard});
   } else {
     game->Input()->UnPause(this);
     Audio::PlaySound(Audio::AudioActionNames::PlayGameLostSound);

@@ -2,6 +2,7 @@
 
 #include "game/core/input/i_event_input.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {
@@ -24,7 +25,7 @@ void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
   using L = LevelObjectiveUI;
   d.Base<UIContainer>()
       .Fields<&L::animator, &L::headline, &L::description, &L::levelNumber, &L::goal,
-              &L::gameModeConfiguration, &L::timeTillAutoDisappearance>()
+              &L::gameModeConfiguration, &L::standardHardLevelSceneObjects, &L::timeTillAutoDisappearance>()
       .Operations<&L::Leave>();
 }
 
@@ -38,7 +39,11 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
                               : gameModeConfiguration->ReachedPictureOf(mode, level.rack));
   levelNumber->Object().SetActive(level.number > 0);
   levelText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), level.number).Draw(*levelNumber);
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(level.hard, game.Gameplay()->GameplayMode());
   Show();
+  if (const ITutorialsInLevel* tutorials = game.Gameplay()->Tutorials();
+      tutorials && !tutorials->ObjectiveBannerIsKnown())
+    return InstantClose();
   timeTillAutoDisappearance.Restart();
   game.Input()->Pause(this, {.inputHandler = true});
   animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");

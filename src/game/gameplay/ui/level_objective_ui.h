@@ -5,6 +5,7 @@
 #include "game/core/i_game_service.h"
 #include "game/core/time/duration.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
+#include "game/gameplay/ui/standard_hard_level_scene_objects.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 
@@ -14,6 +15,7 @@ namespace QIV::Gameplay::UI {
 struct LevelOnBanner {
   const RackData* rack = nullptr;
   int number = 0;  // 0: none is shown
+  bool hard = false;
 };
 
 /// Goes by itself. Nobody can shoot before it has gone, and others wait for that: the level session tells
@@ -38,6 +40,7 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> headline, description, levelNumber;
   Engine::Ref<Engine::Image> goal;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
+  StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   Vexo::Duration timeTillAutoDisappearance{2.5f};
 
   Engine::Ref<IGameService> gameService;

@@ -10,6 +10,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/screens/end_of_content_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/player/user_service.h"
@@ -175,7 +176,9 @@ UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
 void MetagameService::StartLevel() {
   if (UserService::Instance().ReachedEndOfLevelContent())
     return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
-  gameService->StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
+  using Gameplay::UI::PreGameUI;
+  gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Standard,
+                                                      Gameplay::GameplayMode::Standard);
 }
 
 void MetagameService::CheckPetShopHighlighter() {

@@ -1,7 +1,10 @@
 #include "game/metagame/level_flow/confirm_level_fail_ui.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/events/i_event_screens.h"
 #include "game/gameplay/ui/gameplay_ui.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/player/user_service.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 
@@ -13,7 +16,8 @@ ENGINE_REGISTER(ConfirmLevelFailUI);
 
 void ConfirmLevelFailUI::Describe(Engine::Description<ConfirmLevelFailUI>& d) {
   d.Base<UIContainer>()
-      .Fields<&ConfirmLevelFailUI::headingFail, &ConfirmLevelFailUI::timeTillAutoDisappearance>();
+      .Fields<&ConfirmLevelFailUI::headingFail, &ConfirmLevelFailUI::infinitySymbol,
+              &ConfirmLevelFailUI::heartAnimator, &ConfirmLevelFailUI::timeTillAutoDisappearance>();
 }
 
 void ConfirmLevelFailUI::Show(IGameService& game) {
@@ -23,6 +27,11 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();
+  const bool unlimited = Backend::UserService::Instance().HasUnlimitedLivesAvailable();
+  const bool costsALife = game.Gameplay()->GameplayMode() != GameplayMode::DailyChallenge;
+  infinitySymbol->SetActive(unlimited);
+  heartAnimator->Object().SetActive(costsALife);
+  if (costsALife) heartAnimator->Set("UnlimitedLives", unlimited);
 }
 
 void ConfirmLevelFailUI::Update() {
@@ -35,7 +44,11 @@ void ConfirmLevelFailUI::Closed() {
   gameplayUI->SetGameplayUIActive(true);
   if (gameService->Gameplay()->State() != IGameplayService::States::Lost) return;  // it has been left
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  gameService->Gameplay()->RestartLevel();
+  const GameplayMode mode = gameService->Gameplay()->GameplayMode();
+  if (mode != GameplayMode::DailyChallenge)
+    gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Retry, mode);
+  else if (!IEventScreens::Get().ShowOverview(0))
+    gameService->StartMetagame(false);
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 

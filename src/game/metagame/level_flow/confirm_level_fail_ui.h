@@ -1,5 +1,6 @@
 // Tells that a level is lost, and leads to the next try.
 #pragma once
+#include "engine/animate/animator.h"
 #include "engine/ui/text.h"
 #include "game/core/i_game_service.h"
 #include "game/core/time/duration.h"
@@ -23,6 +24,8 @@ class ConfirmLevelFailUI : public QIV::UI::UIContainer {
 
  private:
   Engine::Ref<Engine::Text> headingFail;
+  Engine::Ref<Engine::SceneObject> infinitySymbol;
+  Engine::Ref<Engine::Animator> heartAnimator;
   Vexo::Duration timeTillAutoDisappearance{5};
 
   Engine::Ref<IGameService> gameService;

@@ -4,12 +4,16 @@
 #include "game/backend/backend_service.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
+#include "game/events/i_event_screens.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/metagame/level_flow/confirm_level_fail_ui.h"
+#include "game/metagame/level_flow/gameplay_pet.h"
 #include "game/metagame/level_flow/level_reports.h"
 #include "game/metagame/level_flow/post_game_ui.h"
+#include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
+#include "game/metagame/level_flow/used_pets_info_ui.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
@@ -45,7 +49,24 @@ int BonusCoins(const RewardData& rewards, int finalScore) {
   const int step = rewards.BonusCoinsPointStep();
   return step > 0 && finalScore > step ? rewards.BonusCoinsPerPointStep() * (finalScore / step) : 0;
 }
+
+int CoinsOf(const Gameplay::PostGameReward& paid) {
+  int coins = std::max(paid.bonusCoins, 0);
+  if (paid.rewards)
+    for (const Reward& reward : *paid.rewards)
+      if (reward.itemType == ItemType::Coins) coins += reward.amount;
+  return coins;
+}
 }  // namespace
+
+void LevelPlay::Describe(Engine::Description<LevelPlay>& d) {
+  d.Base<Vexo::SceneBehaviour>().Fields<&LevelPlay::hopperABData, &LevelPlay::session, &LevelPlay::pet>();
+}
+
+LevelPlay& LevelPlay::Current() {
+  return static_cast<LevelPlay&>(
+      dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay()).Host());
+}
 
 void LevelPlay::BeginWith(int level) { Engine::State::Part<LevelToBeginWith>().number = level; }
 bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<LevelToBeginWith>().number > 0; }
@@ -61,36 +82,61 @@ void LevelPlay::Initialize(IGameService& root) {
   hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
+  session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ObjectiveUIClosed>(this));
+  powerUpUI = hud.Object().GetBelow<Gameplay::UI::PowerUpUI>(true);
+  preGameBoosts.Inject(root);
+}
+
+Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
+  if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
+  return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
 
 Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
-  if (mode != GameplayMode::Standard) return {};
-  const auto level = ServiceLocator::GetBackendService()->GetCurrentLevelData();
-  if (!level) return {};
-  return {.level = level,
-          .tunedHopperSize = TunedHopperSize(level->LevelId()),
-          .hopperBonus = HopperBonus(level->LevelId()),
-          .hard = UserService::Instance().IsHardLevel(level->LevelId()),
-          .delayDesperateBuy = GameData::Instance().DelayDesperateBuy()};
+  const bool standard = mode == GameplayMode::Standard;
+  Gameplay::LevelSetup setup{.level = standard ? GetCurrentLevelData(mode) : nullptr};
+  if (!standard && eventLevels) setup = eventLevels->LevelToPlay(mode);
+  if (!setup.level) return {};
+  const int id = setup.level->LevelId();
+  setup.tunedHopperSize = standard ? TunedHopperSize(id) : 0;
+  setup.hopperBonus = HopperBonus(id);
+  setup.hard = standard && UserService::Instance().IsHardLevel(id);
+  setup.delayDesperateBuy = GameData::Instance().DelayDesperateBuy();
+  return setup;
 }
 
 void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   service::DataCortexSendEventService::Instance().SetEventSendingPaused(true);
   if (start.mode == GameplayMode::Standard) service::LivesService::Instance().ConsumeLives(1);
   LevelReports::SendLevelStart(start);
+  pet->Clear();
+  powerUpUI->Initialize(*game, *session, start.restart);
+  if (!start.restart) ReactivateSupershotFTUE();
+}
+
+/// The charge bar is explained again until the player has got through that.
+void LevelPlay::ReactivateSupershotFTUE() {
+  using FTUE::DurationExtensions, FTUE::FTUEStep;
+  if (DurationExtensions::IsComplete(FTUEStep::StartedLevel4Step2)) return;
+  DurationExtensions::Reset(FTUEStep::StartedLevel4Step3);
+  DurationExtensions::Reset(FTUEStep::ContextualIntroToChargeBarFull);
+}
+
+/// The banner also closes after a win, and when its level is left.
+void LevelPlay::ObjectiveUIClosed() {
+  if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
+  UserService& user = UserService::Instance();
+  pet->Initialize(user.GetNextRestedPet(), *game);
+  const bool allAreExhausted = std::ranges::count(user.exhaustedPets.pets, user.currentPetIfExhausted) > 0;
+  if (allAreExhausted && !user.exhaustedPets.noticeShown &&
+      user.CurrentLevel >= Backend::BackendSettings::Instance().petsUsedLevelBarrier)
+    game->UI()->GetUIContainer<Gameplay::UI::UsedPetsInfoUI>().Show();
 }
 
 Gameplay::ITutorialsInLevel* LevelPlay::Tutorials() const { return FTUE::FTUEService::Current(); }
 
-int LevelPlay::GrantedInGamePlus(ItemType boost) const {
-  for (const UserService::PreGameBoost& offered : UserService::Instance().PreGameBoosts())
-    if (offered.contentType == boost) return offered.grantedInGamePlus;
-  return 0;
-}
-
-/// There is no shop that sells bubbles, so the offer is declined.
 void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
-  offer.answer.OnCanceledDesperateBuy().CallListeners();
+  continueOffer.Show(offer, eventLevels ? eventLevels->RemaingPumpkinsInLevel() : 0);
 }
 
 void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) { LevelReports::SendLevelEnd(report); }
@@ -109,8 +155,11 @@ Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
     return &screen;
   }
   constexpr float afterBanner = 0.1f;  // seconds
+  if (result.mode == GameplayMode::DailyChallenge)
+    if (Vexo::UIContainer* overview = IEventScreens::Get().ShowOverview(afterBanner)) return overview;
   auto& screen = game->UI()->GetUIContainer<Gameplay::UI::PostGameUI>();
-  screen.PrepareContent(*game, result.level, result.finalScore);
+  screen.PrepareContent(*game, result.level, result.finalScore,
+                        result.mode == GameplayMode::Standard ? CoinsOf(CurrentPostGameReward()) : 0);
   screen.ShowDelayed(afterBanner);
   return &screen;
 }
@@ -156,6 +205,7 @@ void LevelPlay::ShowSettings() {
 void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
 void LevelPlay::MetagameStarted() {
+  pet->Clear();
   service::DataCortexSendEventService::Instance().SetEventSendingPaused(false);
 }
 

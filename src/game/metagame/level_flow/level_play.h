@@ -4,7 +4,12 @@
 #include "game/core/i_game_service.h"
 #include "game/core/ids/reward.h"
 #include "game/core/scene_behaviour.h"
-#include "game/gameplay/level/i_level_host.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/level_flow/desperate_buy_offer.h"
+#include "game/metagame/level_flow/gameplay_pet.h"
+#include "game/metagame/level_flow/i_event_levels.h"
+#include "game/metagame/level_flow/power_up_ui.h"
+#include "game/metagame/level_flow/pre_game_boost_service.h"
 
 namespace QIV::Gameplay {
 
@@ -24,21 +29,29 @@ namespace QIV {
 /// A standard level takes a life when it begins. Its win gives that back, pays, and leads to the next.
 class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
  public:
-  static void Describe(Engine::Description<LevelPlay>& d) {
-    d.Base<Vexo::SceneBehaviour>().Fields<&LevelPlay::hopperABData>();
-  }
+  static void Describe(Engine::Description<LevelPlay>& d);
+  /// Once the game root is there.
+  static LevelPlay& Current();
   /// For developers, on a data folder of its own: the player is put at this level, counted from 1.
   static void BeginWith(int level);
   static bool HasLevelToBeginWith();
   static Gameplay::PostGameReward& CurrentPostGameReward();
 
   void Initialize(IGameService& game);
+  void SetEventLevels(Engine::Ref<IEventLevels> levels) { eventLevels = levels; }
+
+  /// None in an event mode whose event is over.
+  Engine::Asset<Gameplay::LevelData> GetCurrentLevelData(Gameplay::GameplayMode mode) const;
+  Gameplay::GameplayService& Session() const { return *session; }
+  Gameplay::PreGameBoostService& PreGameBoost() { return preGameBoosts; }
+  Gameplay::UI::PowerUpUI& PowerUpUI() const { return *powerUpUI; }
+  Gameplay::GameplayPet& Pet() const { return *pet; }
 
   // ---- ILevelHost
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;
   void LevelBegan(const Gameplay::LevelStart& start) override;
   Gameplay::ITutorialsInLevel* Tutorials() const override;
-  int GrantedInGamePlus(ItemType boost) const override;
+  Gameplay::ITriggerPreGameBoostAction& TriggerPreGameBoost() override { return preGameBoosts; }
   void OfferContinue(const Gameplay::ContinueOffer& offer) override;
   void LevelEnded(const Gameplay::LevelReport& report) override;
   void GrantWin(const Gameplay::LevelResult& result) override;
@@ -47,12 +60,21 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
  private:
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
+  void ObjectiveUIClosed();
+  void ReactivateSupershotFTUE();
   void ShowSettings();
   void QuitGameplay();
   void MetagameStarted();
 
   Engine::Asset<Backend::HopperABData> hopperABData;
+  Engine::Ref<Gameplay::GameplayService> session;
+  Engine::Ref<Gameplay::GameplayPet> pet;
+
   Engine::Ref<IGameService> game;
+  Engine::Ref<Gameplay::UI::PowerUpUI> powerUpUI;
+  Engine::Ref<IEventLevels> eventLevels;
+  Gameplay::PreGameBoostService preGameBoosts;
+  Gameplay::DesperateBuyOffer continueOffer;
 };
 
 }  // namespace QIV

@@ -3,8 +3,13 @@
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
 #include "game/core/audio/audio_action_names.h"
+#include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/level_flow/ui_helper.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
@@ -12,17 +17,42 @@ namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
 namespace Loca = Loc::ScriptLocalization;
+using Backend::UserService;
+using FTUE::DataCortexFTUEEvent;
+using FTUE::FTUEStep;
 ENGINE_REGISTER(PostGameUI);
+
+namespace {
+/// The tutorial's step that ends with leaving the result of one of the first levels.
+struct PostGameStep {
+  int currentLevel;
+  FTUEStep step;
+  DataCortexFTUEEvent event;
+
+  void CompleteIfDue() const {
+    if (UserService::Instance().CurrentLevel != currentLevel) return;
+    FTUE::DurationExtensions::SetAsCompleted(step);
+    FTUE::DataCortexFlowElementComponent::FireEvent(event);
+  }
+};
+constexpr PostGameStep stepOnContinue{1, FTUEStep::StartLevel1Step6, DataCortexFTUEEvent::PostGameContinue1};
+constexpr PostGameStep stepsOnClosed[] = {
+    {2, FTUEStep::FinishedLevel2PostGameContinue, DataCortexFTUEEvent::PostGameContinue2},
+    {3, FTUEStep::FinishedLevel3Step4, DataCortexFTUEEvent::PostGameContinue3},
+    {4, FTUEStep::StartedLevel4Step3, DataCortexFTUEEvent::PostGameContinue4},
+    {5, FTUEStep::StartedLevel5Step4, DataCortexFTUEEvent::PostGameContinue5}};
+}  // namespace
 
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
-      .Fields<&P::headingWin, &P::scoreText, &P::goal, &P::goalProgress, &P::gameModeConfiguration,
+      .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer,
+              &P::standardHardLevelSceneObjects, &P::goal, &P::goalProgress, &P::gameModeConfiguration,
               &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
 
-void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points) {
+void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
   // The id of an event level means nothing to the player.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
@@ -32,9 +62,14 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
   goalProgress->Set(objective.Progress(objective.TargetValue()));
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
+      UserService::Instance().IsHardLevel(level.LevelId()), game.Gameplay()->GameplayMode());
+  coinContainer->SetActive(coins > 0);
+  digits.Overwrite(coins).Draw(*coinText);
   score = points;
   counted = 0;
   DrawScore(0);
+  OnPrepared.CallListeners(level, points);
 }
 
 void PostGameUI::DrawScore(int points) {
@@ -47,6 +82,8 @@ void PostGameUI::DrawScore(int points) {
 
 void PostGameUI::Opened() {
   UIContainer::Opened();
+  if (gameService->Gameplay()->GameplayMode() == GameplayMode::Standard)
+    FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonPostGameScreen, UserService::Instance().LastFinishedLevel);
   gameService->Audio()->StopSound(AudioActionNames::PauseBubbleShooterBackgroundMusic);
   Audio::PlaySound(AudioActionNames::PlayGameWonSound);
 }
@@ -62,11 +99,18 @@ void PostGameUI::Update() {
 void PostGameUI::FireworksBurst(int) { Audio::PlaySound(AudioActionNames::PlayGameWonFireworksSound); }
 
 void PostGameUI::OnContinueButtonClicked() {
+  if (!IEventScreens::Get().ShowChallengeIntroduction([this] { StartMetagame(); })) StartMetagame();
+}
+
+void PostGameUI::StartMetagame() {
+  stepOnContinue.CompleteIfDue();
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  gameService->StartMetagame(true);
+  if (gameService->StartedGameplayFromCollectionUI()) Close();
+  QIV::UI::UIHelper::LeaveFinishedLevel(*gameService, /*levelWon=*/true);
 }
 
 void PostGameUI::Closed() {
+  for (const PostGameStep& step : stepsOnClosed) step.CompleteIfDue();
   gameService->Audio()->StopSound(AudioActionNames::StopGameWonFireworksSound);
   UIContainer::Closed();
 }

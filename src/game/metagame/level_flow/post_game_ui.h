@@ -5,6 +5,7 @@
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/level_data.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
+#include "game/gameplay/ui/standard_hard_level_scene_objects.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 
@@ -15,7 +16,11 @@ class PostGameUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameUI>& d);
 
-  void PrepareContent(IGameService& game, const LevelData& level, int score);
+  /// At the end of PrepareContent: the moment for an event's panel to dress it.
+  EventList<const LevelData&, int /*score*/> OnPrepared{1};
+
+  /// `coins`: all that the win has paid, with the bonus for its score.
+  void PrepareContent(IGameService& game, const LevelData& level, int score, int coins);
   void OnContinueButtonClicked();
   void BackButtonPressed() override { OnContinueButtonClicked(); }
   /// From the rockets: so many have just burst.
@@ -28,9 +33,12 @@ class PostGameUI : public QIV::UI::UIContainer {
 
  private:
   void DrawScore(int points);
+  void StartMetagame();
 
   // ---- set up by content
-  Engine::Ref<Engine::Text> headingWin, scoreText, goalProgress;
+  Engine::Ref<Engine::Text> headingWin, scoreText, coinText, goalProgress;
+  Engine::Ref<Engine::SceneObject> coinContainer;
+  StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   Engine::Ref<Engine::Image> goal;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   float secondsToCount = 0.9f;

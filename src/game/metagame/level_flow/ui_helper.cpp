@@ -1,6 +1,7 @@
 #include "game/metagame/level_flow/ui_helper.h"
 
 #include "game/core/i_game_service.h"
+#include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/user_service.h"
@@ -32,6 +33,11 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
     com::kvib::qiv::service::LivesService::Instance().AddLives(1);  // the one that its start has taken
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
   game.StartMetagame(false);
+}
+
+void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
+  if (!game.StartedGameplayFromCollectionUI() || !IEventScreens::Get().ShowCollectionMain())
+    game.StartMetagame(levelWon);
 }
 
 }  // namespace QIV::UI

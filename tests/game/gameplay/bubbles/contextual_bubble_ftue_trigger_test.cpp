@@ -25,6 +25,7 @@ class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLeve
 
   bool IsAnimatedStepInProgress() const override { return false; }
   bool IsAnimatedPanelActive() const override { return false; }
+  bool ObjectiveBannerIsKnown() const override { return true; }
   bool MayQuitLevel() const override { return true; }
   void RackScrolledIn() override {}
   bool ContextualStepsAreQueued() const override { return false; }

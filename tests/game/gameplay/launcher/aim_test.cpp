@@ -26,7 +26,8 @@ TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
   level.AimAt(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_LT(glm::distance(points[1], points[2]), 4);
-  level.Service().OnPurchasedPreGameBoost().CallListeners(ItemType::AimLineExtension, 9);
+  level.Service().Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
+      ItemType::AimLineExtension, 9);
   level.AimAt(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_GT(glm::distance(points[1], points[2]), 8);

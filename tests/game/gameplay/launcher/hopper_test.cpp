@@ -115,7 +115,8 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
     return service.LauncherOfLevel().BubbleHolder().Slots()[2].Anchor()->GetTransform().Position().x;
   };
   service.RestartLevel();
-  service.OnPurchasedPreGameBoost().CallListeners(ItemType::AdditionalLauncherSlot, 1);
+  service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
+      ItemType::AdditionalLauncherSlot, 1);
   level.Settle();
   EXPECT_EQ(Loaded(level), "1 2 3");
   service.LauncherOfLevel().SwapButtonPressed();
@@ -149,7 +150,8 @@ TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
 
   level.host.grantedInGamePlus = 3;
   service.RestartLevel();
-  service.OnPurchasedPreGameBoost().CallListeners(ItemType::AdditionalHopperBubbles, 1);
+  service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
+      ItemType::AdditionalHopperBubbles, 1);
   level.Settle();  // the banner has closed
   level.world.Play(0.3);
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 3);

@@ -1,0 +1,89 @@
+// The pre-game screen, and now and then a boost, a power-up, an ad or more bubbles.
+#include "engine/render/camera.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/power_up_ui.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/level_flow/used_pets_info_ui.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
+#include "game/ui/loading_screen.h"
+
+namespace QIV::Debug {
+
+namespace {
+constexpr float chanceOfBoost = 0.3f, chanceOfRetryAd = 0.3f, chanceOfLeavingPreGame = 0.05f;
+constexpr float chanceOfPowerUp = 0.04f, chanceOfPuttingBack = 0.25f, chanceOfBuyingHelp = 0.4f;
+
+struct Helps {
+  int turnOfLastThought = -1;
+  bool mayPutBack = false;
+  std::optional<Earnings::Amounts> price;  // confirmed, and not sent yet
+};
+
+const ScreenRule<Gameplay::UI::PreGameUI> preGameRule([](Robot& robot, auto&) {
+  if (robot.Chance(chanceOfBoost) &&
+      robot.Tap("Boost" + std::to_string(robot.Random().Int(1, 4)) + "/Button"))
+    return;
+  if (robot.Chance(chanceOfRetryAd) && robot.Tap("PreGameUI/WatchAd")) return;
+  if (robot.Chance(chanceOfLeavingPreGame) && robot.Tap("PreGameUI/Close")) return;
+  if (!robot.Tap("PreGameUI/Play")) robot.Tap("PreGameUI/Retry");
+});
+
+const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, auto&) {
+  robot.Tap("Anywhere");
+});
+
+/// Once in a turn, before the shot.
+const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
+  Gameplay::GameplayService* level = Sight::Level();
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
+      ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
+    return false;
+  auto& helps = robot.Memory<Helps>();
+  const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
+  if (bar.HasActivePowerup()) {
+    if (std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack)) return robot.Tap("PutBack");
+    const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
+    if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
+    // It takes no bank shot, and none along an empty line: any line will do that hits something.
+    const Engine::Vec3 finger(robot.Random().Float(-3, 3), 0, 0);
+    robot.Press(Engine::Vec2(level->GameplayCamera()->WorldToScreen(finger)), 0.3, "shoots a rainbow");
+    return true;
+  }
+  const int turn = level->CurrentTurn().Value();
+  if (std::exchange(helps.turnOfLastThought, turn) == turn || !robot.Chance(chanceOfPowerUp)) return false;
+  constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
+  return helps.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, 3)]);
+});
+
+/// Whatever that dialog sells.
+const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
+  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::StandingScreen());
+  auto& helps = robot.Memory<Helps>();
+  if (!dialog) return false;
+  const ItemType currency = ItemTypeStringExtension::ToItemType(dialog->PriceCurrency());
+  const int price = static_cast<int>(dialog->Price());
+  helps.price.reset();
+  if (Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price()) &&
+      robot.Chance(chanceOfBuyingHelp) &&
+      robot.Tap(dialog->IsDesperateBuy() ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"))
+    helps.price =
+        currency == ItemType::Coins ? Earnings::Amounts{.coins = -price} : Earnings::Amounts{.gems = -price};
+  else
+    robot.Tap("PurchaseConfirmUI/Cancel");
+  return true;
+});
+
+/// From the spinner on it is paid once, or a mishap has taken the purchase.
+const Check helpPricesCheck("prices of helps", [](Robot& robot) {
+  auto& helps = robot.Memory<Helps>();
+  if (!helps.price || !Sight::GameIsLoaded() || !Vexo::LoadingScreen::IsSpinnerActive()) return;
+  robot.Memory<Earnings>().unsure.push_back(*std::exchange(helps.price, std::nullopt));
+  robot.NoteDelicateMoment();
+});
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,64 @@
+#include "game/gameplay/powers/power_up.h"
+
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
+
+namespace QIV::Gameplay {
+
+using Engine::Listen;
+ENGINE_REGISTER(PowerUp, AllPowerUps);
+
+void PowerUp::Initialize() {
+  gameplayService->OnPowerUpIsRequired().RegisterListener(Listen<&PowerUp::Required>(this));
+  gameplayService->OnPowerUpGotRemoved().RegisterListener(Listen<&PowerUp::GotRemoved>(this));
+  gameplayService->OnPowerUpPutBack().RegisterListener(Listen<&PowerUp::PutBack>(this));
+  SpecialBubble::Initialize();
+}
+
+void PowerUp::Deactivate() {
+  if (!Initialized()) return;
+  launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::Launched>(this));
+  SpecialBubble::Deactivate();
+}
+
+void PowerUp::Clear() {
+  OnFinished.Clear();
+  SpecialBubble::Clear();
+  ForgetBubble();
+}
+
+void PowerUp::Required(PowerUpRequest request) {
+  if (request.type != itemType) return;
+  Activate();
+  ForgetBubble();
+  powerUpBubble =
+      dynamic_cast<ILaunchableBubble*>(gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble);
+  Engine::Require(bool(powerUpBubble), "there is no such power-up bubble");
+  launcher->SpecialBubbleOverride(powerUpBubble.Get(), {.shootThree = shootThree, .showOnlyFirstSlot = true});
+  powerUpBubble->OnDespawnedWithReference().RegisterListener(Listen<&PowerUp::BubbleDespawned>(this));
+  launcher->OnLaunched().RegisterListener(Listen<&PowerUp::Launched>(this));
+}
+
+void PowerUp::GotRemoved(QIV::ItemType type) {
+  if (type == itemType) Deactivate();
+}
+
+void PowerUp::PutBack(QIV::ItemType type) {
+  if (type != itemType || currentState != States::Active) return;  // else another bubble is in front
+  currentState = States::Inactive;
+  launcher->OnLaunched().DeregisterListener(Listen<&PowerUp::Launched>(this));
+  launcher->SpecialBubbleAbort();
+  ForgetBubble();
+}
+
+void PowerUp::BubbleDespawned(IBubble*) {
+  ForgetBubble();
+  OnPowerUpBubbleDespawned.CallListeners();
+}
+
+void PowerUp::ForgetBubble() {
+  if (powerUpBubble)
+    powerUpBubble->OnDespawnedWithReference().DeregisterListener(Listen<&PowerUp::BubbleDespawned>(this));
+  powerUpBubble = nullptr;
+}
+
+}  // namespace QIV::Gameplay

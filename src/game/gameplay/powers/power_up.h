@@ -1,0 +1,58 @@
+// Power-ups as a level sees them: a bubble that takes the front of the launcher. Who owns how many, and what
+// a use costs, is PowerUpUI's business.
+#pragma once
+#include "game/core/ids/item_type.h"
+#include "game/gameplay/contracts/bubble_data.h"
+#include "game/gameplay/contracts/i_bubble.h"
+#include "game/gameplay/powers/special_bubble.h"
+
+namespace QIV::Gameplay {
+
+/// Armed by the level's OnPowerUpIsRequired. OnFinished tells that it is used up: fired, or still armed when
+/// the level ended. One that is taken back does not finish.
+class PowerUp : public SpecialBubble {
+ public:
+  static void Describe(Engine::Description<PowerUp>& d) {
+    d.Base<SpecialBubble>().Fields<&PowerUp::itemType, &PowerUp::powerUpBubbleData, &PowerUp::shootThree>();
+  }
+
+  /// Its bubble is back in the pool: after its effect, or taken back.
+  EventList<> OnPowerUpBubbleDespawned{1};
+
+  QIV::ItemType ItemType() const { return itemType; }
+  const BubbleData& PowerUpBubbleData() const { return powerUpBubbleData; }
+
+  /// Once.
+  void Initialize() override;
+  void Deactivate() override;
+  /// Forgets who listens to OnFinished first, so that an armed one costs nothing.
+  void Clear() override;
+
+ private:
+  void Required(PowerUpRequest request);
+  void Launched() { gameplayService->OnPowerUpGotRemoved().CallListeners(itemType); }
+  void GotRemoved(QIV::ItemType type);
+  void PutBack(QIV::ItemType type);
+  void BubbleDespawned(IBubble*);
+  void ForgetBubble();
+
+  QIV::ItemType itemType = QIV::ItemType::Undefined;
+  BubbleData powerUpBubbleData;
+  bool shootThree = false;
+
+  Engine::Ref<ILaunchableBubble> powerUpBubble;
+};
+
+/// In the order of their buttons.
+class AllPowerUps : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<AllPowerUps>& d) {
+    d.Base<Resource>().Fields<&AllPowerUps::powerUps>();
+  }
+  const std::vector<Engine::Asset<PowerUp>>& PowerUps() const { return powerUps; }
+
+ private:
+  std::vector<Engine::Asset<PowerUp>> powerUps;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,112 @@
+#include "game/metagame/level_flow/desperate_buy_offer.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/events/i_event_screens.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/records/game_data.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay {
+
+using Backend::UserService;
+using com::kvib::qiv::service::CatalogService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+
+std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int collectiblesLeft) {
+  namespace Text = Loc::ScriptLocalization::Gameplay;
+  const auto with = [](const std::string& format, int number) {
+    return std::string(
+        Vexo::GCFree::Strings::StringBuilder(64).OverwriteWithFormat(format, number).ToString());
+  };
+  if (offer.objectiveValue < 1) {
+    const bool collecting = offer.mode == GameplayMode::CollectionEvent && collectiblesLeft > 0;
+    return collecting ? with(Text::DBCollection(), collectiblesLeft) : "";
+  }
+  const GameMode goal = offer.level.GameMode();
+  return with(goal == GameMode::BeatTheBoss     ? Text::DBBossLevel()
+              : goal == GameMode::RescueAnimals ? Text::DBAnimalrescue()
+                                                : Text::DBClearthetop(),
+              offer.objectiveTarget - offer.objectiveValue);
+}
+
+void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
+  level = &offer.answer;
+  levelId = offer.level.LevelId();
+  currentlyCheating = offer.cheated;
+  const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
+  const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
+  if (!item || bubbles < 1) {
+    Engine::Log::Error(
+        "The catalog has no \"DesperateBuy\" with bubbles; the level is lost without an offer");
+    return level->OnCanceledDesperateBuy().CallListeners();
+  }
+
+  Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
+  const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
+  const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
+  if (offer.mode == GameplayMode::DailyChallenge &&
+      IEventScreens::Get().ShowContinueOffer(bubbles, confirm, cancel))
+    return;
+  namespace Text = Loc::ScriptLocalization::Gameplay;
+  auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>();
+  screen.SetTimer(static_cast<float>(Backend::BackendSettings::Instance().timerLength));
+  screen.SetOverlayEffect(Vexo::UIOverlayEffect::BlackFade);
+  screen.ShowDesperateBuyPurchase(Text::DBHeader(), Text::DBDefault(), ObjectiveText(offer, collectiblesLeft),
+                                  bubbles, confirm, *item, GameData::Instance().DesperateBuyIcon(), cancel,
+                                  levelId);
+}
+
+void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
+  if (const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID))
+    PurchaseFlow::CheckItemPurchase(
+        *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, [] {});
+}
+
+void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
+  screen.Close();
+  level->OnCanceledDesperateBuy().CallListeners();
+}
+
+void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
+  const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
+  if (!item || (screen && !screen->InitializedOrOpen())) return;  // declined while gems were being bought
+  const auto cost = UserService::Instance().GetItemPriceAndCurrency(*item);
+  if (!purchase.Begin(cost.currency, screen)) return;
+  UserService::Instance().PurchaseItem(
+      *item, [this, price = static_cast<int>(cost.price)](const auto&) { Bought(price); },
+      [this](const std::string&) {
+        purchase.End(/*closeDialog=*/false);
+        WaitingPurchase::ShowFailure();
+      });
+}
+
+void DesperateBuyOffer::Bought(int price) {
+  const auto& data = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID);
+  level->DesperateAction(data.intValue, ItemTypeStringExtension::ToItemType(data.stringValue));
+  purchase.End(/*closeDialog=*/true);
+  if (currentlyCheating) return;
+  auto& tracker = DataCortexTrackingService::Instance();
+  tracker.SendGameEconomyEvent({.spendCurrency = "sc",
+                                .spendType = "outflow",
+                                .spendAmount = price,
+                                .kingdom = "AdditionalHopperBubbles",
+                                .className = "desperate_buy"});
+  const IGameplayService& session = *ServiceLocator::GetGameService()->Gameplay();
+  if (session.GameplayMode() == GameplayMode::DailyChallenge)
+    tracker.SendDailyChallengeDesperateBuyEconomyTracking(std::to_string(levelId),
+                                                          session.DailyChallengeLevelIndex(), price);
+  Vexo::Utilities::FabricHelper::LogItemPurchase("desperate_buy");
+}
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,30 @@
+// The continue offer: more bubbles for gems when the hopper is empty.
+#pragma once
+#include "game/gameplay/level/i_level_host.h"
+#include "game/metagame/level_flow/waiting_purchase.h"
+
+namespace QIV::Gameplay {
+
+/// Stays open until it is bought or declined, also when a purchase fails or the player is offline.
+class DesperateBuyOffer : public Engine::Tracked {
+ public:
+  static constexpr std::string_view DESPERATE_BUY_ID = "DesperateBuy";
+
+  /// How near the player has come; empty without any progress.
+  static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);
+
+  void Show(const ContinueOffer& offer, int collectiblesLeft);
+  void ConfirmDesparatBuy(Vexo::UIContainer* screen);
+  void CancelDesparatBuy(Vexo::UIContainer& screen);
+
+ private:
+  void Buy(Engine::Ref<Vexo::UIContainer> screen);
+  void Bought(int price);
+
+  Engine::Ref<IDesperateBuyCallback> level;
+  int levelId = 0;
+  bool currentlyCheating = false;
+  WaitingPurchase purchase;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,145 @@
+#include "game/metagame/level_flow/gameplay_pet.h"
+
+#include "game/core/listeners/delayed_event_caller.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/date_utilities.h"
+#include "game/gameplay/contracts/i_rack.h"
+#include "game/metagame/pets/pet_graphics_pools.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Gameplay {
+
+using Backend::BackendSettings;
+using Backend::UserService;
+using Engine::Listen;
+using Metagame::AnimationParameter;
+ENGINE_REGISTER(GameplayPet);
+
+namespace {
+const Engine::Vec3 petOffScreen{1000, 1000, 0};
+
+/// The next boundary on the player's clock, as server time.
+std::int64_t EndOfPetRest() {
+  namespace Dates = Vexo::DateUtilities;
+  const std::int64_t local = Dates::GetCurrentLocalTimestamp();
+  const Vexo::DateTime end = com::kvib::lib::util::TimeHelper::GetNextIntervalByHours(
+      BackendSettings::Instance().petRefreshTimer, Dates::ConvertFromUnixTimestamp(local));
+  return Dates::GetCurrentTimestamp() + Dates::ConvertToUnixTimestamp(end) - local;
+}
+}  // namespace
+
+void GameplayPet::Initialize(PetId pet, IGameService& game) {
+  Clear();
+  gameService = &game;
+  currentPet = pet;
+  Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
+  graphics = pools ? pools->Spawn(pet, petOffScreen, GetTransform().Rotation(), &Object()) : nullptr;
+  if (!graphics) return;
+  graphics->GetTransform().SetLocalScale(1);
+  graphics->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::InGame);
+  animator = graphics->AnimationStateMachine();
+  randomAnimationProbabilities = &settings->GameplayAnimationTriggerProbabilities();
+  petIsPlayingOnBackAnimations = false;
+  ListenToLevel(true);
+  jumpInDelay.SetDurationLength(settings->JumpInAnimationDelay());
+  jumpInDelay.Start();
+}
+
+void GameplayPet::Clear() {
+  if (graphics) graphics->Despawn();
+  graphics = nullptr;
+  animator = nullptr;
+  jumpInDelay.Reset(false);
+  if (gameService) ListenToLevel(false);
+}
+
+void GameplayPet::ListenToLevel(bool listen) {
+  const auto set = [listen](auto& list, const auto& listener) {
+    listen ? list.RegisterListener(listener) : list.DeregisterListener(listener);
+  };
+  IGameplayService& level = *gameService->Gameplay();
+  set(level.RackEvents()->OnCompletelyResoloved(), Listen<&GameplayPet::TurnResolved>(this));
+  set(level.OnLevelEndAnimationStart(), Listen<&GameplayPet::LevelEndAnimationStarts>(this));
+  set(level.OnPowerUpIsRequired(), Listen<&GameplayPet::PowerUpRequired>(this));
+  set(level.OnPowerUpGotRemoved(), Listen<&GameplayPet::PowerUpGone>(this));
+  set(level.OnPowerUpPutBack(), Listen<&GameplayPet::PowerUpGone>(this));
+  set(level.OnSpecialBubbleIsRequired(), Listen<&GameplayPet::SpecialBubbleRequired>(this));
+  set(level.OnSpecialBubbleGotUsed(), Listen<&GameplayPet::DeactivateJiggleAnimation>(this));
+  set(level.OnSpecialBubblePutBack(), Listen<&GameplayPet::DeactivateJiggleAnimation>(this));
+}
+
+void GameplayPet::Update() {
+  if (!animator) return;
+  if (jumpInDelay.JustEnded()) {
+    jumpInDelay.Reset(false);
+    TriggerAnimation(AnimationParameter::shooter_jumpIn);
+    GrantLevelStartReward();
+    // By then the jump has begun.
+    Vexo::DelayedEventCaller::CallMeDelayed(Listen<&GameplayPet::RepositionPetGraphics>(this), 1);
+  }
+  if (!jumpInDelay.Running()) PetBase::Update();
+}
+
+void GameplayPet::RepositionPetGraphics() {
+  if (graphics) graphics->GetTransform().SetLocalPosition({0, 0, 0});
+}
+
+void GameplayPet::GrantLevelStartReward() {
+  namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
+  UserService& user = UserService::Instance();
+  IGameplayService& level = *gameService->Gameplay();
+  if (level.State() != IGameplayService::States::Playing) return;
+  if (user.CurrentLevel + 1 < BackendSettings::Instance().petRewardsStartLevel) return;
+  const bool exhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
+  user.currentPetIfExhausted = exhausted ? currentPet : PetId::None;
+  if (exhausted) return;
+  user.exhaustedPets.pets.push_back(currentPet);
+  if (user.exhaustedPets.nextRefresh <= 0) user.exhaustedPets.nextRefresh = EndOfPetRest();
+
+  const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
+  if (reward.itemId.empty()) return;
+  switch (reward.itemType) {
+    case ItemType::AdditionalHopperBubbles:
+    case ItemType::AdditionalHopperBubbles1:
+    case ItemType::AdditionalHopperBubbles2:
+      if (const int amount = CatalogHelper::GetAdditionalBubblesAmount(reward.itemType); amount > 0)
+        level.BoostAditionalBubbles(amount);
+      break;
+    default:
+      if (ItemTypeStringExtension::IsPowerUp(reward.itemType))
+        level.OnPetPowerUpIsRequired().CallListeners(reward.itemType);
+  }
+}
+
+// ---- motions
+
+void GameplayPet::TriggerAnimation(AnimationParameter trigger) {
+  if (animator) animator->Fire(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
+}
+
+void GameplayPet::TriggerAnimation(AnimationParameter parameter, bool value) {
+  if (animator) animator->Set(Metagame::AnimationParameterExtension::ToGCFreeString(parameter), value);
+}
+
+void GameplayPet::TurnResolved(TurnVariables turn) {
+  const auto bubbles =
+      static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
+  if (bubbles >= settings->GreatShotBubbles())
+    TriggerAnimation(AnimationParameter::welcomeBack_wave_instant);
+  else if (bubbles >= settings->GoodShotBubbles() && animator)
+    Metagame::AnimationParameterExtension::TriggerRandomAnimation(
+        settings->GameplayAnimationGoodHitTriggerProbabilities(), *animator, petIsPlayingOnBackAnimations);
+}
+
+void GameplayPet::LevelEndAnimationStarts(bool won) {
+  DeactivateJiggleAnimation();
+  if (!won) return;
+  TriggerAnimation(AnimationParameter::welcomeBack_instant);
+  TriggerAnimation(AnimationParameter::welcomeBack_wave);
+  TriggerAnimation(AnimationParameter::welcomeBack_loop, true);
+}
+
+}  // namespace QIV::Gameplay

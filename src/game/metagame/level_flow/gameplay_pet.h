@@ -1,0 +1,44 @@
+// The pet that keeps the player company in a level.
+#pragma once
+#include "game/core/time/duration.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/turn.h"
+#include "game/metagame/pets/pet_base.h"
+#include "game/metagame/pets/pet_graphics_template.h"
+
+namespace QIV::Gameplay {
+
+/// Jumps in, cheers for good shots, and once between two rests brings bubbles or a power-up.
+class GameplayPet : public PetBase {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<GameplayPet>& d) { d.Base<PetBase>(); }
+
+  /// A pet without a model neither shows nor brings anything.
+  void Initialize(PetId pet, IGameService& game);
+  /// None while there is none.
+  PetId CurrentPet() const { return graphics ? currentPet : PetId::None; }
+  void Clear() override;
+  void Update() override;
+
+ private:
+  void ListenToLevel(bool listen);
+  void GrantLevelStartReward();
+  void RepositionPetGraphics();
+
+  void TriggerAnimation(Metagame::AnimationParameter trigger);
+  void TriggerAnimation(Metagame::AnimationParameter parameter, bool value);
+  void ActivateJiggleAnimation() { TriggerAnimation(Metagame::AnimationParameter::jig_loop, true); }
+  void DeactivateJiggleAnimation() { TriggerAnimation(Metagame::AnimationParameter::jig_loop, false); }
+  void PowerUpRequired(PowerUpRequest) { ActivateJiggleAnimation(); }
+  void PowerUpGone(ItemType) { DeactivateJiggleAnimation(); }
+  void SpecialBubbleRequired(Charger*) { ActivateJiggleAnimation(); }
+  void TurnResolved(TurnVariables turn);
+  void LevelEndAnimationStarts(bool won);
+
+  Engine::Ref<PetGraphicsTemplate> graphics;
+  Vexo::DurationGamePlay jumpInDelay;
+  PetId currentPet = PetId::None;
+};
+
+}  // namespace QIV::Gameplay

@@ -1,0 +1,321 @@
+#include "game/metagame/level_flow/power_up_ui.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Gameplay::UI {
+
+using Audio::AudioActionNames;
+using Backend::UserService;
+using com::kvib::qiv::service::CatalogService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+using com::kvib::qiv::service::InventoryService;
+using Engine::Listen;
+using FTUE::DurationExtensions;
+using FTUE::FTUEStep;
+ENGINE_REGISTER(PowerUpUI);
+
+namespace {
+constexpr std::string_view purchasePage = "powerup_purchase";
+
+struct PowerUpLesson {
+  ItemType type;
+  FTUEStep unlocks, explains, waitsForShot;
+};
+constexpr PowerUpLesson powerUpLessons[] = {
+    {ItemType::PowerUpFireball, FTUEStep::PowerupIntroFireBallPowerupStep1Level17Finished,
+     FTUEStep::PowerupIntroFireBallPowerupStep2Level18Toaster,
+     FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot},
+    {ItemType::PowerUpClusterBomb, FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
+     FTUEStep::PowerupIntroClusterBombPowerupStep2Level21Toaster,
+     FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot},
+    {ItemType::PowerUpRainbowBlast, FTUEStep::PowerupIntroRainbowBlastPowerupStep1Level22Finished,
+     FTUEStep::PowerupIntroRainbowBlastPowerupStep2Level23Toaster,
+     FTUEStep::PowerupIntroRainbowBlastPowerupStep3Level23WaitForPowerupShot}};
+
+PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
+  using Supply = PowerUpItemUI::Supply;
+  for (const PowerUpLesson& lesson : powerUpLessons) {
+    if (lesson.type != type) continue;
+    if (!DurationExtensions::IsComplete(lesson.unlocks)) return Supply::Locked;
+    if (!DurationExtensions::IsComplete(lesson.waitsForShot))
+      return mode == GameplayMode::DailyChallenge ? Supply::Locked : Supply::Tutorial;
+  }
+  return Supply::Inventory;
+}
+
+bool APowerUpIsBeingExplained() {
+  return std::ranges::any_of(powerUpLessons, [](const PowerUpLesson& lesson) {
+    return DurationExtensions::IsInProgress(lesson.explains) ||
+           DurationExtensions::IsInProgress(lesson.waitsForShot);
+  });
+}
+
+bool PowerUpBarIsKnown() { return DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE); }
+}  // namespace
+
+void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
+  using P = PowerUpUI;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&P::powerUpItemUIList, &P::abortUIContainer, &P::powerUpItemContainer, &P::powerUpTitle,
+              &P::powerUpDescription, &P::infoIconTweenTimeInSeconds>()
+      .Operations<&P::Abort>();
+}
+
+// ---- a level begins and ends
+
+void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool restart) {
+  RegisterOnce(game, session);
+  Clear();
+  Object().SetActive(true);
+  if (!PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
+  pause = false;
+  ++levelsStarted;
+  for (const auto& powerUp : session.PowerUps().PowerUps())
+    powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
+  if (restart) {
+    UpdateAllRemainingUsesForPowerUps();
+    return EnableButtons();
+  }
+  tutorialUseWasFired = false;
+  InitializeUI();
+  session.RackEvents()->OnRackFinishedScrolling().RegisterListener(
+      Listen<&PowerUpUI::RackFinishedScrolling>(this));
+}
+
+void PowerUpUI::RegisterOnce(IGameService& game, GameplayService& session) {
+  if (level) return;
+  gameService = &game;
+  level = &session;
+  Engine::Require(powerUpItemUIList.size() == session.PowerUps().PowerUps().size(),
+                  "each power-up needs a button");
+  gifts.reserve(powerUpItemUIList.size());
+  session.Launcher()->OnLaunched().RegisterListener(Listen<&PowerUpUI::DisableButtons>(this));
+  session.OnLevelEndConditionFailed().RegisterListener(Listen<&PowerUpUI::EnableButtons>(this));
+  session.OnLevelEnded().RegisterListener(Listen<&PowerUpUI::LevelEnded>(this));
+  session.OnPowerUpIsRequired().RegisterListener(Listen<&PowerUpUI::ActivatePowerUpUI>(this));
+  session.OnPetPowerUpIsRequired().RegisterListener(Listen<&PowerUpUI::ActivatePowerUp>(this));
+  session.OnSuccessfulDesperateBuy().RegisterListener(Listen<&PowerUpUI::BubblesBought>(this));
+  game.OnMetagameStarted().RegisterListener(Listen<&PowerUpUI::Clear>(this));
+  InventoryService::Instance().OnInventoryUpdated.RegisterListener(
+      Listen<&PowerUpUI::InventoryUpdated>(this));
+  for (const auto& powerUp : session.PowerUps().PowerUps())
+    powerUp->OnPowerUpBubbleDespawned.RegisterListener(Listen<&PowerUpUI::PowerUpBubbleDespawned>(this));
+  for (const auto& button : powerUpItemUIList)
+    button->OnClick.RegisterListener(Listen<&PowerUpUI::OnPowerUpClick>(this));
+}
+
+void PowerUpUI::InitializeUI() {
+  const auto& powerUps = level->PowerUps().PowerUps();
+  for (std::size_t i = 0; i < powerUps.size(); ++i)
+    powerUpItemUIList[i]->Initialize(*powerUps[i], SupplyOf(powerUps[i]->ItemType(), level->GameplayMode()),
+                                     infoIconTweenTimeInSeconds);
+}
+
+/// The start of the level may have moved a tutorial on.
+void PowerUpUI::RackFinishedScrolling() {
+  level->RackEvents()->OnRackFinishedScrolling().DeregisterListener(
+      Listen<&PowerUpUI::RackFinishedScrolling>(this));
+  InitializeUI();
+}
+
+void PowerUpUI::LevelEnded(bool) {
+  pause = true;
+  gifts.clear();
+}
+
+void PowerUpUI::Clear() {
+  pause = true;
+  panelIsOpen = false;
+  activeButton = nullptr;
+  gifts.clear();
+  level->RackEvents()->OnAllPendingEffectsFinished().DeregisterListener(
+      Listen<&PowerUpUI::PowerUpBubbleDespawned>(this));
+  for (const auto& button : powerUpItemUIList) button->Clear();
+  abortUIContainer->SetActive(false);
+  Object().SetActive(false);  // which also puts the animators back to their first states
+}
+
+// ---- the buttons
+
+PowerUpItemUI* PowerUpUI::FindPowerUpDataByItemType(ItemType type) const {
+  for (const auto& button : powerUpItemUIList)
+    if (button->PowerUp() && button->PowerUp()->ItemType() == type) return button.Get();
+  return nullptr;
+}
+
+void PowerUpUI::UpdateAllRemainingUsesForPowerUps() {
+  for (const auto& button : powerUpItemUIList) button->UpdateRemainingUses();
+}
+
+void PowerUpUI::EnableButtons() {
+  if (panelIsOpen) return;  // they return with its closing
+  for (const auto& button : powerUpItemUIList) button->EnableButton();
+}
+
+void PowerUpUI::DisableButtons() {
+  for (const auto& button : powerUpItemUIList) button->DisableButton();
+}
+
+// ---- arming
+
+bool PowerUpUI::CanArm() const {
+  return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && level->Rack().IsReadyForNextMove();
+}
+
+void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
+  if (!CanArm()) return;
+  if (button->CurrentSupply() == PowerUpItemUI::Supply::Tutorial)
+    Arm(*button, Source::Tutorial);
+  else if (button->RemainingUses() > 0)
+    Arm(*button, Source::Inventory);
+  else
+    HandlePowerUpPurchase(*button);
+}
+
+void PowerUpUI::ActivatePowerUp(ItemType type) {
+  if (!pause && FindPowerUpDataByItemType(type)) gifts.push_back(type);
+}
+
+void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
+  if (bought.powerUp) ActivatePowerUp(*bought.powerUp);
+  EnableButtons();
+}
+
+void PowerUpUI::Update() {
+  if (gifts.empty() || !CanArm() || APowerUpIsBeingExplained()) return;
+  if (level->Hopper().PendingAdditionalHopperBubbles() > 0 || !level->LauncherOfLevel().AllowInput()) return;
+  const ItemType type = gifts.front();
+  gifts.erase(gifts.begin());
+  Arm(*FindPowerUpDataByItemType(type), Source::Gift);
+}
+
+void PowerUpUI::Arm(PowerUpItemUI& button, Source from) {
+  source = from;
+  level->OnPowerUpIsRequired().CallListeners(
+      {.type = button.PowerUp()->ItemType(), .canBePutBack = from != Source::Gift});
+}
+
+void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
+  PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
+  if (!button) return;
+  if (!request.canBePutBack) source = Source::Gift;
+  activeButton = button;
+  panelIsOpen = true;
+  powerUpTitle->Set(ItemTypeStringExtension::ToTranslation(request.type));
+  powerUpDescription->Set(DescriptionOf(request.type));
+  for (const auto& one : powerUpItemUIList) {
+    if (one.Get() == button)
+      one->ShowPowerUpInfo(/*showUses=*/request.canBePutBack);
+    else
+      one->HideFromPowerUpInfo();
+  }
+  powerUpItemContainer->Fire("info_in");
+  abortUIContainer->SetActive(request.canBePutBack && (source != Source::Tutorial || tutorialUseWasFired));
+}
+
+void PowerUpUI::Abort() {
+  if (pause || !activeButton || activeButton->PowerUp()->State() != SpecialBubble::States::Active) return;
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  abortUIContainer->SetActive(false);
+  level->OnPowerUpPutBack().CallListeners(activeButton->PowerUp()->ItemType());
+}
+
+// ---- the end of an armed one
+
+void PowerUpUI::PowerUpFinished() {
+  if (!activeButton) return;
+  if (source == Source::Tutorial) tutorialUseWasFired = true;
+  if (source == Source::Inventory && activeButton->RemainingUses() > 0)
+    UserService::Instance().ConsumeItem(
+        InventoryService::Instance().GetItem(activeButton->PowerUp()->ItemType()));
+  UpdateAllRemainingUsesForPowerUps();
+  abortUIContainer->SetActive(false);
+}
+
+void PowerUpUI::PowerUpBubbleDespawned() {
+  IDelayingEffectsManager& rack = *level->RackEvents();
+  const auto again = Listen<&PowerUpUI::PowerUpBubbleDespawned>(this);
+  if (rack.EffectsArePending()) return rack.OnAllPendingEffectsFinished().RegisterListener(again);
+  rack.OnAllPendingEffectsFinished().DeregisterListener(again);
+  HidePowerUpInfo();
+}
+
+void PowerUpUI::HidePowerUpInfo() {
+  if (!std::exchange(panelIsOpen, false)) return;
+  for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
+  powerUpItemContainer->Fire(PowerUpBarIsKnown() ? "info_out" : "out");
+  OnInformationUIGotHidden.CallListeners();
+}
+
+// ---- selling
+
+void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
+  const ItemType type = button.PowerUp()->ItemType();
+  const auto* bundle =
+      CatalogService::Instance().GetItem(ItemTypeStringExtension::ToPlayfabBundleString(type));
+  if (!bundle) return;
+  const auto cost = UserService::Instance().GetItemPriceAndCurrency(*bundle);
+  const auto confirm = [this, type, cost](PurchaseConfirmUI& screen) {
+    const Engine::Ref<Vexo::UIContainer> dialog = &screen;
+    const auto buy = [this, type, cost, dialog] {
+      if (!dialog || !dialog->InitializedOrOpen()) return;  // a second tap, or declined meanwhile
+      dialog->Close();
+      BuyPowerUp(type, static_cast<int>(cost.price), cost.currency);
+    };
+    PurchaseFlow::CheckCurrencyPurchase(cost.currency, cost.price, buy, [dialog] { CloseIfOpen(dialog); });
+  };
+  auto& dialog = gameService->UI()->GetUIContainer<PurchaseConfirmUI>();
+  dialog.AddUIMaskToOverlay(button.Mask());
+  dialog.Show(
+      ItemTypeStringExtension::ToTranslation(type), DescriptionOf(type), confirm,
+      static_cast<int>(bundle->BundledItems.size()), cost.price,
+      ItemTypeStringExtension::ToCurrency(cost.currency),
+      SpriteConfiguration::Instance()->GetItemSprite(type), [](PurchaseConfirmUI& screen) { screen.Close(); },
+      -1);
+  DataCortexTrackingService::Instance().SendPageViewEvent(purchasePage,
+                                                          ItemTypeStringExtension::ToPlayfabString(type));
+}
+
+void PowerUpUI::BuyPowerUp(ItemType type, int price, ItemType currency) {
+  DataCortexTrackingService::Instance().SendButtonClickEvent(purchasePage, purchasePage,
+                                                             ItemTypeStringExtension::ToPlayfabString(type));
+  if (!purchase.Begin(currency)) return;
+  UserService::Instance().PurchaseItem(
+      price, type, currency,
+      [this, type, price, boughtIn = levelsStarted](const auto&) {
+        PowerUpPruchaseSucccessful(type, price, boughtIn == levelsStarted);
+      },
+      [this](const std::string&) { PowerUpPruchaseError(); }, /*buyAsBundle=*/true);
+}
+
+/// An answer that comes too late to arm it leaves it in the inventory.
+void PowerUpUI::PowerUpPruchaseSucccessful(ItemType type, int price, bool inSameLevel) {
+  UpdateAllRemainingUsesForPowerUps();
+  if (inSameLevel && CanArm()) Arm(*FindPowerUpDataByItemType(type), Source::Inventory);
+  const std::string_view itemId = ItemTypeStringExtension::ToPlayfabString(type);
+  DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "hc",
+                                                              .spendType = "outflow",
+                                                              .spendAmount = price,
+                                                              .kingdom = itemId,
+                                                              .phylum = itemId,
+                                                              .className = "bubble_shooter"});
+  Vexo::Utilities::FabricHelper::LogItemPurchase(itemId);
+  Audio::PlaySound(AudioActionNames::PlayPowerUpPurchaseSound);
+  purchase.End(/*closeDialog=*/false);
+}
+
+void PowerUpUI::PowerUpPruchaseError() {
+  purchase.End(/*closeDialog=*/false);
+  WaitingPurchase::ShowFailure();
+}
+
+}  // namespace QIV::Gameplay::UI

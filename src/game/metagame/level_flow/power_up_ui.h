@@ -1,0 +1,82 @@
+// The power-up bar of the HUD: it arms, sells and consumes power-ups, and explains the armed one on a panel.
+//
+//   armed                                   costs when it finishes     can be taken back
+//   from the inventory, or just bought      one use                    yes
+//   in its tutorial level                   nothing                    from the second on
+//   by the pet, the continue offer, an ad   nothing                    no
+#pragma once
+#include "game/core/i_game_service.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/level_flow/power_up_item_ui.h"
+#include "game/metagame/level_flow/waiting_purchase.h"
+#include "game/player/economy/inventory_service.h"
+
+namespace QIV::Gameplay::UI {
+
+/// Hidden until Initialize, so a level without an account has no bar.
+class PowerUpUI : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PowerUpUI>& d);
+
+  EventList<> OnInformationUIGotHidden{1};
+
+  /// At every start of a level. After a restart the buttons keep their tutorial uses.
+  void Initialize(IGameService& game, GameplayService& session, bool restart);
+  /// From arming until the bubble is gone and the rack is at rest.
+  bool HasActivePowerup() const { return panelIsOpen; }
+  PowerUpItemUI* FindPowerUpDataByItemType(ItemType type) const;
+
+  /// A free use. It waits until the launcher is ready, bought bubbles have arrived, and no other power-up is
+  /// armed or being explained; the end of the level drops it.
+  void ActivatePowerUp(ItemType type);
+  /// The take-back button.
+  void Abort();
+  void UpdateAllRemainingUsesForPowerUps();
+  void Clear();
+  void Update() override;
+
+ private:
+  enum class Source { Inventory, Tutorial, Gift };
+
+  void RegisterOnce(IGameService& game, GameplayService& session);
+  void InitializeUI();
+  void RackFinishedScrolling();
+  void EnableButtons();
+  void DisableButtons();
+  void LevelEnded(bool won);
+  void InventoryUpdated(com::kvib::qiv::service::InventoryService::Update) {
+    UpdateAllRemainingUsesForPowerUps();
+  }
+  void BubblesBought(const BoughtBubbles& bought);
+
+  bool CanArm() const;
+  void OnPowerUpClick(PowerUpItemUI* button);
+  void Arm(PowerUpItemUI& button, Source from);
+  void ActivatePowerUpUI(PowerUpRequest request);
+  void HidePowerUpInfo();
+  void PowerUpFinished();
+  void PowerUpBubbleDespawned();
+
+  void HandlePowerUpPurchase(PowerUpItemUI& button);
+  void BuyPowerUp(ItemType type, int price, ItemType currency);
+  void PowerUpPruchaseSucccessful(ItemType type, int price, bool inSameLevel);
+  void PowerUpPruchaseError();
+
+  // ---- set up by content
+  std::vector<Engine::Ref<PowerUpItemUI>> powerUpItemUIList;  // in the order of AllPowerUps
+  Engine::Ref<Engine::SceneObject> abortUIContainer;
+  Engine::Ref<Engine::Animator> powerUpItemContainer;
+  Engine::Ref<Engine::Text> powerUpTitle, powerUpDescription;
+  float infoIconTweenTimeInSeconds = 0.5f;
+
+  Engine::Ref<IGameService> gameService;
+  Engine::Ref<GameplayService> level;
+  Engine::Ref<PowerUpItemUI> activeButton;
+  Source source = Source::Gift;  // of the armed one
+  std::vector<ItemType> gifts;   // that wait
+  bool pause = true, panelIsOpen = false, tutorialUseWasFired = false;
+  int levelsStarted = 0;
+  WaitingPurchase purchase;
+};
+
+}  // namespace QIV::Gameplay::UI

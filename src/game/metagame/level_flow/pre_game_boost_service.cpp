@@ -1,0 +1,73 @@
+#include "game/metagame/level_flow/pre_game_boost_service.h"
+
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/tutorial/ftue_service.h"
+
+ENGINE_REGISTER(AllPreGameBoostSettings);
+
+namespace QIV::Gameplay {
+
+using com::kvib::qiv::service::InventoryService;
+using Engine::Listen;
+using FTUE::FTUEStep;
+
+FTUEStep PreGameBoostService::TutorialStepOf(ItemType boost) {
+  switch (boost) {
+    case ItemType::AdditionalHopperBubbles: return FTUEStep::PregameBoosterIntroExtraBubblesLevel13Start1;
+    case ItemType::AimLineExtension: return FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3;
+    case ItemType::AdditionalLauncherSlot: return FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
+    default: return FTUEStep::None;
+  }
+}
+
+int PreGameBoostService::GetCount(ItemType type) const {
+  if (type == ItemType::Undefined) return 0;
+  return std::max(InventoryService::Instance().GetRemainingUses(type).value_or(0), 0);
+}
+
+int PreGameBoostService::GetCount(std::string_view name) const {
+  return decltype(Names(ItemType()))::Value(name) ? GetCount(ItemTypeStringExtension::ToItemType(name)) : 0;
+}
+
+bool PreGameBoostService::ValidatePurchase(std::string name) const {
+  std::erase(name, ' ');
+  return GetCount(ItemTypeStringExtension::ToItemType(name)) > 0;
+}
+
+void PreGameBoostService::TriggerSelectedPreGameBoosts() {
+  for (const PreGameBoost& boost : currentlyActivePreGameBoosts)
+    onPurchasedPreGameBoost.CallListeners(boost.contentType, boost.grantedInGamePlus);
+  service->Gameplay()->FirstBubbleShot().RegisterListener(
+      Listen<&PreGameBoostService::ConsumePreGameBoosts>(this));
+  service->OnMetagameStarted().RegisterListener(
+      Listen<&PreGameBoostService::DeregisterConsumePreGameBoosts>(this));
+}
+
+int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
+  for (const PreGameBoost& offered : Backend::UserService::Instance().PreGameBoosts())
+    if (offered.contentType == boost) return offered.grantedInGamePlus;
+  return 0;
+}
+
+void PreGameBoostService::ConsumePreGameBoosts() {
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
+    const FTUEStep step = TutorialStepOf(boost.contentType);
+    if (tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step)) continue;
+    if (GetCount(boost.contentType) > 0)
+      Backend::UserService::Instance().ConsumeItem(InventoryService::Instance().GetItem(boost.contentType));
+    service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);
+  }
+  currentlyActivePreGameBoosts.clear();
+}
+
+void PreGameBoostService::DeregisterConsumePreGameBoosts() {
+  service->Gameplay()->FirstBubbleShot().DeregisterListener(
+      Listen<&PreGameBoostService::ConsumePreGameBoosts>(this));
+  service->OnMetagameStarted().DeregisterListener(
+      Listen<&PreGameBoostService::DeregisterConsumePreGameBoosts>(this));
+  currentlyActivePreGameBoosts.clear();
+}
+
+}  // namespace QIV::Gameplay

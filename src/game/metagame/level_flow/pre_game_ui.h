@@ -1,0 +1,139 @@
+// The screen before a level: its number and goal, the boosts to take along, and the play button.
+//
+//   game.UI()->GetUIContainer<PreGameUI>().Show(game, PreGameUI::PreGameUIState::Standard,
+//   GameplayMode::Standard);
+#pragma once
+#include "engine/ui/control.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "game/gameplay/ui/game_mode_configuration.h"
+#include "game/gameplay/ui/standard_hard_level_scene_objects.h"
+#include "game/metagame/level_flow/pre_game_boost_service.h"
+#include "game/metagame/level_flow/waiting_purchase.h"
+#include "game/tutorial/ui_arrow_holder.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Gameplay::UI {
+
+/// One boost on the pre-game screen. A tap picks it when the player owns one, and else sells it.
+class PreGameBoostButton : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PreGameBoostButton>& d);
+
+  EventList<PreGameBoostButton*> OnPurchaseWanted{1};
+
+  /// Locked before the boost's tutorial, and free during it.
+  void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, bool keepHighlight);
+  ItemType Boost() const { return boost; }
+  bool Sells() const { return sells; }
+  bool Chosen() const { return BigButtonHighlight->ActiveSelf(); }
+  void SetChosen(bool chosen);
+  void Clicked();
+
+ private:
+  // ---- set up by content
+  Engine::Ref<Engine::Image> BigButtonImage;
+  Engine::Ref<Engine::SceneObject> BigButtonHighlight, tick, countContainer, buyIcon, lockIcon;
+  Engine::Ref<Engine::Text> name, count;
+  Engine::Ref<Engine::Button> bigPurchaseSelectButton;
+  Engine::Ref<Vexo::FTUE::UIArrowHolder> ftueArrowHolder;
+
+  ItemType boost = ItemType::Undefined;
+  bool free = false, sells = false;
+  Vexo::GCFree::Strings::StringBuilder countBuilder{4};
+};
+
+/// Levels 1 to 5 start as soon as it is shown. After a lost level it restarts that in place, offers an ad for
+/// a power-up, and closing it leaves the level.
+class PreGameUI : public QIV::UI::UIContainer {
+ public:
+  enum class PreGameUIState {
+    Standard,
+    Retry,
+    DailyChallengeStandard,
+    DailyChallengeRetry,
+    CollectionEventStandard
+  };
+  static void Describe(Engine::Description<PreGameUI>& d);
+  /// The goal of the level to play, in the player's language. `forSwipe`: as short as on the banner.
+  static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
+
+  /// Just before it shows: the moment for an event's panel to dress it.
+  EventList<GameplayMode, int /*levelId*/> OnPrepared{2};
+
+  using UIContainer::Show;
+  void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
+  void Close() override;
+  void Update() override;
+  const std::vector<Engine::Ref<PreGameBoostButton>>& CurrentBoosterButtons() const {
+    return pregameBoosterChooseButtons;
+  }
+
+  // ---- buttons
+  void StartLevel();
+  void RestartLevel();
+  void WatchAd();
+  void OpenShop();
+  void OpenLives();
+  void CloseClicked();
+
+ protected:
+  void Closed() override;
+
+ private:
+  using AdId = com::kvib::lib::ads::AdId;
+
+  void InitializeOnce(IGameService& game);
+  void ShowPanelOf(PreGameUIState reason);
+  void DrawGems(int gems) { number.Overwrite(gems).Draw(*gemAmount); }
+  void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
+  void DrawLifeTimer();
+
+  // boosts: pre_game_ui_boosts.cpp
+  void InitPreGameBoostHighlightButtons(bool keepHighlight);
+  void OfferBoost(PreGameBoostButton* slot);
+  void BuyBoost(const PreGameBoostService::PreGameBoost& offer, Engine::Ref<Vexo::UIContainer> dialog);
+  void BoostBought(const PreGameBoostService::PreGameBoost& offer);
+  void SelectPreGameBoosts();
+
+  // starting
+  void StartWithBoosts();
+  void StartGameplay(bool immediately);
+  void OnStartGameplay();
+
+  // the ad after a lost level
+  void UpdateButtonSetup();
+  void PlayAd();
+  void StopListeningToAd();
+  void AdFailed();
+  void AdClosed(AdId placement);
+  void GrantAdReward();
+
+  // ---- set up by content
+  Engine::Ref<Engine::Text> level, levelObjective, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
+  Engine::Ref<Engine::Image> goal;
+  Engine::Asset<GameModeConfiguration> gameModeConfiguration;
+  std::vector<Engine::Ref<PreGameBoostButton>> pregameBoosterChooseButtons;
+  Engine::Asset<AllPreGameBoostSettings> pregameBoostSettings;
+  Engine::Ref<Engine::SceneObject> lifeUnlimitedSymbol, adButtonGroup, adButton, noAdButton, adText;
+  StandardHardLevelSceneObjects standardHardLevelSceneObjects;
+  Vexo::GCFree::Dictionary<PreGameUIState, Engine::Ref<Engine::SceneObject>> dictionary;  // the panels
+
+  Engine::Ref<IGameService> gameService;
+  GameplayMode gameplayMode = GameplayMode::Standard;
+  bool shownAfterRetry = false;
+  bool startingGameplay = false;  // until the next Show
+  bool waitsForLoading = false;   // until the level has started
+  bool playsAd = false;
+  float updateUICooldown = 0;  // seconds
+  WaitingPurchase purchase;
+  Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
+};
+Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::Retry,
+             PreGameUI::PreGameUIState::DailyChallengeStandard,
+             PreGameUI::PreGameUIState::DailyChallengeRetry,
+             PreGameUI::PreGameUIState::CollectionEventStandard>
+    Names(PreGameUI::PreGameUIState);
+
+}  // namespace QIV::Gameplay::UI

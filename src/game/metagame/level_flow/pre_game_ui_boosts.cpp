@@ -1,0 +1,155 @@
+// The boosts of the pre-game screen: shown, picked and sold.
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Gameplay::UI {
+
+using Audio::AudioActionNames;
+using Backend::UserService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+ENGINE_REGISTER(PreGameBoostButton);
+
+namespace {
+enum class BoostLesson { Ahead, Running, JustDone, Past };
+
+BoostLesson LessonOf(ItemType boost) {
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  const FTUE::FTUEStep step = PreGameBoostService::TutorialStepOf(boost);
+  if (!tutorials || step == FTUE::FTUEStep::None) return BoostLesson::Past;
+  const Vexo::FTUE::Progress& progress = tutorials->Progress();
+  if (!progress.HasFTUEStepStarted(step)) return BoostLesson::Ahead;
+  if (progress.FTUEStepInProgress(step)) return BoostLesson::Running;
+  const bool past = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
+  return past ? BoostLesson::Past : BoostLesson::JustDone;
+}
+
+FTUE::ArrowID ArrowOf(ItemType boost) {
+  switch (boost) {
+    case ItemType::AdditionalHopperBubbles: return FTUE::ArrowID::PregameBoosterExtraBubbles;
+    case ItemType::AimLineExtension: return FTUE::ArrowID::PregameBoosterExtendedAim;
+    case ItemType::AdditionalLauncherSlot: return FTUE::ArrowID::PregameBoosterAdditionalSlot;
+    default: return FTUE::ArrowID::None;
+  }
+}
+}  // namespace
+
+// ---- one slot
+
+void PreGameBoostButton::Describe(Engine::Description<PreGameBoostButton>& d) {
+  using B = PreGameBoostButton;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&B::BigButtonImage, &B::BigButtonHighlight, &B::tick, &B::countContainer, &B::buyIcon,
+              &B::lockIcon, &B::name, &B::count, &B::bigPurchaseSelectButton, &B::ftueArrowHolder>()
+      .Operations<&B::Clicked>();
+}
+
+void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned,
+                               bool keepHighlight) {
+  boost = boostType;
+  const BoostLesson lesson = LessonOf(boost);
+  const bool locked = lesson == BoostLesson::Ahead;
+  free = lesson == BoostLesson::Running || lesson == BoostLesson::JustDone;
+  sells = !free && owned < 1;
+  BigButtonImage->SetSprite(picture);
+  name->Set(ItemTypeStringExtension::ToTranslation(boost));
+  countBuilder.Overwrite(owned + (free ? 1 : 0)).Draw(*count);
+  countContainer->SetActive(!sells);
+  buyIcon->SetActive(sells && !locked);
+  lockIcon->SetActive(locked);
+  ftueArrowHolder->SetID(ArrowOf(boost));
+  SetChosen(lesson == BoostLesson::JustDone || (keepHighlight && Chosen()));
+  if (locked) bigPurchaseSelectButton->SetInteractable(false);
+}
+
+void PreGameBoostButton::SetChosen(bool chosen) {
+  BigButtonHighlight->SetActive(chosen);
+  tick->SetActive(chosen);
+  bigPurchaseSelectButton->SetInteractable(!(free && chosen));  // a tutorial's gift can't be put back
+}
+
+void PreGameBoostButton::Clicked() {
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  if (sells)
+    OnPurchaseWanted.CallListeners(this);
+  else
+    SetChosen(!Chosen());
+}
+
+// ---- all of them
+
+void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
+  const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
+  Engine::Require(pregameBoosterChooseButtons.size() >= offers.size(), "a boost has no slot");
+  auto& pictures = pregameBoostSettings->pregameBoosts;
+  for (std::size_t i = 0; i < pregameBoosterChooseButtons.size(); ++i) {
+    PreGameBoostButton& slot = *pregameBoosterChooseButtons[i];
+    const ItemType boost = i < offers.size() ? offers[i].contentType : ItemType::Undefined;
+    slot.Object().SetActive(pictures.ContainsKey(boost));
+    if (pictures.ContainsKey(boost))
+      slot.SetUp(boost, pictures[boost], LevelPlay::Current().PreGameBoost().GetCount(boost), keepHighlight);
+    else
+      slot.SetChosen(false);
+  }
+}
+
+void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
+  const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
+  const auto found = std::ranges::find(offers, slot->Boost(), &UserService::PreGameBoost::contentType);
+  if (found == offers.end()) return;
+  const UserService::PreGameBoost offer = *found;
+  const auto confirm = [this, offer](PurchaseConfirmUI& screen) {
+    const Engine::Ref<Vexo::UIContainer> dialog = &screen;
+    PurchaseFlow::CheckCurrencyPurchase(
+        ItemTypeStringExtension::ToItemType(offer.currency), offer.price,
+        [this, offer, dialog] { BuyBoost(offer, dialog); }, [dialog] { CloseIfOpen(dialog); });
+  };
+  gameService->UI()->GetUIContainer<PurchaseConfirmUI>().Show(
+      ItemTypeStringExtension::ToTranslation(offer.contentType), DescriptionOf(offer.contentType), confirm,
+      offer.amountToPurchase, offer.price, offer.currency,
+      pregameBoostSettings->pregameBoosts[offer.contentType]);
+}
+
+void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Engine::Ref<Vexo::UIContainer> dialog) {
+  if (!dialog || !dialog->InitializedOrOpen()) return;  // declined while gems were being bought
+  const ItemType currency = ItemTypeStringExtension::ToItemType(offer.currency);
+  if (!purchase.Begin(currency, dialog)) return;
+  UserService::Instance().PurchaseItem(
+      static_cast<int>(offer.price), offer.contentType, currency,
+      [this, offer](const auto&) {
+        purchase.End(/*closeDialog=*/true);
+        BoostBought(offer);
+      },
+      [this](const std::string&) { purchase.End(/*closeDialog=*/true); }, /*buyAsBundle=*/true);
+}
+
+void PreGameUI::BoostBought(const UserService::PreGameBoost& offer) {
+  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
+  DataCortexTrackingService::Instance().SendGameEconomyEvent(
+      {.spendCurrency = "sc",
+       .spendType = "outflow",
+       .spendAmount = static_cast<int>(offer.price),
+       .kingdom = ItemTypeStringExtension::ToPlayfabString(offer.contentType),
+       .phylum = offer.displayName,
+       .className = "pregame_screen"});
+  Vexo::Utilities::FabricHelper::LogItemPurchase(offer.displayName);
+  Audio::PlaySound(AudioActionNames::PlayPreGameBoosterSound);
+  for (const auto& slot : pregameBoosterChooseButtons)
+    if (slot->Boost() == offer.contentType) slot->SetChosen(true);
+}
+
+void PreGameUI::SelectPreGameBoosts() {
+  const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
+  for (std::size_t i = 0; i < offers.size(); ++i)
+    if (pregameBoosterChooseButtons[i]->Chosen())
+      LevelPlay::Current().PreGameBoost().SelectPreGameBoost(offers[i]);
+}
+
+}  // namespace QIV::Gameplay::UI

@@ -1,0 +1,270 @@
+// Boosts, power-ups, the pet and the continue offer, in the whole game and by their real buttons.
+#include "engine/input/input.h"
+#include "game/account_game.h"
+#include "game/core/time/date_utilities.h"
+#include "game/metagame/level_flow/gameplay_pet.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/power_up_ui.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/player/economy/catalog_service.h"
+#include "platform/faults.h"
+#include "platform/prompt.h"
+
+namespace QIV {
+namespace {
+
+using LevelState = Gameplay::IGameplayService::States;
+
+class GameWithHelps : public AccountGame {
+ public:
+  ~GameWithHelps() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+
+  /// Until the pet has come, and what it brings has arrived.
+  testing::AssertionResult BeginAt(int level) {
+    Launch();
+    LevelPlay::BeginWith(level);
+    if (auto loaded = Load(); !loaded) return loaded;
+    return Settle();
+  }
+  testing::AssertionResult Settle() {
+    if (auto entered = EnterLevel(); !entered) return entered;
+    Play(3);
+    return Ready();
+  }
+  testing::AssertionResult Ready() {
+    return Until([] {
+      return Level().LauncherOfLevel().AllowInput() && Level().Rack().IsReadyForNextMove() &&
+             !Level().RackIsMoving() && Level().Hopper().PendingAdditionalHopperBubbles() == 0;
+    });
+  }
+  testing::AssertionResult Shoot() {
+    if (auto ready = Ready(); !ready) return ready;
+    const int turn = Level().CurrentTurn().Value();
+    const float side = turn % 2 ? 1 : -1;  // a rainbow is not fired along a line that is empty
+    const Engine::Vec2 pixel(Level().GameplayCamera()->WorldToScreen({side, -2, 0}));
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+    Play(0.3);
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+    if (auto shot = Until([&] { return Level().CurrentTurn().Value() > turn; }, 10); !shot)
+      return shot << "no shot";
+    Play(1.5);
+    return testing::AssertionSuccess();
+  }
+  testing::AssertionResult Lose() {
+    Level().InstantLose();
+    return Tap("ConfirmLevelFailUI/Anywhere");
+  }
+  /// Both taps before the game has answered the first.
+  void DoubleTap(std::string_view name) {
+    ASSERT_TRUE(Until([&] { return Reaches(name); }));
+    Play(0.5);
+    const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
+    for (int i = 0; i < 2; ++i) Engine::TapTargets::Tap(pixel), Step(), Step();
+  }
+  void Give(ItemType item, int amount) {
+    User().GrantItem({.itemType = item, .amount = amount});
+    ASSERT_TRUE(EmptyQueue());
+  }
+
+  static int Owned(ItemType item) { return LevelPlay::Current().PreGameBoost().GetCount(item); }
+  int OwnedOnBackend(ItemType item) {
+    for (const auto& instance : OnBackend().UserInventory)
+      if (instance.ItemId == ItemTypeStringExtension::ToPlayfabString(item))
+        return instance.RemainingUses.value_or(0);
+    return 0;
+  }
+  static int Bubbles() { return Level().Hopper().RemainingBubbles(); }
+  static bool Armed() { return LevelPlay::Current().PowerUpUI().HasActivePowerup(); }
+};
+
+TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
+  const struct {
+    ItemType item;
+    const char* button;
+  } cases[] = {{ItemType::PowerUpFireball, "Fireball/Button"},
+               {ItemType::PowerUpClusterBomb, "ClusterBomb/Button"},
+               {ItemType::PowerUpRainbowBlast, "Rainbow/Button"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.button);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(30));
+    game.Give(c.item, 3);
+    const int bubbles = game.Bubbles();
+
+    game.DoubleTap(c.button);
+    ASSERT_TRUE(game.Armed());
+    ASSERT_TRUE(game.Tap("PutBack"));
+    LevelPlay::Current().PowerUpUI().Abort();  // with nothing armed
+    game.Level().OnPowerUpPutBack().CallListeners(c.item);
+    ASSERT_TRUE(game.Ready());
+    EXPECT_FALSE(game.Armed());
+    EXPECT_EQ(game.Owned(c.item), 3);
+    EXPECT_EQ(game.Bubbles(), bubbles);
+
+    for (const int left : {2, 1}) {
+      ASSERT_TRUE(game.Ready());
+      ASSERT_TRUE(game.Tap(c.button));
+      ASSERT_TRUE(game.Armed());
+      ASSERT_TRUE(game.Shoot());
+      ASSERT_TRUE(game.Until([&] { return !game.Armed(); }, 5));
+      EXPECT_EQ(game.Owned(c.item), left);
+    }
+    EXPECT_EQ(game.Bubbles(), bubbles);
+    EXPECT_EQ(game.OwnedOnBackend(c.item), 1);
+  }
+}
+
+TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  const int gems = game.User().Gems.Value();
+  ASSERT_TRUE(game.Tap("Fireball/Button"));
+  game.DoubleTap("PurchaseConfirmUI/Confirm");
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 3);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 15);
+
+  game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
+  game.Play(1);
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 2);
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+  game.Play(1);
+  EXPECT_FALSE(game.Reaches("PutBack"));
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 2);
+
+  // An armed one is spent with its level; a gift that waits does not reach the next.
+  ASSERT_TRUE(game.Ready());
+  ASSERT_TRUE(game.Tap("Fireball/Button"));
+  game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpClusterBomb);
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Settle());
+  EXPECT_FALSE(game.Armed());
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+}
+
+TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  const int gems = game.User().Gems.Value();
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Settle());
+  const int plain = game.Bubbles();  // the pet rests now
+
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("Boost3/Button"));
+  game.DoubleTap("PurchaseConfirmUI/Confirm");
+  const int lives = game.Lives();
+  game.DoubleTap("PreGameUI/Retry");
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(game.Lives(), lives - 1);
+  EXPECT_EQ(game.Bubbles(), plain + 5);
+  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), 3);
+  ASSERT_TRUE(game.Shoot());
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), 2);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 15);
+
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(game.Bubbles(), plain);
+}
+
+TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  ASSERT_TRUE(game.Lose());
+  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
+  EXPECT_EQ(game.Level().State(), LevelState::Playing);
+  ASSERT_TRUE(game.Settle());
+  game.Give(ItemType::PowerUpFireball, 1);
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+}
+
+TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
+  for (const int level : {5, 6}) {
+    SCOPED_TRACE(level);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(level));
+    ASSERT_TRUE(game.Lose());
+    game.Play(2);
+    EXPECT_EQ(game.Level().State(), level == 5 ? LevelState::Playing : LevelState::Lost);
+    if (level == 5) continue;
+    ASSERT_TRUE(game.Tap("PreGameUI/Close"));
+    ASSERT_TRUE(game.Until([] { return !AccountGame::Level().Level() && !Vexo::LoadingScreen::IsActive(); }));
+    EXPECT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 5));
+  }
+}
+
+TEST(ContinueOffer, IsPaidOnceHoweverItsAnswerComesAndLosesTheLevelWhenDeclined) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  int gems = game.BalanceOnBackend("GE");
+  auto& faults = Platform::Faults::Of(Platform::Service::Backend);
+  const std::pair<const char*, std::function<void()>> answers[] = {
+      {"at once", [] {}},
+      {"lost", [&] { faults.LoseNextAnswers(1); }},
+      {"after failures", [&] { faults.FailNext(2); }},
+      {"late", [&] { faults.SetDelay(25); }}};
+  for (const auto& [name, arrange] : answers) {
+    SCOPED_TRACE(name);
+    const int bubbles = game.Bubbles();
+    game.Level().CheatDesperateBuy();
+    arrange();
+    game.DoubleTap("PurchaseConfirmUI/Continue");
+    game.Play(21);
+    if (game.Reaches("PurchaseConfirmUI/Continue")) ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+    Platform::Faults::Clear();
+    ASSERT_TRUE(game.Until([&] { return game.Bubbles() == bubbles + 5; }));
+    ASSERT_TRUE(game.Settle());
+    EXPECT_EQ(game.Bubbles(), bubbles + 5);
+    EXPECT_EQ(game.BalanceOnBackend("GE"), gems -= 10);
+    EXPECT_EQ(game.User().Gems.Value(), gems);
+  }
+
+  game.Level().CheatDesperateBuy();
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel"));
+  EXPECT_EQ(game.Level().State(), LevelState::Lost);
+  EXPECT_TRUE(game.Until([] { return AccountGame::Reaches("PreGameUI/Retry"); }));
+}
+
+TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
+  for (const int level : {3, 21}) {
+    SCOPED_TRACE(level);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(level));
+    const auto pet = LevelPlay::Current().Pet().CurrentPet();
+    ASSERT_NE(pet, Gameplay::GameplayPet::PetId::None);
+    const int withPet = game.Bubbles();
+    const auto rest = game.User().exhaustedPets;
+    ASSERT_TRUE(game.Lose());
+    if (level == 3) {
+      EXPECT_TRUE(rest.pets.empty());
+      continue;
+    }
+    ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+    ASSERT_TRUE(game.Tap("UsedPetsInfoUI/Anywhere"));
+    ASSERT_TRUE(game.Settle());
+    namespace Catalog = com::kvib::qiv::util::CatalogHelper;
+    const int brought = Catalog::GetAdditionalBubblesAmount(Catalog::GetPetBonusItem(pet).itemType);
+    EXPECT_GT(brought, 0);
+    EXPECT_EQ(game.Bubbles(), withPet - brought);
+
+    namespace Dates = Vexo::DateUtilities;
+    const std::int64_t left = rest.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
+    EXPECT_GT(left, 0);
+    EXPECT_LE(left, day);
+    EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
+  }
+}
+
+}  // namespace
+}  // namespace QIV
