@@ -21,6 +21,13 @@ bool IsOnScreen(UIFlowElementComponent::UIState state) {
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
+// UnPause leaves the UI paused while anybody else holds a pause, even one that had left the UI free.
+void EndPause(const Engine::Tracked* requester, bool uiToo) {
+  Input::IEventInput& input = *ServiceLocator::GetInputService();
+  input.UnPause(requester);
+  if (uiToo) input.UnPauseUI();
+}
+
 bool IsCoveredByLoading() {
   const ILoadingScreen* screen = ServiceLocator::GetLoadingScreen();
   return screen && (screen->IsActive() || screen->IsSpinnerActive());
@@ -85,6 +92,8 @@ bool UIFlowElementComponent::ScreenIsReady() const {
   if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))
     return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
+  // The release of a finger that is down already would close the step unread.
+  if (ServiceLocator::GetInputService()->TouchCount() > 0) return false;
   if ((onIslandOnly && !ftueService->IsOnIsland()) || (onlineOnly && !ftueService->IsOnline())) return false;
   if (arrowToDisplay != ArrowID::None) {
     const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
@@ -253,11 +262,11 @@ void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
 
 void UIFlowElementComponent::ReleaseInput() {
   currentUIStatus.listeningToInput = false;
-  if (std::exchange(currentUIStatus.pausedInput, false)) ServiceLocator::GetInputService()->UnPause(this);
+  if (std::exchange(currentUIStatus.pausedInput, false)) EndPause(this, /*uiToo=*/!arrowHolder);
 }
 
 Engine::Button* UIFlowElementComponent::ReleaseButton() {
-  if (std::exchange(holdsButtons, false)) ServiceLocator::GetInputService()->UnPause(&untilClick);
+  if (std::exchange(holdsButtons, false)) EndPause(&untilClick, /*uiToo=*/true);
   Engine::Button* button = std::exchange(buttonToBeInvokedOnCompleted, nullptr).Get();
   if (button) button->SetEnabled(true);
   return button;
