@@ -40,7 +40,7 @@ void MetagameUI::Describe(Engine::Description<MetagameUI>& d) {
               &M::feedButton, &M::standardUIGroups, &M::buttons, &M::frameImage, &M::promotionButtons,
               &M::swarmLerperForXPParticles, &M::swarmLerperForCoinParticles,
               &M::swarmLerperForCollectionEventParticles, &M::helpshiftConversationView, &M::gemsUiMask,
-              &M::progressBar>()
+              &M::progressBar, &M::standardHardLevelSceneObjects>()
       .Operations<&M::StartLevel, &M::FeedPets, &M::ShowPetShop, &M::ShowOrderBoard, &M::ShowShop,
                   &M::ShowSettings, &M::ShowIslandSelection, &M::ShowAskForLives, &M::ToggleCinematicMode,
                   &M::ShareIsland, &M::ShowCheatMenu, &M::PlayButtonSound>();
@@ -132,9 +132,12 @@ void MetagameUI::MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popu
 
 void MetagameUI::UpdatePlayButtonText() {
   if (!gameService) return;
-  number
-      .OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(),
-                           UserService::Instance().CurrentLevel + 1)
+  const UserService& user = UserService::Instance();
+  const auto level = ServiceLocator::GetBackendService()->GetCurrentLevelData();
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
+      level && !user.ReachedEndOfLevelContent() && user.IsHardLevel(level->LevelId()),
+      Gameplay::GameplayMode::Standard);
+  number.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
       .Draw(*nextLevelButtonText);
 }
 

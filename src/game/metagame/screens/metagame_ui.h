@@ -7,6 +7,7 @@
 #include "game/core/i_game_service.h"
 #include "game/core/ids/item_type.h"
 #include "game/core/time/duration.h"
+#include "game/gameplay/ui/standard_hard_level_scene_objects.h"
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/metagame/screens/helpshift_conversation_icon_view.h"
 #include "game/metagame/screens/metagame_progress_bar.h"
@@ -133,6 +134,7 @@ class MetagameUI : public Vexo::UIContainer {
   std::vector<Engine::Ref<Engine::Button>> buttons;  // those that click
   Engine::Ref<Engine::Rect> frameImage;              // around the shared picture
   std::vector<PromotionButton> promotionButtons;
+  Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;  // of the play button
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForXPParticles, swarmLerperForCoinParticles,
       swarmLerperForCollectionEventParticles;
   Engine::Ref<HelpshiftConversationIconView> helpshiftConversationView;  // may be none

@@ -31,6 +31,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_EQ(CoinsShown(), std::to_string(before));
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12");
+  EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
 
   game.Play(1.7);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), "0");
@@ -121,6 +122,60 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   EXPECT_TRUE(
       game.Until([&] { return game.Metagame().IslandLoaded() && game.Island().PetFeedingSpawnPoint(); }, 15));
   EXPECT_EQ(game.User().CurrentIsland, 0);
+}
+
+TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  for (const int level : {19, 20, 21}) {
+    game.User().CurrentLevel = level - 1;
+    game.User().OnProgressLoaded.CallListeners();
+    EXPECT_EQ(game.Find("MetagameUI/Play/Hard") != nullptr, level == 20) << level;
+  }
+}
+
+TEST(IslandScreen, ForcesAnOfferOnceInEightHours) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Start());
+  game.User().CurrentLevel = 0;
+  ASSERT_TRUE(game.AwaitIsland());
+  EXPECT_FALSE(game.Screen().HasPromotionButton());
+  game.User().CurrentLevel = 30;
+  game.Play(1.1);
+  ASSERT_TRUE(game.Screen().HasPromotionButton());
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
+  game.Screen().ShowPromotion();
+  EXPECT_TRUE(game.Screen().IsAllowedToShowPromotionPopup()) << "not above a popup";
+  game.Screens().CloseAllPopups();
+  game.Screen().ShowPromotion();
+  game.Screens().CloseAllPopups();
+
+  const auto wait = [&](double hours) {
+    Engine::State::Part<Vexo::Time::UI::Clock>().time += hours * 3600;
+    game.Play(1.1);
+  };
+  wait(7.9);
+  EXPECT_FALSE(game.Screen().IsAllowedToShowPromotionPopup());
+  wait(0.2);
+  EXPECT_TRUE(game.Screen().IsAllowedToShowPromotionPopup());
+}
+
+TEST(IslandScreen, ShowsTheSupportIconWhileAConversationIsOpen) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+  game.Play(0.5);
+  auto& updates = com::kvib::lib::helpshift::HelpshiftService::Instance().OnConversationUpdated;
+  EXPECT_EQ(game.Find("Support/Chat"), nullptr);
+  updates.CallListeners({.active = true, .unreadCount = 2});
+  EXPECT_NE(game.Find("Support/Chat/Unread"), nullptr);
+  updates.CallListeners({.active = true, .unreadCount = 0});
+  EXPECT_NE(game.Find("Support/Chat"), nullptr);
+  EXPECT_EQ(game.Find("Support/Chat/Unread"), nullptr);
+
+  // The service itself knows of no conversation, and says so when it is polled.
+  EXPECT_TRUE(game.Until([&] { return !game.Find("Support/Chat"); }, 6));
 }
 
 TEST(IslandScreen, PromisesMoreAfterTheLastLevel) {

@@ -1,4 +1,6 @@
 // On the island: the robot builds what it can pay for, looks around now and then, and plays on.
+#include <limits>
+
 #include "engine/render/screen.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/screens/end_of_content_ui.h"
@@ -17,10 +19,12 @@ namespace {
 
 using com::kvib::qiv::service::IslandUpgradeService;
 
-/// The name of a line of the order board that the coins suffice for; empty when there is none.
-std::string AffordableOrder() {
+/// The name of a line of the order board that the coins suffice for; empty when there is none. With no level
+/// left to earn them in, the robot pays what is missing with gems.
+std::string WantedOrder() {
   IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
-  const int coins = Backend::UserService::Instance().Coins;
+  const Backend::UserService& user = Backend::UserService::Instance();
+  const int coins = user.ReachedEndOfLevelContent() ? std::numeric_limits<int>::max() : user.Coins.Value();
   const auto& island = *upgrades.GetIslandUpgradeData();
   for (const bool isMajor : {true, false})
     for (const auto& upgrade : island.Entries(isMajor))
@@ -34,24 +38,28 @@ std::string AffordableOrder() {
 
 const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
     [](Robot& robot, Metagame::UI::MetagameUI& screen) {
-      constexpr float chanceOfLookingAround = 0.25f;
+      constexpr float chanceOfLookingAround = 0.2f, chanceOfBuilding = 0.8f;
       constexpr const char* sights[] = {"MetagameUI/Islands", "MetagameUI/Progress", "MetagameUI/OrderBoard",
                                         "MetagameUI/Settings", "MetagameUI/Picture"};
+      const bool hasBusinessAtBoard =
+          !WantedOrder().empty() || IslandUpgradeService::Instance().IsNextIslandUnlocked();
       if (screen.IsCinematicModeActive())
         robot.Tap("Share/Back");
-      else if (!AffordableOrder().empty() || IslandUpgradeService::Instance().IsNextIslandUnlocked())
-        robot.Tap("MetagameUI/OrderBoard") || robot.Tap("MetagameUI/Play");
       else if (robot.Chance(chanceOfLookingAround))
         robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);
+      else if (hasBusinessAtBoard && robot.Chance(chanceOfBuilding))
+        robot.Tap("MetagameUI/OrderBoard");
       else
         robot.Tap("MetagameUI/Play");
     },
     Rule::Rank::Errand);
 
 const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
-  const std::string order = AffordableOrder();
+  constexpr float chanceOfBuying = 0.85f;
+  const std::string order = WantedOrder();
   // A line that is out of sight waits until those above it are bought.
-  if (!order.empty() && robot.Tap(order + "/Buy")) return robot.NoteDelicateMoment();
+  if (!order.empty() && robot.Chance(chanceOfBuying) && robot.Tap(order + "/Buy"))
+    return robot.NoteDelicateMoment();
   if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");
 });
 
