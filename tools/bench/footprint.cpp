@@ -97,8 +97,8 @@ double MegabytesAfterFortyLevels() {
 const Bench::Figure bundle("footprint: the bundle game", "MB", Bench::AtMost(30), [] {
   return double(std::filesystem::file_size(Engine::Files::Package() + "/android/game")) / 1e6;
 });
-const Bench::Figure start("footprint: a second start, to the start screen", "s", Bench::AtMost(1), SecondStart,
-                          Bench::Process::Own);
+const Bench::Figure start("footprint: a second start, to the start screen", "s", Bench::AtMost(1),
+                          SecondStart, Bench::Process::Own);
 const Bench::Figure memory("footprint: memory after forty levels, in software", "MB", Bench::AtMost(300),
                            MegabytesAfterFortyLevels, Bench::Process::Own);
 

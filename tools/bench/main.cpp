@@ -16,7 +16,11 @@ static std::vector<const Figure*>& All() {
 
 Figure::Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
                Process process)
-    : name(std::move(name)), unit(std::move(unit)), bound(bound), measure(std::move(measure)), process(process) {
+    : name(std::move(name)),
+      unit(std::move(unit)),
+      bound(bound),
+      measure(std::move(measure)),
+      process(process) {
   All().push_back(this);
 }
 

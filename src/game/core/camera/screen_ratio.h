@@ -12,7 +12,9 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
   static constexpr float MOST_RIGHT_BUBBLE_POSITION = 6.1336f;  // the middle of the last column
   static constexpr float BUBBLE_RADIUS = 0.62f;
   static void Describe(Engine::Description<OrthoCameraRatioAdjuster>& d) {
-    d.Base<Vexo::SceneBehaviour>().Fields<&OrthoCameraRatioAdjuster::keepsLowerEdge>().Needs<Engine::Camera>();
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&OrthoCameraRatioAdjuster::keepsLowerEdge>()
+        .Needs<Engine::Camera>();
   }
   /// The latest one.
   static OrthoCameraRatioAdjuster* Instance();
