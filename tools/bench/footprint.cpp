@@ -77,7 +77,9 @@ double MegabytesAfterFortyLevels() {
   const auto play = [](int seconds) {
     for (int frame = 0; frame < seconds * 20; ++frame) Engine::StepFrame(1 / 20., /*draw=*/frame % 10 == 0);
   };
-  play(10);  // a new player is led into the first level
+  play(10);  // a new player is led on to the island
+  ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
+  play(10);
   auto& level = dynamic_cast<QIV::Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
   int turns = 0;
   for (int number = 1; number <= 40; ++number) {
