@@ -21,6 +21,18 @@ bool IsOneOf(const Engine::Behaviour* behaviour) {
   return (dynamic_cast<const Kinds*>(behaviour) || ...);
 }
 
+/// Takes the events that the clips of upgrades, spawn points and chests mean for the game.
+class IgnoredClipEvents : public Engine::Behaviour {
+ public:
+  static void Describe(Engine::Description<IgnoredClipEvents>& d) {
+    using Self = IgnoredClipEvents;
+    d.Base<Behaviour>().Operations<&Self::SpawnParticleByIndex, &Self::SpawnPet, &Self::OpenRewardPopup>();
+  }
+  void SpawnParticleByIndex(int) {}
+  void SpawnPet() {}
+  void OpenRewardPopup() {}
+};
+
 /// Takes away the behaviours that would ask for the game's services.
 void KeepLooksAlone(Engine::SceneObject& root) {
   std::vector<Engine::Behaviour*> all;
@@ -30,6 +42,9 @@ void KeepLooksAlone(Engine::SceneObject& root) {
                  Engine::Volume, QIV::Metagame::IslandLife, QIV::Metagame::StartsWithMajor,
                  QIV::UI::ModelIcon>(behaviour))
       Engine::Destroy(behaviour);
+  std::vector<Engine::Animator*> animators;
+  root.GetAllBelow(animators, true);
+  for (Engine::Animator* animator : animators) animator->Object().Add<IgnoredClipEvents>();
 }
 
 }  // namespace

@@ -20,13 +20,18 @@ struct Bound {
 inline Bound AtMost(double value) { return {true, value}; }
 inline Bound AtLeast(double value) { return {false, value}; }
 
+/// What other figures leave in memory would spoil some: those get a process of their own.
+enum class Process { Shared, Own };
+
 /// Enters itself into the list; measured in an engine state of its own.
 struct Figure {
-  Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure);
+  Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
+         Process process = Process::Shared);
 
   std::string name, unit;
   Bound bound;
   std::function<double()> measure;
+  Process process;
 };
 
 /// Microseconds of one call among so many in a row. The best of seven rows counts, since others use the

@@ -1,6 +1,8 @@
 // Measures what the project has promised; with a word, only the figures that have it in their names.
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
+#include <filesystem>
 
 #include "bench/bench.h"
 #include "engine/base/state.h"
@@ -12,8 +14,13 @@ static std::vector<const Figure*>& All() {
   return figures;
 }
 
-Figure::Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure)
-    : name(std::move(name)), unit(std::move(unit)), bound(bound), measure(std::move(measure)) {
+Figure::Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
+               Process process)
+    : name(std::move(name)),
+      unit(std::move(unit)),
+      bound(bound),
+      measure(std::move(measure)),
+      process(process) {
   All().push_back(this);
 }
 
@@ -33,13 +40,22 @@ static bool Report(const Figure& figure) {
   return holds;
 }
 
+static bool ReportFromOwnProcess(const Figure& figure) {
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+  return std::system(("'" + program + "' '" + figure.name + "'").c_str()) == 0;
+}
+
 }  // namespace Bench
 
 int main(int count, char** words) {
   auto figures = Bench::All();
   std::sort(figures.begin(), figures.end(), [](auto* a, auto* b) { return a->name < b->name; });
   bool all = true;
-  for (const Bench::Figure* figure : figures)
-    if (count < 2 || figure->name.find(words[1]) != std::string::npos) all &= Bench::Report(*figure);
+  for (const Bench::Figure* figure : figures) {
+    if (count >= 2 && figure->name.find(words[1]) == std::string::npos) continue;
+    const bool alone = count >= 2 && figure->name == words[1];
+    const bool apart = figure->process == Bench::Process::Own && !alone;
+    all &= apart ? Bench::ReportFromOwnProcess(*figure) : Bench::Report(*figure);
+  }
   return all ? 0 : 1;
 }

@@ -78,10 +78,11 @@ Pixels Trim(const Pixels& whole, int& left, int& bottom) {
 }
 
 Job DrawingJob(const Source& source, const Picture& picture, const std::vector<std::string>& ids) {
+  const bool trimmed = picture.Trimmed() || (picture.alone && !ids.empty());  // a layer is never repeated
   std::string settings = std::to_string(picture.width) + 'x' + std::to_string(picture.height) +
-                         (picture.Trimmed() ? " trimmed" : " whole");
+                         (trimmed ? " trimmed" : " whole");
   for (const std::string& id : ids) settings += ' ' + id;
-  auto draw = [&source, ids, width = picture.width, height = picture.height, trimmed = picture.Trimmed(),
+  auto draw = [&source, ids, width = picture.width, height = picture.height, trimmed,
                name = picture.name](Product& product) {
     Pixels pixels = Svg(source.file, source.bytes).Draw(width, height, ids);
     int x = 0, y = 0;

@@ -4,6 +4,7 @@
 #include <future>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "engine/assets/bundle.h"
 #include "engine/audio/device.h"
@@ -59,12 +60,22 @@ class Player {
     Apply(bus, seconds);
   }
 
+  /// What is playing goes on, and can still be stopped: bundles come and go with every island.
   void Reload() {
-    events.clear();
+    const auto before = std::exchange(events, {});
+    const SoundEvent* playing = std::exchange(list, nullptr);
     known = Assets::Bundles().size();
     for (auto& bundle : Assets::Bundles())
       for (auto& entry : bundle->File().Entries())
         if (entry.kind == AssetKind::Text && entry.Extension() == "sounds") ReadEvents(entry);
+    for (const auto& [name, old] : before) {
+      const auto same = events.find(name);
+      if (same == events.end()) continue;
+      same->second.tag = old.tag;
+      same->second.lastFired = old.lastFired;
+      if (&old == playing && piece < same->second.playlist.size()) list = &same->second;
+    }
+    if (playing && !list) mixer.Stop(playing->tag, 0.6f);
   }
 
   void Fire(std::string_view name) {

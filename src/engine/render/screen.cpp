@@ -40,7 +40,10 @@ float Screen::Density() {
 Box Screen::SafeArea() {
   return Current().safe.value_or(Box{0, 0, static_cast<float>(Width()), static_cast<float>(Height())});
 }
-void Screen::SetSafeArea(const Box& pixels) { Current().safe = pixels; }
+void Screen::SetSafeArea(const Box& pixels) {
+  Current().safe = pixels;
+  Current().onResized();  // the system may tell it after the size
+}
 
 Screen::Orientation Screen::Turned() { return Current().orientation; }
 void Screen::Turn(Orientation orientation) {

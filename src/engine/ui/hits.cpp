@@ -104,12 +104,15 @@ struct Found {
   std::vector<std::pair<float, SceneObject*>> volumes;  // with their distances
 };
 
+constexpr std::size_t usualHits = 16;  // room that lists get at once, so that no later tap makes them grow
+
 void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   const Camera* camera = Camera::Main();
   if (!camera || Volume::All().empty()) return;
   const Ray ray = camera->RayThrough(pixel);
   auto& found = State::Part<Found>().volumes;
   found.clear();
+  found.reserve(usualHits);
   for (const Volume* volume : Volume::All())
     if (camera->Shows().Has(volume->Object().Layer()))
       if (const auto distance = volume->Hit(ray)) found.emplace_back(*distance, &volume->Object());
@@ -123,6 +126,7 @@ void AddVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
 
 void UIEvents::HitsAt(Vec2 pixel, std::vector<UIHit>& hits) {
   hits.clear();
+  hits.reserve(usualHits);
   auto& shown = State::Part<Found>().canvases;
   shown.clear();
   for (const Canvas* canvas : Canvas::All()) {

@@ -11,8 +11,8 @@ std::string FormatDuration(int seconds) {
   namespace Misc = Loc::ScriptLocalization::Misc;
   constexpr int minute = 60, hour = 60 * minute, day = 24 * hour;
   const auto format = [](const std::string& term, int larger, int smaller) {
-    Vexo::GCFree::Strings::StringBuilder text(32);
-    return std::string(text.AppendFormat(term, larger, smaller).ToString());
+    static thread_local Vexo::GCFree::Strings::StringBuilder text(32);  // timers ask every second
+    return std::string(text.Clear().AppendFormat(term, larger, smaller).ToString());
   };
   if (seconds >= day) return format(Misc::DurationFormatDays(), seconds / day, seconds % day / hour);
   if (seconds >= hour) return format(Misc::DurationFormatHours(), seconds / hour, seconds % hour / minute);

@@ -80,6 +80,20 @@ TEST_F(AudioTest, MusicLoopsWithoutAGapAndMutesWithoutAJump) {
   EXPECT_EQ(Loudest(Play(0.2f)), 0);
 }
 
+TEST_F(AudioTest, MusicGoesOnAndCanBeStoppedAfterAnotherBundleHasOpened) {
+  Audio::Fire("Theme");
+  Audio::FinishUnpacking();
+  Assets::Add("island", BundleFile::Open(BundleWriter().Pack()));
+  Play(0.1f);
+  Audio::Fire("Theme");
+  const auto heard = Play(1.5f);
+  EXPECT_GT(Loudest(heard), 7000);
+  EXPECT_LT(Loudest(heard), 9000) << "it plays once";
+  Audio::Fire("StopTheme");
+  Play(1);
+  EXPECT_EQ(Loudest(Play(0.2f)), 0);
+}
+
 TEST_F(AudioTest, ManyPopsAtOnceAreOnePop) {
   for (int i = 0; i < 10; ++i) Audio::Fire("Pop");
   EXPECT_LT(Loudest(Play(0.1f)), 8100);

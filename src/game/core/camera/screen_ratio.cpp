@@ -38,6 +38,10 @@ float OrthoCameraRatioAdjuster::GetScaleFactor() const {
 void OrthoCameraRatioAdjuster::UpdateCamera() {
   constexpr float halfWidth = MOST_RIGHT_BUBBLE_POSITION + BUBBLE_RADIUS;
   myCamera->SetHalfHeight(std::max(halfWidth / Screen::Aspect(), defaultOrthograpicSize));
+  if (keepsLowerEdge) {
+    const float before = std::exchange(lift, myCamera->HalfHeight() - defaultOrthograpicSize);
+    GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(0, lift - before, 0));
+  }
   OnCameraUpdated.CallListeners(GetScaleFactor());
 }
 

@@ -12,7 +12,9 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
   static constexpr float MOST_RIGHT_BUBBLE_POSITION = 6.1336f;  // the middle of the last column
   static constexpr float BUBBLE_RADIUS = 0.62f;
   static void Describe(Engine::Description<OrthoCameraRatioAdjuster>& d) {
-    d.Base<Vexo::SceneBehaviour>().Needs<Engine::Camera>();
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&OrthoCameraRatioAdjuster::keepsLowerEdge>()
+        .Needs<Engine::Camera>();
   }
   /// The latest one.
   static OrthoCameraRatioAdjuster* Instance();
@@ -21,6 +23,8 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
   EventList<float> OnCameraUpdated;
   /// How much more than asked for is seen; -1 before the first frame.
   float GetScaleFactor() const;
+  /// How far the camera has moved up to keep its lower edge.
+  float Lift() const { return lift; }
   void UpdateCamera();
 
   void Created() override;
@@ -28,7 +32,8 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
 
  private:
   Engine::Ref<Engine::Camera> myCamera;
-  float defaultOrthograpicSize = 0;
+  bool keepsLowerEdge = false;  // what a tall screen shows more, it shows above
+  float defaultOrthograpicSize = 0, lift = 0;
 };
 
 /// Grows with what the level's camera shows, so that it keeps its size on the screen.

@@ -1,6 +1,7 @@
 // Levels begin and are cleared. How they end stands in level_end.cpp.
 #include "game/gameplay/level/gameplay_service.h"
 
+#include "engine/base/memory.h"
 #include "engine/system/settings.h"
 #include "game/core/app.h"
 #include "game/core/camera/camera_service.h"
@@ -89,6 +90,7 @@ void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayM
   Object().SetActive(true);
   ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Gameplay);
   Vexo::UIService::SetCamera(gameplayCamera.Get());
+  Engine::Memory::Trim();  // what unpacked pages and the last place have left on the heap
   ui->Show(*game, *rack);
   ui->ShowObjectiveOf(setup.level->RackData());
   game->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);

@@ -34,7 +34,8 @@ float RackScroller::HeightOfView() const {
   // Below a notch the counters move down, and the rack with them.
   const auto height = static_cast<float>(Engine::Screen::Height());
   const float covered = 1 - Engine::Screen::SafeArea().Top() / height;
-  return camera->HalfHeight() * (1 - 2 * covered);
+  const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();
+  return camera->HalfHeight() * (1 - 2 * covered) + (adjuster ? adjuster->Lift() : 0);
 }
 
 float RackScroller::TargetHeight() const {

@@ -1,6 +1,7 @@
 // The HUD and the banner in a level as it is played.
 #include "../played_level.h"
 #include "engine/input/input_script.h"
+#include "engine/render/screen.h"
 #include "game/core/ids/item_type.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/gameplay/ui/gameplay_ui.h"
@@ -52,6 +53,28 @@ TEST(GameplayUI, ShowsTheLevelsAnimalAndCountsTheBonusUpToTheFinalScore) {
   std::string shown(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
   ASSERT_GE(level.host.finalScore, 1000);
   EXPECT_EQ(shown, std::to_string(level.host.finalScore).insert(shown.size() - 4, ","));
+}
+
+TEST(GameplayUI, KeepsTheCountersAndTheRackBelowANotchAndTheLauncherAtTheLowerEdge) {
+  PlayedLevel level("", columnsOfTwo);
+  Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
+  const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
+  const auto heights = [&] {
+    const auto of = [&](const Engine::SceneObject& o) {
+      return camera.WorldToScreen(o.GetTransform().Position()).y;
+    };
+    level.world.Play(2);
+    return std::array{of(*hud.Find("TopBar/Settings")), of(level.Field(0, 0).Object()),
+                      of(level.Service().LauncherOfLevel().Object()), of(*hud.Find("BottomBar/Swap"))};
+  };
+  Engine::Screen::SetSize(1080, 1920);
+  const auto before = heights();
+  Engine::Screen::SetSize(1080, 2400);
+  Engine::Screen::SetSafeArea({0, 0, 1080, 2300});
+  level.Start("", columnsOfTwo);
+  const auto after = heights();
+  const float moved[] = {380, 380, 0, 0};
+  for (std::size_t i = 0; i < after.size(); ++i) EXPECT_NEAR(after[i] - before[i], moved[i], 2) << i;
 }
 
 TEST(SettingsIconView, StepsAsideWhileAPowerUpIsArmed) {

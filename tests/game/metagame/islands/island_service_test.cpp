@@ -186,6 +186,16 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   EXPECT_EQ(Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name, "Opened");
 }
 
+TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
+  MarkBuilt(99, 99);
+  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_TRUE(Tap("Chest"));
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message");
+  ASSERT_TRUE(Tap("Dialog/Confirm"));
+  EXPECT_TRUE(ComesToRest());
+}
+
 TEST_F(IslandLifeTest, ATravelInTheMiddleOfAFlightLeavesNothingPaused) {
   BuyPet();
   ASSERT_TRUE(Reload());

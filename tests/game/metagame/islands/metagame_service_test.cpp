@@ -1,6 +1,4 @@
 // Travelling between islands, and between an island and a level.
-#include <filesystem>
-
 #include "engine/system/files.h"
 #include "game/metagame/islands/island_game.h"
 
@@ -21,7 +19,7 @@ class MetagameServiceTest : public testing::Test, public IslandGame {
     Metagame().OnMetagameReadyForInteraction().RegisterListener(
         Engine::Listen<&MetagameServiceTest::Ready>(this));
   }
-  void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+  void TearDown() override { EXPECT_EQ(Errors().size(), expectedErrors) << testing::PrintToString(Errors()); }
 
   void Unloaded(QIV::Metagame::IslandData& island) { told += " unload" + std::to_string(island.Index()); }
   void Loading(QIV::Metagame::IslandData& island) { told += " load" + std::to_string(island.Index()); }
@@ -39,6 +37,7 @@ class MetagameServiceTest : public testing::Test, public IslandGame {
   }
 
   std::string told;
+  std::size_t expectedErrors = 0;
 };
 
 TEST_F(MetagameServiceTest, TravelsInOrderAndKeepsOneIsland) {
@@ -66,6 +65,22 @@ TEST_F(MetagameServiceTest, OfOverlappingLoadsTheLatestWins) {
   EXPECT_EQ(Told(), " unload0 load1 there1 unload1 load2 there2 ready");
   EXPECT_EQ(done, 3);
   EXPECT_EQ(IslandsAlive(), 1);
+}
+
+TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne) {
+  expectedErrors = 1;
+  const std::string package = Engine::Files::Package();
+  Engine::Files::SetPackage(Home());
+  Metagame().TravelTo(1);
+  const auto noticed = Tap("Dialog/Confirm");
+  Engine::Files::SetPackage(package);
+  ASSERT_TRUE(noticed);
+  ASSERT_TRUE(AwaitIsland());
+  EXPECT_EQ(User().CurrentIsland, 0);
+  EXPECT_EQ(Island().IslandIndex(), 0);
+  Metagame().TravelTo(1);
+  ASSERT_TRUE(AwaitIsland());
+  EXPECT_EQ(Island().IslandIndex(), 1);
 }
 
 TEST_F(MetagameServiceTest, ATravelDuringTheZoomLeavesTheCameraQuick) {

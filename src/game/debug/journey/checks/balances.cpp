@@ -83,8 +83,6 @@ std::string TextOf(const Counts& counts) {
 
 void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
-  if (const int shown = robot.Memory<LevelsWon>().shown; user.CurrentLevel < shown)
-    robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
   auto& earnings = robot.Memory<Earnings>();
   if (earnings.Explain({user.Coins.Value(), user.Gems.Value()}, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
@@ -95,6 +93,9 @@ void CompareWithEarnings(Robot& robot) {
 void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
   auto& audit = robot.Memory<Audit>();
   if (Engine::Simulation::Killed() || !BackendIsQuiet() || CountsOfGame() != asked) return;
+  if (const int shown = robot.Memory<LevelsWon>().shown;
+      Backend::UserService::Instance().CurrentLevel < shown)
+    robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
   audit.agrees = asked == backend;
   if (audit.agrees) {
     audit.differences = 0;

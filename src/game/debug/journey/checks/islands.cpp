@@ -61,7 +61,7 @@ void LookAtIslands(Robot& robot) {
     else
       earnings.other += {.coins = coins};
   };
-  if (now.built == before.built + 1 && now.coins < before.coins) {
+  if (now.built == before.built + 1) {
     robot.Note("builds for " + std::to_string(now.worth - before.worth) + " coins");
     robot.NoteProgress();
     count(before.worth - now.worth);

@@ -45,7 +45,8 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   auto& helps = robot.Memory<Helps>();
   const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
   if (bar.HasActivePowerup()) {
-    if (std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack)) return robot.Tap("PutBack");
+    if (std::exchange(helps.mayPutBack, false) && robot.Chance(chanceOfPuttingBack))
+      return robot.Tap("PutBack");
     const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
     if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
     // It takes no bank shot, and none along an empty line: any line will do that hits something.

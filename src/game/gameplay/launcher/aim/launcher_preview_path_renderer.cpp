@@ -26,7 +26,9 @@ void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Came
   launcher = &owner;
   currentPreviewPoints.reserve(PreviewPointAmount);
   aimLineConfiguration->Init();
-  heightBorder = camera ? camera->HalfHeight() * lineDrawingBorderHeightInPercent / 100 : Engine::endless;
+  heightBorder = camera ? camera->GetTransform().Position().y +
+                              camera->HalfHeight() * lineDrawingBorderHeightInPercent / 100
+                        : Engine::endless;
   AimLineReset();
   owner.OnAimStarted().RegisterListener(Listen<&LauncherPreviewPathRenderer::AimStarted>(this));
   owner.OnAimCancelled().RegisterListener(Listen<&LauncherPreviewPathRenderer::AimCancelled>(this));

@@ -1,0 +1,107 @@
+// What the whole game asks of a device: room, patience at the start, and memory.
+#include <filesystem>
+#include <stdexcept>
+
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/tap_targets.h"
+#include "engine/app/test_world.h"
+#include "engine/audio/audio.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/scenes.h"
+#include "engine/system/files.h"
+#include "engine/system/temporary_folder.h"
+#include "game/app/start_screen_ui.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/tutorial/game_ftue_service.h"
+
+namespace {
+
+using Engine::TapTargets, Engine::TestWorld;
+using QIV::ServiceLocator;
+using Stopwatch = std::chrono::steady_clock;
+
+constexpr int phoneWidth = 1080, phoneHeight = 1920;
+
+double SecondsSince(Stopwatch::time_point then) {
+  return std::chrono::duration<double>(Stopwatch::now() - then).count();
+}
+
+/// Frames last as long as they take, and no less than on a screen. Returns the seconds of all of them.
+double RunToStartScreen() {
+  constexpr double shortestFrame = 1 / 60., patience = 60;
+  double seconds = 0, frame = shortestFrame;
+  const auto arrived = [] {
+    const auto* screen = Engine::World::Current().Find<QIV::UI::StartScreenUI>();
+    return screen && screen->Active();
+  };
+  while (!arrived()) {
+    if (seconds > patience) throw std::runtime_error("the start screen doesn't come");
+    const auto began = Stopwatch::now();
+    if (const auto accept = TapTargets::Find("Terms/Accept")) TapTargets::Tap(accept->pixel);
+    Engine::StepFrame(frame);
+    if (Engine::Graphics::Drawing()) Engine::Graphics::Wait();
+    seconds += frame = std::max(SecondsSince(began), shortestFrame);
+  }
+  return seconds;
+}
+
+void OpenFirstScene() {
+  QIV::FTUE::FTUEService::SwitchOff();  // they would take the shots
+  Engine::OpenContent();
+  Engine::LoadScene("PreBoot");
+}
+
+double SecondStart() {
+  const Engine::TemporaryFolder home;
+  const auto start = [&home] {
+    const auto began = Stopwatch::now();
+    TestWorld world({.home = home.Path()});
+    const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
+    OpenFirstScene();
+    const double opening = SecondsSince(began);
+    return opening + RunToStartScreen();
+  };
+  start();
+  return std::min({start(), start(), start()});  // others use the machine too
+}
+
+/// Each level comes in, shows its banner and takes two shots. Every tenth frame is drawn.
+double MegabytesAfterFortyLevels() {
+  TestWorld world;
+  const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
+  OpenFirstScene();
+  RunToStartScreen();
+  const auto play = [](int seconds) {
+    for (int frame = 0; frame < seconds * 20; ++frame) Engine::StepFrame(1 / 20., /*draw=*/frame % 10 == 0);
+  };
+  play(10);  // a new player is led on to the island
+  ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
+  play(10);
+  auto& level = dynamic_cast<QIV::Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
+  int turns = 0;
+  for (int number = 1; number <= 40; ++number) {
+    level.StartLevel({Engine::Load<QIV::Gameplay::LevelData>("Levels/" + std::to_string(number))});
+    play(7);
+    for (const float x : {400.f, 700.f}) {
+      TapTargets::Tap({x, 1200});
+      play(2);
+    }
+    turns += level.CurrentTurn();
+  }
+  if (turns < 40) throw std::runtime_error("the levels took only " + std::to_string(turns) + " shots");
+  Engine::Audio::FinishUnpacking();
+  return double(Engine::Memory::Resident()) / 1e6;
+}
+
+const Bench::Figure bundle("footprint: the bundle game", "MB", Bench::AtMost(30), [] {
+  return double(std::filesystem::file_size(Engine::Files::Package() + "/android/game")) / 1e6;
+});
+const Bench::Figure start("footprint: a second start, to the start screen", "s", Bench::AtMost(1),
+                          SecondStart, Bench::Process::Own);
+const Bench::Figure memory("footprint: memory after forty levels, in software", "MB", Bench::AtMost(300),
+                           MegabytesAfterFortyLevels, Bench::Process::Own);
+
+}  // namespace

@@ -1,0 +1,222 @@
+// The whole game on its islands: what travels and levels leave behind, and how long the player waits.
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/tap_targets.h"
+#include "engine/app/test_world.h"
+#include "engine/render/graphics.h"
+#include "game/core/service_locator.h"
+#include "game/gameplay/contracts/game_mode.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/player/economy/doobering_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+
+namespace IslandLifeFigures {
+
+namespace {
+
+using com::kvib::qiv::service::IslandUpgradeService;
+using QIV::ServiceLocator;
+using QIV::Backend::UserService;
+using Vexo::LoadingScreen;
+
+constexpr double frame = 1 / 60.;
+constexpr int firstLevel = 10, petsOnAnIsland = 16;
+
+/// A player who has unlocked and built all islands, with pets on each.
+class Player {
+ public:
+  explicit Player(bool draws) {
+    if (draws) graphics.emplace(540, 960, Engine::Graphics::Shown::InWindow);
+    Engine::OpenContent();
+    QIV::FTUE::FTUEService::SwitchOff();
+    Engine::LoadScene("PreBoot");
+    PlayUntil([] {
+      if (const auto accept = Engine::TapTargets::Find("Terms/Accept"))
+        Engine::TapTargets::Tap(accept->pixel);
+      return ServiceLocator::GetMetagameService() && Metagame().IslandLoaded() && !LoadingScreen::IsActive();
+    });
+    UserService::Instance().CurrentLevel = firstLevel;
+    IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+    for (int index = 0; index < Islands(); ++index) {
+      if (index > 0) upgrades.UnlockIsland(index);
+      for (const auto& major : upgrades.GetIslandUpgradeData(index)->Major)
+        upgrades.GetIslandUpgradeUserData(index)->Major.push_back(major.Id);
+      for (const auto& minor : upgrades.GetIslandUpgradeData(index)->Minor)
+        upgrades.GetIslandUpgradeUserData(index)->Minor.push_back(minor.Id);
+    }
+    Metagame().OnIslandInitialized().RegisterListener(Engine::Listen<&AddPets>());
+  }
+
+  static QIV::Metagame::MetagameService& Metagame() { return *ServiceLocator::GetMetagameService(); }
+  static int Islands() { return static_cast<int>(IslandUpgradeService::Instance().Model().Islands().size()); }
+
+  /// These give the seconds behind the closed curtain.
+  double Travel(int index) {
+    Metagame().TravelTo(index);
+    return PassCurtain();
+  }
+  double PlayLevelAndReturn(int level) {
+    UserService::Instance().CurrentLevel = level;
+    com::kvib::qiv::service::LivesService::Instance().AddLives(1);
+    ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
+    PassCurtain();
+    Play(0.5);
+    ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+    const double seconds = PassCurtain();
+    AddPets(*Metagame().IslandService());
+    return seconds;
+  }
+  /// Until the island has greeted the player, and nothing is on its way.
+  void Rest() {
+    for (int i = 0; i < 4; ++i) {
+      Play(2);
+      ServiceLocator::GetUIService()->CloseAllPopups();
+    }
+    Play(1);
+  }
+  static void Play(double seconds) {
+    for (double past = 0; past < seconds; past += frame) Engine::StepFrame(frame, false);
+  }
+
+ private:
+  // The inventory would take them away again, so they are placed without being owned.
+  static void AddPets(QIV::Metagame::IIslandService& island) {
+    auto& pets = island.IslandData()->AssociatedPetIDs();
+    pets.clear();
+    for (int i = 1; i <= petsOnAnIsland; ++i)
+      pets.push_back(static_cast<QIV::Metagame::IslandService::PetId>(
+          island.IslandData()->Index() * petsOnAnIsland + i));
+    Metagame().IslandService()->Activate();
+  }
+  static void PlayUntil(const std::function<bool()>& holds) {
+    for (int frames = 0; !holds(); ++frames) {
+      if (frames > 3600) throw std::runtime_error("the game is stuck");
+      Engine::StepFrame(frame, false);
+    }
+  }
+  /// A frame takes as long as the machine needs, but no less than at 60 a second.
+  double PassCurtain() {
+    PlayUntil([] { return LoadingScreen::State() != LoadingScreen::States::Show; });
+    double seconds = 0;
+    while (LoadingScreen::State() != LoadingScreen::States::Hide && seconds < 60) {
+      const auto start = std::chrono::steady_clock::now();
+      world.Step();
+      if (graphics) Engine::Graphics::Wait();
+      seconds +=
+          std::max(frame, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    PlayUntil([] { return !LoadingScreen::IsActive(); });
+    return seconds;
+  }
+
+  Engine::TestWorld world;
+  std::optional<Engine::OffscreenGraphics> graphics;
+};
+
+struct Census {
+  double islands = 0, objects = 0, listeners = 0, megabytes = 0;
+};
+
+Census Count() {
+  Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
+  Engine::World::Current().Visit(true, [&census](const Engine::SceneObject& object) {
+    census.objects += double(1 + object.Behaviours().size());
+    census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
+    return true;
+  });
+  QIV::IGameService& game = *ServiceLocator::GetGameService();
+  auto& upgrades = IslandUpgradeService::Instance();
+  for (const EventListCore* list : std::initializer_list<const EventListCore*>{
+           &game.OnMetagameStarted(), &game.OnGameplayStarted(), &game.Input()->OnInputBegan(),
+           &game.Input()->OnTapAndHold(), &game.Input()->OnTapInputReleased(),
+           &game.Input()->OnUnpausableTapInputReleased(), &ServiceLocator::GetCameraService()->OnStateChanged,
+           &Player::Metagame().OnIslandLoad(), &Player::Metagame().OnIslandInitialized(),
+           &Player::Metagame().OnMetagameReadyForInteraction(), &upgrades.OnMajorUpgradeUnlocked,
+           &upgrades.OnMinorUpgradeUnlocked, &upgrades.OnIslandUnlocked,
+           &UserService::Instance().OnPetsUpdated, &UserService::Instance().OnProgressLoaded,
+           &UserService::Instance().OnJustReachedLevel,
+           &QIV::Backend::DooberingService::Instance().OnFeedingDue})
+    census.listeners += list->ListenerCount();
+  return census;
+}
+
+/// What 50 travels and 300 levels have added since the third of each. Three islands and three levels take
+/// turns, and each level is left after half a second.
+const Census& Growth() {
+  static const Census growth = [] {
+    constexpr int inTurn = 3, travels = 50, levels = 300;
+    Player player(/*draws=*/false);
+    const auto go = [&](int travelCount, int levelCount) {
+      for (int i = 0; i < travelCount; ++i) player.Travel(Player::Islands() - 1 - i % inTurn);
+      for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % inTurn);
+      player.Rest();
+      return Count();
+    };
+    const Census before = go(inTurn, inTurn), after = go(travels - inTurn, levels - inTurn);
+    return Census{after.islands, after.objects - before.objects, after.listeners - before.listeners,
+                  after.megabytes - before.megabytes};
+  }();
+  return growth;
+}
+
+double SlowestTravel() {
+  Player player(/*draws=*/true);
+  double most = 0;
+  for (int index = Player::Islands() - 1; index >= 0; --index) most = std::max(most, player.Travel(index));
+  return most;
+}
+
+double SlowestReturn() {
+  Player player(/*draws=*/true);
+  player.Travel(Player::Islands() - 1);
+  double most = 0;
+  for (int i = 0; i < 3; ++i) most = std::max(most, player.PlayLevelAndReturn(firstLevel + i));
+  return most;
+}
+
+/// In ten seconds of whole frames, with a finger on one of them in every tenth.
+double AllocationsOfTappedPets() {
+  constexpr int pets = 20, inARow = 5;
+  Player player(/*draws=*/false);
+  player.Rest();
+  QIV::Metagame::IslandService& island = *Player::Metagame().IslandService();
+  island.ClearSpawnpoints();
+  std::vector<Engine::Vec3> places;
+  for (int i = 0; i < pets; ++i) {
+    auto& point = Engine::Template<QIV::Metagame::PetSpawnPoint>::Load("islands/SpawnPoint").Instantiate();
+    places.emplace_back(float(i % inARow - 2) * 3, float(i / inARow) * 3, -9);
+    point.GetTransform().SetPosition(places.back());
+    Player::Metagame().MetagameElementsPool().SpawnPet(
+        point, static_cast<QIV::Metagame::IslandService::PetId>(i + 1), true);
+  }
+  const auto tapAll = [&] {
+    for (int round = 0; round < 3; ++round)
+      for (const Engine::Vec3 place : places) {
+        Engine::TapTargets::Tap(
+            Engine::Vec2(Engine::Camera::Main()->WorldToScreen(place + Engine::Vec3(0, 0.8f, 0))));
+        Player::Play(10 * frame);
+      }
+  };
+  tapAll(), tapAll();
+  return Bench::Allocations(1, tapAll);
+}
+
+const Bench::Figure figures[] = {
+    {"50 travels, 300 levels: islands alive", "", Bench::AtMost(1), [] { return Growth().islands; }},
+    {"50 travels, 300 levels: more objects", "", Bench::AtMost(0), [] { return Growth().objects; }},
+    {"50 travels, 300 levels: more listeners", "", Bench::AtMost(0), [] { return Growth().listeners; }},
+    {"50 travels, 300 levels: more heap", "MB", Bench::AtMost(1), [] { return Growth().megabytes; }},
+    {"behind the curtain: from island to island", "s", Bench::AtMost(1), SlowestTravel},
+    {"behind the curtain: from a level to the island", "s", Bench::AtMost(1), SlowestReturn},
+    {"twenty tapped pets on an island ask the heap", "times", Bench::AtMost(0), AllocationsOfTappedPets},
+};
+
+}  // namespace
+
+}  // namespace IslandLifeFigures

@@ -1,0 +1,17 @@
+// Comparing and copying the settings of bubble components, by their described fields.
+#pragma once
+#include "game/gameplay/contracts/bubble_data.h"
+
+namespace QIV::LevelEditorNew {
+
+using Gameplay::BubbleComponentData;
+
+/// By identity, descending: 1 when `a` has the smaller number.
+int CompareTo(const BubbleComponentData& a, const BubbleComponentData& b);
+/// `other` is of the class of `data`, or of one derived from it, and the fields of that class are equal. A
+/// record of the base class equals only itself.
+bool CheckEquality(const BubbleComponentData& data, const BubbleComponentData* other);
+/// Copies the fields of the class of `data`; nothing from a record of another kind.
+void SetSettings(BubbleComponentData& data, const BubbleComponentData* from);
+
+}  // namespace QIV::LevelEditorNew
