@@ -73,12 +73,13 @@ void AssetBundleService::OnVersionListLoaded(const std::string& text) {
   util::FileHelper::WriteToFile(Engine::Files::DataFolder() + '/' + versionJsonFile, text);
   try {
     Engine::FromJsonText(assetBundleList.emplace(), text);
+    if (assetBundleList->AssetBundlesList.empty())
+      throw std::runtime_error("it names no bundle, so no island");
   } catch (const std::exception& fault) {
     assetBundleList.reset();
     Platform::ReportCrash("StreamingAassets Asset Bundle Version JSON file is broken", text);
     return ShowError(WebRequestErrorEnum::DownloadedResultIsNull, versionJsonFile, fault.what());
   }
-  if (assetBundleList->AssetBundlesList.empty()) Engine::Log::Warning("the game ships without any bundle");
   HandleEntry();
 }
 

@@ -107,6 +107,8 @@ TEST_F(AssetBundles, WaitForARetryWhenOneIsMissingOrBroken) {
        "Streaming Asset Bundle Version Download error"},
       {"broken list", [&] { Engine::Files::Write(listFile, "{\"AssetBundlesList\":["); },
        [&] { WriteList(); }, "broken", "StreamingAassets Asset Bundle Version JSON file is broken"},
+      {"empty list", [&] { Engine::Files::Write(listFile, "{}"); }, [&] { WriteList(); }, "broken",
+       "StreamingAassets Asset Bundle Version JSON file is broken"},
       {"broken bundle", [&] { Engine::Files::Write(folder + "island_zen", "rubbish"); },
        [&] { MakeBundle("island_zen"); }, "no way", "WebRequestError"},
   };

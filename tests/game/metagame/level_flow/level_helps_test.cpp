@@ -1,5 +1,7 @@
 // Boosts, power-ups, the pet and the continue offer, in the whole game and by their real buttons.
+#include "engine/base/memory.h"
 #include "engine/input/input.h"
+#include "engine/scene/builder.h"
 #include "game/account_game.h"
 #include "game/core/time/date_utilities.h"
 #include "game/metagame/level_flow/gameplay_pet.h"
@@ -7,12 +9,15 @@
 #include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/ui/ui_service.h"
 #include "platform/faults.h"
 #include "platform/prompt.h"
 
 namespace QIV {
 namespace {
 
+using FTUE::FTUEStep;
 using LevelState = Gameplay::IGameplayService::States;
 
 class GameWithHelps : public AccountGame {
@@ -64,6 +69,25 @@ class GameWithHelps : public AccountGame {
   void Give(ItemType item, int amount) {
     User().GrantItem({.itemType = item, .amount = amount});
     ASSERT_TRUE(EmptyQueue());
+  }
+
+  /// Steps without a script: all are saved but these, which have not started.
+  static Vexo::FTUE::Progress& TutorialsWithout(std::initializer_list<FTUEStep> steps) {
+    const std::string script =
+        "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
+        "  Flow\n    FTUEEndFTUE +FlowElement\n  Contextual";
+    auto& tutorials = *Engine::World::Current()
+                           .Place(Engine::BuildTemplate({"Steps.tree", script}))
+                           .Get<FTUE::FTUEService>();
+    ServiceLocator::SetFTUEService(&tutorials);
+    tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(true, steps));
+    return tutorials.Progress();
+  }
+  /// Over the island, and up to the pre-game screen.
+  testing::AssertionResult LeaveAndComeBack() {
+    ServiceLocator::GetGameService()->StartMetagame(false);
+    if (auto tapped = Tap("MetagameUI/Play"); !tapped) return tapped;
+    return Until([] { return Reaches("PreGameUI/Play"); });
   }
 
   static int Owned(ItemType item) { return LevelPlay::Current().PreGameBoost().GetCount(item); }
@@ -144,6 +168,95 @@ TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
   EXPECT_FALSE(game.Armed());
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+}
+
+TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  game.Give(ItemType::PowerUpFireball, 1);
+  game.Give(ItemType::AimLineExtension, 1);
+  game.TutorialsWithout({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
+                         FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
+                         FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3,
+                         FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1})
+      .TriggerFTUEStep(FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3);
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  EXPECT_FALSE(game.Reaches("Boost2/Button"));
+  ASSERT_TRUE(game.Tap("Boost1/Button"));
+  EXPECT_FALSE(game.Reaches("Boost1/Button")) << "a tutorial's boost can't be put back";
+  ASSERT_TRUE(game.Settle());
+
+  EXPECT_FALSE(game.Reaches("ClusterBomb/Button"));
+  for (const bool first : {true, false}) {
+    ASSERT_TRUE(game.Ready());
+    ASSERT_TRUE(game.Tap("Fireball/Button"));
+    game.Play(1);
+    ASSERT_TRUE(game.Armed());
+    EXPECT_EQ(game.Reaches("PutBack"), !first);
+    ASSERT_TRUE(game.Shoot());
+  }
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::AimLineExtension), 1);
+}
+
+TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  game.Give(ItemType::PowerUpFireball, 1);
+  Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
+  std::uint64_t allocations = 0;
+  for (int round = 0; round < 3; ++round) {  // the last one counts
+    const std::uint64_t before = Engine::Memory::Allocations();
+    bar.FindPowerUpDataByItemType(ItemType::PowerUpFireball)->Clicked();
+    game.Play(1);
+    ASSERT_TRUE(game.Armed());
+    bar.Abort();
+    game.Play(1);
+    allocations = Engine::Memory::Allocations() - before;
+  }
+  EXPECT_EQ(allocations, 0u);
+}
+
+TEST(PreGameUI, StartsNothingWithoutALifeAndGoesOnAfterARefill) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  com::kvib::qiv::service::LivesService::Instance().SetLives(0);
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Tap("OutOfLivesUI/Close"));
+  game.Play(1);
+  EXPECT_EQ(game.Level().State(), LevelState::Lost);
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Tap("OutOfLivesUI/Refill"));
+  ASSERT_TRUE(game.Until([&] {
+    if (game.Reaches("PurchaseConfirmUI/Confirm")) game.Tap("PurchaseConfirmUI/Confirm");
+    return game.Level().State() == LevelState::Playing;
+  }));
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(game.Lives(), 4);
+  EXPECT_EQ(game.BalanceOnBackend("EN"), 4);
+}
+
+TEST(PreGameUI, AnswersTheBackKeyAndLeavesNothingBehindAfterAHundredOpenings) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  const auto listeners = [] {
+    return com::kvib::qiv::service::InventoryService::Instance().OnInventoryUpdated.ListenerCount();
+  };
+  const int before = listeners();
+  for (int i = 0; i < 100; ++i) {
+    ServiceLocator::GetUIService()->BackButtonPressed();
+    ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("MetagameUI/Play"); }, 2));
+    ASSERT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 2));
+    ASSERT_TRUE(game.Tap("MetagameUI/Play"));
+    ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("PreGameUI/Play"); }, 2));
+  }
+  EXPECT_EQ(listeners(), before);
+  const int lives = game.Lives();
+  game.DoubleTap("PreGameUI/Play");
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(game.Lives(), lives - 1);
 }
 
 TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {

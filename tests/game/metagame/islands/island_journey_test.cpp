@@ -1,0 +1,41 @@
+// The journey robot on a finished island, which it would take many levels to reach.
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/journey.h"
+#include "game/metagame/islands/island_game.h"
+
+namespace {
+
+TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
+  using namespace QIV;
+  constexpr double secondsOfFirstCurtain = 5;
+  bool furnished = false, tapped = false, fed = false, opened = false;
+  const auto furnish = [] {
+    IslandGame::MarkBuilt(99, 99);
+    IslandGame::User().ConsumeCoins(IslandGame::User().Coins);  // or it would travel on at once
+    int missing = IslandGame::Island().IslandData()->TotalSpawnPoints();
+    for (const auto& table : *com::kvib::qiv::service::InventoryService::Instance().PetDropTables())
+      for (const auto pet : table.Pets) {
+        const auto& item = *com::kvib::qiv::service::CatalogService::Instance().GetItem(
+            "Pet" + std::to_string(static_cast<int>(pet)));
+        if (missing-- <= 0) return IslandGame::Backend().UpdateCombinedPlayerInfo();  // brings their XP
+        IslandGame::User().AddCoins(static_cast<int>(IslandGame::User().GetItemPriceAndCurrency(item).price));
+        IslandGame::User().PurchasePet(item, {}, {});
+      }
+  };
+  const auto watch = [&](Debug::Robot& robot) {
+    if (!ServiceLocator::GetMetagameService() || !IslandGame::Metagame().IslandLoaded()) return;
+    if (!std::exchange(furnished, true)) furnish();
+    if (Vexo::LoadingScreen::IsActive() &&
+        robot.Time() < secondsOfFirstCurtain)  // the test's gifts don't count
+      robot.Memory<Debug::Earnings>() = {};
+    opened = opened || IslandGame::Upgrades().WasTreasureChestGranted();
+    fed = fed || IslandGame::User().dooberingData.lastGranted > 0;
+    tapped = tapped || robot.LastNotes().find("taps a pet") != std::string::npos;
+  };
+  EXPECT_EQ(Debug::MakeJourney({.goal = "level:7", .beforeFrame = watch}).fault, "");
+  EXPECT_TRUE(tapped);
+  EXPECT_TRUE(fed);
+  EXPECT_TRUE(opened);
+}
+
+}  // namespace
