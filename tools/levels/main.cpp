@@ -50,7 +50,7 @@ static void Tune(LevelFile& file, int level, const std::vector<int>& needed) {
   for (int more = shots; more <= mostShots; ++more)
     if (away(more) < away(shots)) shots = more;
   if (level <= 10) shots = std::max(shots, needed[needed.size() / 2] * 3 / 2);
-  constexpr int shotsOfFirstLevel = 40;  // enough for a player who only aims where the tutorial's finger did
+  constexpr int shotsOfFirstLevel = 20;  // enough for a player who only aims where the tutorial's finger did
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
   file.text = std::regex_replace(file.text, std::regex("\nshots [0-9]+"), "\nshots " + std::to_string(shots),
                                  std::regex_constants::format_first_only);

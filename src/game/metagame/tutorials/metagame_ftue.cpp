@@ -3,7 +3,6 @@
 #include "engine/scene/frame.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/service_locator.h"
-#include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/metagame/islands/island_upgrade.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/tutorials/reward_granting_flow_element.h"
@@ -98,13 +97,18 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
   return nullptr;
 }
 
+void MetagameFTUE::Created() {
+  ServiceLocator::GetGameService()->OnGameplayStarted().RegisterListener(
+      Engine::Listen<&MetagameFTUE::OnGameplayStarted>(this));
+}
+
 void MetagameFTUE::Update() {
   const IGameService& game = *ServiceLocator::GetGameService();
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
-  playedALevel = playedALevel || game.Gameplay()->State() == Gameplay::IGameplayService::States::Playing;
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
-  const bool resting = secondsAtRest >= secondsAtRestBeforeRepair;
+  // After a start of the game nothing is under way that would need waiting for.
+  const bool resting = secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true));
   if (resting && ftueService->IsOnline() && !std::exchange(askedForReward, true))
     FTUE::RewardGrantingFlowElement::GrantIfOwed();
 

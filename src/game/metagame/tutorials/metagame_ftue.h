@@ -1,6 +1,7 @@
 // Keeps the lessons on the island going, whatever comes between: a restart, a lost connection, a player who
 // has done the thing already or has closed the screen.
 #pragma once
+#include "game/gameplay/contracts/game_mode.h"
 #include "game/tutorial/ftue_service.h"
 
 namespace QIV::Metagame {
@@ -12,10 +13,12 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   /// The island shows, and no popup, camera flight, toaster or loading covers it.
   static bool IslandIsAtRest();
 
+  void Created() override;
   void Update() override;
 
  private:
   struct Lesson;
+  void OnGameplayStarted(Gameplay::GameplayMode) { playedALevel = true; }
   const Lesson* CurrentLesson() const;
   void Resume(const Lesson& lesson);
   void ResumeFirstUpgrade();
@@ -27,7 +30,7 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   float secondsAtRest = 0;
   Vexo::GCFree::Dictionary<FTUE::FTUEStep, int>
       repairs;  // since the game has started, by a lesson's first step
-  bool askedForReward = false, playedALevel = false;
+  bool askedForReward = false, playedALevel = false, hasRested = false;
 };
 
 /// Completes when the island is at rest again.
