@@ -23,6 +23,8 @@ struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
   /// What the arrows lead to is done, or can't be. None for an arrow at the play button.
   bool (*isDone)() = nullptr;
+  /// Takes up what follows the deed. None: that is skipped.
+  void (*resume)() = nullptr;
 };
 
 namespace {
@@ -75,10 +77,10 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
        Step::IntroductionToThePetShop5WaitForpPetUnlockZoom, OwnsFirstPet},
       {Step::StartLevel1Step1, Step::StartLevel1Step1, Step::StartLevel1Step5DisplayFinger},
       {Step::FinishedLevel2IslandUpgradeXPButton, Step::FinishedLevel2IslandUpgradeOrderBoard,
-       Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); }},
+       Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); }, ResumeFirstUpgrade},
       {Step::StartLevel2Step1, Step::StartLevel2Step1, Step::FinishedLevel2PostGameContinue},
       {Step::Customization_WaitForXPButton, Step::CustomizationFinishedIslandUpgradeOrderBoard,
-       Step::FTUEPlayLevelThreeWait, [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); }},
+       Step::FTUEPlayLevelThreeWait, [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); }, ResumeColorCustomization},
       {Step::FTUEPlayLevelThree, Step::FTUEPlayLevelThree, Step::StartedLevel3Step3},
       {Step::PetShopIntro2Step1, Step::FTUEBuySecondPet, Step::PetShopIntro2Step5WaitForPetUnlockZoom,
        OwnsSecondPet},
@@ -86,8 +88,7 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
       {Step::FTUEPlayLevelFive, Step::FTUEPlayLevelFive, Step::StartedLevel5Step3},
       {Step::FinishedLevel9PetFeedingButton, Step::FinishedLevel9PetFeedingButton, Step::PetFeedingTap,
        CannotFeed},
-      {Step::FTUEFreeDailyDiamonds1, Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds3,
-       HasClaimedFreeGems},
+      {Step::FTUEFreeDailyDiamonds1, Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds5, HasClaimedFreeGems},
   };
   if (ftueService->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return nullptr;
   const int current = ftueService->IndexOf(ftueService->CurrentlyActiveFTUEFlowStep());
@@ -116,7 +117,7 @@ void MetagameFTUE::Update() {
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
   const bool beforeTheDeed = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson->lastArrow);
-  if (beforeTheDeed && lesson->isDone && lesson->isDone()) return ftueService->SkipThrough(lesson->lastArrow);
+  if (beforeTheDeed && lesson->isDone && lesson->isDone()) return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
   if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
   secondsAtRest = 0;
   Resume(*lesson);
@@ -133,10 +134,8 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
     ftueService->SkipThrough(lesson.last);
   } else if (!lesson.isDone()) {
     ftueService->RewindTo(lesson.first);
-  } else if (lesson.last == FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade) {
-    ResumeFirstUpgrade();
-  } else if (lesson.last == FTUEStep::FTUEPlayLevelThreeWait) {
-    ResumeColorCustomization();
+  } else if (lesson.resume) {
+    lesson.resume();
   } else {
     ftueService->SkipThrough(lesson.last);
   }
@@ -144,7 +143,7 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
 
 void MetagameFTUE::ResumeFirstUpgrade() {
   if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
-    return ftueService->SkipThrough(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+    return FTUE::DurationExtensions::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
   IIslandService& island = *ServiceLocator::GetGameService()->Island();
   island.ShowIslandUpgradeCompletedToaster("major1");
   island.IslandUpgradeCompletedForceInput();

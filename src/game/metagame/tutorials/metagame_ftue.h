@@ -21,8 +21,8 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   void OnGameplayStarted(Gameplay::GameplayMode) { playedALevel = true; }
   const Lesson* CurrentLesson() const;
   void Resume(const Lesson& lesson);
-  void ResumeFirstUpgrade();
-  void ResumeColorCustomization();
+  static void ResumeFirstUpgrade();
+  static void ResumeColorCustomization();
   void IntroducePetList();
 
   Engine::Ref<Vexo::FTUE::FTUEService> ftueService;
