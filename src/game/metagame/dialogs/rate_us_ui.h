@@ -1,0 +1,30 @@
+// Asks for one to five stars: many lead to the store's page, few to the support chat.
+#pragma once
+#include "game/ui/ui_container.h"
+
+namespace QIV {
+
+class RateUsUI : public UI::UIContainer {
+ public:
+  static constexpr int RATING_THRESHOLD_HELPSHIFT = 3, RATING_THRESHOLD_STORE_REVIEW = 4;
+  static void Describe(Engine::Description<RateUsUI>& d);
+  /// For RateUsService::OnRateUsDue.
+  static void OnRateUsDue();
+
+  void ShowUI();
+  void ShowPopupFromQueue() override { ShowUI(); }
+
+  // ---- from the controls
+  /// Stars count from 1.
+  void OnStarTapped(int star);
+  void OnRateUsButtonTapped();
+
+ private:
+  void ShowRating(int stars);
+
+  Engine::Ref<Engine::SceneObject> rateButton;
+  std::vector<Engine::Ref<Engine::SceneObject>> ratingStars;  // the GoldStar of each
+  int currentPlayerStarRating = -1;
+};
+
+}  // namespace QIV

@@ -1,0 +1,119 @@
+#include "game/metagame/screens/pet_list_element.h"
+
+#include "game/core/service_locator.h"
+#include "game/metagame/shop/shop_texts.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/util/loca_helper.h"
+
+namespace QIV::UI {
+
+using FTUE::DurationExtensions, FTUE::FTUEStep;
+ENGINE_REGISTER(PetListElement, PetListElementPool);
+
+void PetListElement::Describe(Engine::Description<PetListElement>& d) {
+  using E = PetListElement;
+  d.Base<ScenePoolItem>()
+      .Fields<&E::background, &E::pet, &E::petCurrencyImage, &E::petIcon, &E::rarityCircle, &E::petDisplay3D,
+              &E::index, &E::petName, &E::petText, &E::petUnlockText, &E::petPrice, &E::boostAmount,
+              &E::button, &E::highlighter, &E::purchaseButtonArrowHolder, &E::mask, &E::locked, &E::common,
+              &E::uncommon, &E::rare, &E::mythic, &E::petIconColorLocked>()
+      .Operations<&E::UserAcceptedPurchase>();
+}
+
+void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement) {
+  offer = std::move(petOffer);
+  parentUIContainer = &parent;
+  petElementSection = placement.section;
+  Object().SetName(Backend::Data::PetData::PetIdNames::Name(offer.id));
+  index->Set('#' + std::to_string(placement.number));
+
+  const bool reachable = offer.owned || (offer.IsUnlocked() && placement.isPartOfUnlockedSection);
+  petDisplay3D->Initialize(offer.id, parent,
+                           {.fallbackImage = pet.Get(),
+                            .colors = placement.colors,
+                            .topViewPortPosition = placement.topPosition,
+                            .bottomViewPortPosition = placement.bottomPosition,
+                            .sleepingPet = offer.IsSleeping()});
+  petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
+  ShowState(reachable);
+  ShowBonusItem(reachable);
+
+  if (!IsTutorialsPet()) return;
+  parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
+  purchaseButtonArrowHolder->SetActive(true);
+}
+
+bool PetListElement::IsTutorialsPet() const {
+  constexpr PetId firstPet{20}, secondPet{51};
+  if (!DurationExtensions::IsComplete(FTUEStep::IntroductionToThePetShop3)) return offer.id == firstPet;
+  return offer.id == secondPet && !DurationExtensions::IsComplete(FTUEStep::FTUEBuySecondPet);
+}
+
+void PetListElement::ShowState(bool reachable) {
+  const Look* byRarity[] = {&common, &uncommon, &rare, &mythic};
+  const auto rarity = static_cast<std::size_t>(offer.data.rarity);
+  const Look& look = reachable && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;
+  background->SetSprite(look.background);
+  rarityCircle->SetColour(look.circle);
+
+  petName->Object().SetActive(reachable);
+  petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(offer.id));
+  petText->Object().SetActive(offer.owned);
+  if (offer.owned) petText->Set(offer.KindText());
+  petUnlockText->Object().SetActive(!reachable);
+  if (!reachable)
+    petUnlockText->Set(offer.IsMythic()
+                           ? Loc::ScriptLocalization::PetList::ExclusivePetLockedState()
+                           : com::kvib::lib::util::LocaHelper::GetLocalizationWithAmount(
+                                 "PetList/BeatMoreLevels", offer.missingLevels, /*fillInAmount=*/true));
+  button->SetActive(reachable && !offer.owned);
+  petPrice->Set(std::to_string(offer.cost.price));
+  petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
+  highlighter->SetActive(!offer.owned && offer.missingLevels == 0 &&
+                         DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
+}
+
+void PetListElement::ShowBonusItem(bool reachable) {
+  namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
+  const ItemType item = CatalogHelper::GetPetBonusItem(offer.id).itemType;
+  petIcon->Object().SetActive(item != ItemType::Undefined);
+  if (item == ItemType::Undefined) return;
+  const auto pictures = SpriteConfiguration::Instance();
+  petIcon->SetSprite(pictures->GetItemSprite(item));
+  petIcon->GetTransform().SetLocalScale(pictures->GetItemSpriteScaleFactor(item));
+  petIcon->SetColour(reachable ? Engine::Colour() : petIconColorLocked);
+  const bool counted = reachable && ItemTypeStringExtension::IsPreGameBoost(item);
+  boostAmount->Object().SetActive(counted);
+  if (counted) boostAmount->Set(GrantedAmountText(CatalogHelper::GetAdditionalBubblesAmount(item)));
+}
+
+void PetListElement::UserAcceptedPurchase() {
+  if (!parentUIContainer || !parentUIContainer->InitializedOrOpen()) return;
+  // Anew, since a late answer may have brought the pet meanwhile.
+  PetOffer::For(offer.id).Choose(*parentUIContainer, petElementSection,
+                                 [self = Engine::Ref<PetListElement>(this)] {
+                                   if (self) self->RewindTutorial();
+                                 });
+}
+
+void PetListElement::RewindTutorial() {
+  if (!DurationExtensions::IsInProgress(FTUEStep::IntroductionToThePetShop4) &&
+      !DurationExtensions::IsInProgress(FTUEStep::PetShopIntro2Step4))
+    return;
+  ServiceLocator::GetFTUEService()->RewindOneStep();
+  purchaseButtonArrowHolder->SetActive(true);
+}
+
+void PetListElement::Despawned() {
+  if (parentUIContainer)
+    parentUIContainer->OnPopupOpenedOnTop.DeregisterListener(
+        Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
+  parentUIContainer = nullptr;
+  purchaseButtonArrowHolder->SetActive(false);
+  petDisplay3D->Clear();
+}
+
+}  // namespace QIV::UI

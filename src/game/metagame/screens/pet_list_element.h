@@ -1,0 +1,64 @@
+// One pet's tile in the pet shop.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/metagame/pets/pet_ui_display.h"
+#include "game/metagame/screens/pet_offer.h"
+#include "game/ui/ui_mask.h"
+
+namespace QIV::UI {
+
+class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  struct Placement {
+    int number = 0;   // in the whole roster, from 1
+    int section = 0;  // the level of its page
+    bool isPartOfUnlockedSection = false;
+    Engine::SceneObject *topPosition = nullptr, *bottomPosition = nullptr;  // the pet is cut off there
+    PetShadowingColors colors{};
+  };
+  static void Describe(Engine::Description<PetListElement>& d);
+
+  void Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement);
+  const PetOffer& Offer() const { return offer; }
+  const PetUIDisplay& Display() const { return *petDisplay3D; }
+  /// From its button.
+  void UserAcceptedPurchase();
+
+  void Spawned() override {}
+  void Despawned() override;
+
+ private:
+  /// How a tile of one rarity looks.
+  struct Look {
+    static void Describe(Engine::Description<Look>& d) { d.Fields<&Look::background, &Look::circle>(); }
+    Engine::Asset<Engine::Sprite> background;
+    Engine::Colour circle;
+  };
+  void ShowState(bool reachable);
+  void ShowBonusItem(bool reachable);
+  bool IsTutorialsPet() const;
+  void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
+    popup->AddUIMaskToOverlay(mask.Get());
+  }
+  void RewindTutorial();
+
+  Engine::Ref<Engine::Image> background, pet, petCurrencyImage, petIcon, rarityCircle;
+  Engine::Ref<PetUIDisplay> petDisplay3D;
+  Engine::Ref<Engine::Text> index, petName, petText, petUnlockText, petPrice, boostAmount;
+  Engine::Ref<Engine::SceneObject> button, highlighter, purchaseButtonArrowHolder;
+  Engine::Ref<Vexo::UIMask> mask;
+  Look locked, common, uncommon, rare, mythic;
+  Engine::Colour petIconColorLocked;
+
+  PetOffer offer;
+  Engine::Ref<Vexo::UIContainer> parentUIContainer;
+  int petElementSection = 0;
+};
+
+class PetListElementPool : public Vexo::PoolSystem::ScenePool<PetListElement> {
+ public:
+  static void Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::UI

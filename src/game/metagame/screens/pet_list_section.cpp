@@ -1,0 +1,36 @@
+#include "game/metagame/screens/pet_list_section.h"
+
+#include "game/metagame/shop/shop_texts.h"
+
+namespace QIV::UI {
+
+ENGINE_REGISTER(PetListSection, PetListSectionPool);
+
+void PetListSection::Describe(Engine::Description<PetListSection>& d) {
+  using S = PetListSection;
+  d.Base<ScenePoolItem>().Fields<&S::gridParent, &S::overlay, &S::headerText, &S::scrollView>();
+}
+
+void PetListSection::Init(int level) {
+  sectionLevel = level;
+  headerText->Set(FormatTerm(Loc::ScriptLocalization::PetList::LockedSectionText(), level));
+  overlay->SetActive(true);
+  Engine::Rect::Of(*gridParent)->Above()->SetAnchoredPosition({0, 0});
+}
+
+void PetListSection::Add(PetListElement& element) { elements.push_back(&element); }
+
+void PetListSection::ImmediatelyUnlock() {
+  namespace PetList = Loc::ScriptLocalization::PetList;
+  overlay->SetActive(false);
+  headerText->Set(sectionLevel < 1 ? PetList::SpecialSectionText()
+                                   : FormatTerm(PetList::UnlockedSectionText(), sectionLevel));
+}
+
+void PetListSection::ClearElements() {
+  for (const auto& element : elements)
+    if (element) element->Despawn();
+  elements.clear();
+}
+
+}  // namespace QIV::UI

@@ -1,0 +1,39 @@
+// One page of the pet shop: the pets that arrive at one level.
+#pragma once
+#include "engine/ui/scroll_view.h"
+#include "game/metagame/screens/pet_list_element.h"
+
+namespace QIV::UI {
+
+class PetListSection : public Vexo::PoolSystem::ScenePoolItem {
+ public:
+  static void Describe(Engine::Description<PetListSection>& d);
+
+  /// It begins locked, and scrolled to its top.
+  void Init(int level);
+  void Add(PetListElement& element);
+  void ImmediatelyUnlock();
+  /// Gives them back to their pool.
+  void ClearElements();
+
+  int SectionLevel() const { return sectionLevel; }
+  const std::vector<Engine::Ref<PetListElement>>& GetElements() const { return elements; }
+  const std::string& HeaderText() const { return headerText->Value(); }
+  Engine::SceneObject& GridParent() const { return *gridParent; }
+  Engine::ScrollView& Scroll() const { return *scrollView; }
+
+ private:
+  Engine::Ref<Engine::SceneObject> gridParent, overlay;
+  Engine::Ref<Engine::Text> headerText;
+  Engine::Ref<Engine::ScrollView> scrollView;
+
+  std::vector<Engine::Ref<PetListElement>> elements;
+  int sectionLevel = 0;
+};
+
+class PetListSectionPool : public Vexo::PoolSystem::ScenePool<PetListSection> {
+ public:
+  static void Describe(Engine::Description<PetListSectionPool>& d) { d.Base<ScenePool>(); }
+};
+
+}  // namespace QIV::UI

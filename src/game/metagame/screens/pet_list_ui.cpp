@@ -1,0 +1,285 @@
+#include "game/metagame/screens/pet_list_ui.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/shop_texts.h"
+#include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Metagame::UI {
+
+using Backend::UserService, FTUE::DurationExtensions, FTUE::FTUEStep;
+using QIV::UI::PetListElement, QIV::UI::PetListSection, QIV::UI::PetOffer;
+ENGINE_REGISTER(PetListUI, PetListSwipeArea);
+
+namespace {
+constexpr float pageDelay = 0.2f;  // seconds
+constexpr float swipeLength = 50;  // a shorter one settles back
+
+/// A pool keeps the pose in the world, which means nothing on a canvas that has moved since.
+template <class T>
+T& SpawnOnCanvas(Vexo::PoolSystem::ScenePool<T>& pool, Engine::SceneObject& parent) {
+  T& item = pool.Spawn(&parent);
+  item.GetTransform().SetLocalPosition({0, 0, 0});
+  item.GetTransform().SetLocalAngles({0, 0, 0});
+  item.GetTransform().SetLocalScale(1);
+  return item;
+}
+}  // namespace
+
+void PetListUI::Describe(Engine::Description<PetListUI>& d) {
+  using P = PetListUI;
+  d.Base<UIContainer>()
+      .Fields<&P::content, &P::listTopPosition, &P::listBottomPosition, &P::navigationBallsRoot,
+              &P::petListElementPool, &P::petListSectionPool, &P::petRefreshHeader, &P::coinsText,
+              &P::navigationButtonLeft, &P::navigationButtonRight, &P::navigationBall,
+              &P::navigationBallActive, &P::navigationBallInactive, &P::navigationBallLocked, &P::colors,
+              &P::scrollSpeed>()
+      .Operations<&P::NavigationLeftOrRight, &P::PlayButtonSound>();
+}
+
+EventList<PetListUI::PetId>& PetListUI::OnPurchasedNewPet() {
+  struct NewPet {
+    EventList<PetId> listeners{1};
+  };
+  return Engine::State::Part<NewPet>().listeners;
+}
+
+void PetListUI::Created() {
+  UIContainer::Created();
+  UserService::Instance().Coins.Get(this, Engine::Listen<&PetListUI::ShowCoins>(this));
+}
+
+void PetListUI::ShowCoins(int coins) { coinsText->Set(std::to_string(coins)); }
+
+void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
+  EndClosing();
+  if (Open()) return;
+  UserService& user = UserService::Instance();
+  user.LatestUnlockedPet.clear();
+  user.CheckPetRefresh();
+  ShowRefreshHeader();
+  ReadTables();
+  currentTable = TableOfSection(sectionToJumpTo);
+
+  if (!DurationExtensions::IsComplete(FTUEStep::IntroductionToThePetShop2WaitForFirstPet))
+    DurationExtensions::SetAsCompleted(FTUEStep::IntroductionToThePetShop2WaitForFirstPet);
+  else if (!DurationExtensions::IsComplete(FTUEStep::PetShopIntro2Step2WaitForPets))
+    DurationExtensions::SetAsCompleted(FTUEStep::PetShopIntro2Step2WaitForPets);
+
+  CreateNavigationBalls();
+  SelectNavigationBall(currentTable);
+  game.Input()->Pause(this, {.cameraMovement = true});
+  if (!tables.empty())
+    pages = {CreatePageContent(TableAt(PagePosition::Previous)), CreatePageContent(currentTable),
+             CreatePageContent(TableAt(PagePosition::Next))};
+  shift = 0;
+  SetIdle(true);
+  Show();
+  PlacePages();
+}
+
+void PetListUI::ShowRefreshHeader() {
+  namespace PetList = Loc::ScriptLocalization::PetList;
+  const int seconds = SecondsUntilPetsWake();
+  petRefreshHeader->Set(seconds <= 0 ? PetList::AllPetsReady()
+                                     : FormatTerm(PetList::PetsRefreshInX(),
+                                                  com::kvib::lib::util::TimeHelper::FormatDuration(seconds)));
+}
+
+// ---- drop tables
+
+/// Of two tables with one level the first counts.
+void PetListUI::ReadTables() {
+  tables.clear();
+  const auto* dropTables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  if (!dropTables) return;
+  int pets = 0;
+  for (const auto& drops : *dropTables) {
+    const auto sameLevel = [&](const Table& table) { return table.drops.UnlockedAt == drops.UnlockedAt; };
+    const auto purchasable = [](PetId pet) {
+      const PetOffer offer = PetOffer::For(pet);
+      return offer.owned || offer.IsUnlocked();
+    };
+    if (std::ranges::none_of(tables, sameLevel))
+      tables.push_back(
+          {.drops = drops, .petsBefore = pets, .unlocked = std::ranges::any_of(drops.Pets, purchasable)});
+    pets += static_cast<int>(drops.Pets.size());
+  }
+}
+
+std::size_t PetListUI::TableOfSection(int section) const {
+  int level = section < 0 ? 1 : section;
+  if (section == sectionOfCurrentLevel)
+    for (const Table& table : tables) {
+      if (table.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
+      level = table.drops.UnlockedAt;
+    }
+  for (std::size_t i = 0; i < tables.size(); ++i)
+    if (tables[i].drops.UnlockedAt == level) return i;
+  return 0;
+}
+
+/// Before the first comes the last.
+std::size_t PetListUI::TableAt(PagePosition at) const {
+  const int count = static_cast<int>(tables.size());
+  return static_cast<std::size_t>((static_cast<int>(currentTable) + static_cast<int>(at) + count) % count);
+}
+
+// ---- pages
+
+PetListUI::PageRef PetListUI::CreatePageContent(std::size_t index) {
+  const Table& table = tables[index];
+  PetListSection& page = SpawnOnCanvas(*petListSectionPool, content->Object());
+  Engine::Rect::Of(page.Object())->SetOffsets({0, 0}, {0, 0});
+  page.Init(table.drops.UnlockedAt);
+  int number = table.petsBefore;
+  for (const PetId pet : table.drops.Pets) {
+    PetListElement& element = SpawnOnCanvas(*petListElementPool, page.GridParent());
+    element.Initialize(PetOffer::For(pet), *this,
+                       {.number = ++number,
+                        .section = table.drops.UnlockedAt,
+                        .isPartOfUnlockedSection = table.unlocked,
+                        .topPosition = listTopPosition.Get(),
+                        .bottomPosition = listBottomPosition.Get(),
+                        .colors = colors});
+    page.Add(element);
+  }
+  if (table.unlocked) page.ImmediatelyUnlock();
+  return &page;
+}
+
+void PetListUI::DespawnPage(PageRef& page) {
+  if (PetListSection* section = std::exchange(page, nullptr).Get()) {
+    section->ClearElements();
+    section->Despawn();
+  }
+}
+
+void PetListUI::PlacePages() {
+  placedAt = {shift, content->Width()};
+  float x = shift - content->Width();
+  for (const PageRef& page : pages) {
+    if (page) Engine::Rect::Of(page->Object())->SetAnchoredPosition({x, 0});
+    x += content->Width();
+  }
+}
+
+// ---- turning
+
+bool PetListUI::MaySwipe() const {
+  return !newPageSelected && !tables.empty() && DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+}
+
+void PetListUI::SwipeProcess(float distance) {
+  if (!newPageSelected) shift = std::clamp(shift + distance, -content->Width(), content->Width());
+}
+
+void PetListUI::SwipeFinished() {
+  TurnTo(shift < -swipeLength  ? PagePosition::Next
+         : shift > swipeLength ? PagePosition::Previous
+                               : PagePosition::Current);
+}
+
+void PetListUI::NavigationLeftOrRight(bool left) {
+  TurnTo(left ? PagePosition::Previous : PagePosition::Next);
+}
+
+void PetListUI::TurnTo(PagePosition at) {
+  if (newPageSelected || !CurrentPage()) return;
+  SetIdle(false);
+  currentPagePosition = at;
+  SelectNavigationBall(TableAt(at));
+}
+
+void PetListUI::SetIdle(bool idle) {
+  newPageSelected = !idle;
+  timer = 0;
+  navigationButtonLeft->SetInteractable(idle);
+  navigationButtonRight->SetInteractable(idle);
+  for (const PageRef& page : pages)
+    if (page) page->Scroll().SetVertical(idle && page.Get() == CurrentPage());
+}
+
+void PetListUI::Update() {
+  const float seconds = Vexo::Time::UI::DeltaTime();
+  if (newPageSelected && timer > 0) {
+    timer -= seconds;
+    if (timer <= 0) SetIdle(true);
+  } else if (newPageSelected) {
+    const float target = -static_cast<float>(currentPagePosition) * content->Width();
+    const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::area.x;
+    if (std::abs(target - shift) <= step)
+      ShiftPages();
+    else
+      shift += std::copysign(step, target - shift);
+  }
+  if (placedAt != Engine::Vec2(shift, content->Width())) PlacePages();
+}
+
+/// The pages have arrived: the one that fell out of the window goes, and a new neighbour comes.
+void PetListUI::ShiftPages() {
+  const PagePosition direction = std::exchange(currentPagePosition, PagePosition::Current);
+  shift = 0;
+  timer = pageDelay;
+  if (direction == PagePosition::Current) return;
+  Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
+  currentTable = TableAt(direction);
+  const bool forwards = direction == PagePosition::Next;
+  DespawnPage(forwards ? pages.front() : pages.back());
+  std::ranges::rotate(pages, forwards ? pages.begin() + 1 : pages.end() - 1);
+  (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));
+  PlacePages();
+}
+
+void PetListUI::CreateNavigationBalls() {
+  while (navigationBalls.size() < tables.size())
+    navigationBalls.push_back(
+        Engine::Instantiate(navigationBall->Object(), {.parent = navigationBallsRoot.Get()})
+            .Get<Engine::Image>());
+  for (std::size_t i = 0; i < navigationBalls.size(); ++i)
+    navigationBalls[i]->Object().SetActive(i < tables.size());
+}
+
+void PetListUI::SelectNavigationBall(std::size_t table) {
+  for (std::size_t i = 0; i < tables.size(); ++i)
+    navigationBalls[i]->SetSprite(i == table           ? navigationBallActive
+                                  : tables[i].unlocked ? navigationBallInactive
+                                                       : navigationBallLocked);
+}
+
+void PetListUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
+
+/// The pages go first, so that whoever hears of the closing may show it again.
+void PetListUI::Closed() {
+  ServiceLocator::GetInputService()->UnPause(this);
+  for (PageRef& page : pages) DespawnPage(page);
+  UIContainer::Closed();
+}
+
+// ---- the swipe area
+
+void PetListSwipeArea::Describe(Engine::Description<PetListSwipeArea>& d) {
+  d.Base<PointerTarget>().Fields<&PetListSwipeArea::list>();
+}
+
+bool PetListSwipeArea::WantsDrag(Engine::Vec2 direction) const {
+  return std::abs(direction.x) > std::abs(direction.y);
+}
+
+void PetListSwipeArea::Dragged(const Engine::Pointer& pointer) {
+  if (swiping)
+    list->SwipeProcess(pointer.movement.x / Engine::Rect::Of(Object())->GetCanvas()->PixelsPerUnit());
+}
+
+void PetListSwipeArea::PointerLost() {
+  if (std::exchange(swiping, false)) list->SwipeFinished();
+}
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,106 @@
+// The pet shop: all pets, a page for each drop table. Only the current page and its two neighbours exist.
+#pragma once
+#include <array>
+
+#include "engine/ui/control.h"
+#include "game/core/i_game_service.h"
+#include "game/metagame/screens/pet_list_section.h"
+
+namespace QIV::Metagame::UI {
+
+enum class PagePosition { Previous = -1, Current = 0, Next = 1 };
+
+class PetListUI : public QIV::UI::UIContainer {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  /// For Show, in place of a drop table's level.
+  static constexpr int sectionOfCurrentLevel = -1, firstSection = -2;
+  static void Describe(Engine::Description<PetListUI>& d);
+  /// Tells the island which pet to bring in next; None withdraws it.
+  static EventList<PetId>& OnPurchasedNewPet();
+
+  using UIContainer::Show;
+  /// A level that no drop table has means the first one.
+  void Show(IGameService& game, int sectionToJumpTo);
+  /// None without drop tables.
+  const QIV::UI::PetListSection* CurrentPage() const { return Page(PagePosition::Current).Get(); }
+
+  // ---- from the controls
+  void NavigationLeftOrRight(bool left);
+  void PlayButtonSound();
+  /// Not during a page change, nor before the end of the main tutorial.
+  bool MaySwipe() const;
+  /// In units of the canvas.
+  void SwipeProcess(float distance);
+  void SwipeFinished();
+
+  float PhysicalThickness() const override { return 2.5f; }
+  void Created() override;
+  void Update() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  using PageRef = Engine::Ref<QIV::UI::PetListSection>;
+  const PageRef& Page(PagePosition at) const {
+    return pages[static_cast<std::size_t>(static_cast<int>(at) + 1)];
+  }
+  void ReadTables();
+  std::size_t TableOfSection(int section) const;
+  std::size_t TableAt(PagePosition at) const;
+  PageRef CreatePageContent(std::size_t table);
+  static void DespawnPage(PageRef& page);
+  void PlacePages();
+  void TurnTo(PagePosition at);
+  void ShiftPages();
+  void SetIdle(bool idle);
+  void CreateNavigationBalls();
+  void SelectNavigationBall(std::size_t table);
+  void ShowRefreshHeader();
+  void ShowCoins(int coins);
+
+  Engine::Ref<Engine::Rect> content;
+  Engine::Ref<Engine::SceneObject> listTopPosition, listBottomPosition, navigationBallsRoot;
+  Engine::Ref<QIV::UI::PetListElementPool> petListElementPool;
+  Engine::Ref<QIV::UI::PetListSectionPool> petListSectionPool;
+  Engine::Ref<Engine::Text> petRefreshHeader, coinsText;
+  Engine::Ref<Engine::Button> navigationButtonLeft, navigationButtonRight;
+  Engine::Ref<Engine::Image> navigationBall;
+  Engine::Asset<Engine::Sprite> navigationBallActive, navigationBallInactive, navigationBallLocked;
+  PetShadowingColors colors;
+  float scrollSpeed = 2000;  // units a second, for a page as wide as a phone
+
+  struct Table {
+    com::kvib::qiv::vo::PetDropTableVO drops;
+    int petsBefore = 0;
+    bool unlocked = false;  // one of its pets is owned or for sale
+  };
+  std::vector<Table> tables;
+  std::size_t currentTable = 0;
+  std::array<PageRef, 3> pages;  // from left to right
+  std::vector<Engine::Ref<Engine::Image>> navigationBalls;
+  float shift = 0;           // of all pages, to the right
+  Engine::Vec2 placedAt{0};  // the shift and the width for which the pages were last placed
+  PagePosition currentPagePosition = PagePosition::Current;
+  bool newPageSelected = false;
+  float timer = 0;  // seconds that the pages still rest after they have arrived
+};
+
+/// Takes the sideways drags on the pages, so that a swipe across a tile does not buy its pet.
+class PetListSwipeArea : public Engine::PointerTarget {
+ public:
+  static void Describe(Engine::Description<PetListSwipeArea>& d);
+  bool WantsDrag(Engine::Vec2 direction) const override;
+  void DragBegan(const Engine::Pointer&) override { swiping = list->MaySwipe(); }
+  void Dragged(const Engine::Pointer& pointer) override;
+  void DragEnded(const Engine::Pointer&) override { PointerLost(); }
+  void PointerLost() override;
+  bool StandsForAllBelow() const override { return false; }
+
+ private:
+  Engine::Ref<PetListUI> list;
+  bool swiping = false;
+};
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,146 @@
+#include "game/metagame/screens/pet_offer.h"
+
+#include <algorithm>
+
+#include "game/backend/backend_service.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/islands/island_service.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/pending_purchase.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/metagame/shop/shop_texts.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::UI {
+
+using Metagame::UI::PetListUI, Metagame::UI::PetStatsUI;
+
+namespace {
+
+using PetListRef = Engine::Ref<Vexo::UIContainer>;
+
+ConfirmUI& PetShopDialog() { return ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>(); }
+
+void ClosePetList(const PetListRef& petList) {
+  if (petList && petList->InitializedOrOpen()) petList->Close();
+}
+
+void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
+  namespace PetList = Loc::ScriptLocalization::PetList;
+  const auto play = [petList](ConfirmUI& dialog) {
+    dialog.Close();
+    ClosePetList(petList);
+    PurchaseFlow::CheckForLives([](OutOfLivesUserActionEnum action) {
+      if (MayPlayAfter(action)) ServiceLocator::GetMetagameService()->StartLevel();
+    });
+  };
+  PetShopDialog().Show(PetList::PlayLevels(), FormatTerm(PetList::BeatMoreLevels(), missingLevels),
+                       PetList::PlayLevels(), play, {}, /*confirmOnly=*/false);
+}
+
+void PetWasPurchased(const PetOffer& offer) {
+  ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(offer.id, /*justUnlocked=*/true,
+                                                                    PetListUI::firstSection);
+  PetListUI::OnPurchasedNewPet().CallListeners(offer.id);
+  Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
+  Vexo::LoadingScreen::HideSpinner();
+  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendGameEconomyEvent(
+      {.spendCurrency =
+           Engine::NamesOf<Currency>::Name(ItemTypeStringExtension::ToCurrency(offer.cost.currency)),
+       .spendType = "outflow",
+       .spendAmount = static_cast<int>(offer.cost.price),
+       .kingdom = "pet",
+       .phylum = offer.item.ItemId});
+  Vexo::Utilities::FabricHelper::LogPetPurchase(offer.item.ItemId);
+}
+
+/// After a wrong price the catalog is fetched anew, for the next opening of the shop.
+void PetPurchaseFailed(const std::string& error) {
+  namespace Texts = Loc::ScriptLocalization;
+  const bool wrongPrice = error.starts_with("WrongPrice");
+  if (wrongPrice) ServiceLocator::GetBackendService()->UpdateCatalog();
+  Vexo::LoadingScreen::HideSpinner();
+  PetShopDialog().Show(wrongPrice ? Texts::Misc::Sorry() : Texts::Error::Text(),
+                       Texts::Error::InternalServerError());
+}
+
+void BuyPet(const PetOffer& offer, const PetListRef& petList) {
+  // One pet at a time: two could want the same coins, or the last free place.
+  const auto pending = PendingPurchase::Begin(Backend::Data::PetData::petItemClass);
+  if (!pending) return;
+  ClosePetList(petList);
+  Vexo::LoadingScreen::ShowSpinner();
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  Backend::UserService::Instance().PurchasePet(
+      offer.item, [pending, offer](const auto&) { PetWasPurchased(offer); }, PetPurchaseFailed);
+}
+
+}  // namespace
+
+PetOffer PetOffer::For(PetId pet) {
+  const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
+  const Backend::UserService& user = Backend::UserService::Instance();
+  const std::string_view itemId = Backend::Data::PetData::PetIdNames::Name(pet);
+  PetOffer offer;
+  offer.id = pet;
+  offer.data = catalog.GetPetItemData(itemId);
+  offer.owned = user.InventoryContainsPet(pet);
+  offer.missingLevels = offer.data.level - user.CurrentLevel;
+  if (const auto* item = catalog.GetItem(itemId)) {
+    offer.item = *item;
+    offer.cost = PurchaseFlow::GetItemPriceAndCurrency(*item);
+  } else {
+    offer.data.rarity = PetRarity::Mythic;  // what the catalog lacks is not for sale
+  }
+  return offer;
+}
+
+bool PetOffer::IsSleeping() const {
+  return std::ranges::count(Backend::UserService::Instance().exhaustedPets.pets, id) > 0;
+}
+
+const std::string& PetOffer::KindText() const {
+  return Loc::ScriptLocalization::Get("PetList/" +
+                                      std::string(Engine::NamesOf<PetAnimalType>::Name(data.animalType)) +
+                                      "Rarity0" + std::to_string(static_cast<int>(data.rarity) + 1));
+}
+
+void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()> onOffline) const {
+  namespace PetList = Loc::ScriptLocalization::PetList;
+  const PetListRef petList = &list;
+  const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
+  if (owned) {
+    const PetId pet = id;  // closing may clear the tile that holds this offer
+    ClosePetList(petList);
+    ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(pet, /*justUnlocked=*/false, section);
+  } else if (IsMythic()) {
+    PetShopDialog().Show(PetList::ExclusivePetLockedHeader(), PetList::ExclusivePetLockedPopup(),
+                         PetList::ExclusivePetLockedButton(), {}, {}, /*confirmOnly=*/true);
+  } else if (missingLevels > 0) {
+    ShowLevelLockDialog(missingLevels, petList);
+  } else if (island && island->HasFreeSpaceForNewPets()) {
+    PurchaseFlow::CheckItemPurchase(
+        item, [offer = *this, petList] { BuyPet(offer, petList); }, std::move(onOffline));
+  } else {
+    ShowIslandFullDialog();
+  }
+}
+
+void ShowIslandFullDialog() {
+  namespace PetStore = Loc::ScriptLocalization::PetStore;
+  const bool mayBuild =
+      com::kvib::qiv::service::IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
+  PetShopDialog().Show(PetStore::IslandFull(),
+                       mayBuild ? PetStore::IslandFullUpgradeText() : PetStore::IslandFullText());
+}
+
+}  // namespace QIV::UI

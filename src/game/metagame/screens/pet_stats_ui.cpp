@@ -1,0 +1,173 @@
+#include "game/metagame/screens/pet_stats_ui.h"
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/metagame/dialogs/screen_shot_confirm_ui.h"
+#include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/shop/shop_texts.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/event_trigger.h"
+#include "game/services/analytics/fabric_helper.h"
+#include "game/services/native_share_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/rendering/screenshot_helper.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+#include "game/util/file_helper.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Metagame::UI {
+
+ENGINE_REGISTER(PetStatsUI);
+
+namespace {
+std::string PetImagePath() { return PETPATH; }
+}  // namespace
+
+int SecondsUntilPetsWake() {
+  const auto now = std::chrono::floor<std::chrono::seconds>(
+      com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc());
+  return static_cast<int>(std::max<std::int64_t>(
+      Backend::UserService::Instance().exhaustedPets.nextRefresh - now.time_since_epoch().count(), 0));
+}
+
+void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {
+  using P = PetStatsUI;
+  d.Base<UIContainer>()
+      .Fields<&P::bigPreviewImage, &P::BonusItem, &P::petDisplay, &P::nameText, &P::petStatusText,
+              &P::petDescription, &P::bonusItemAmount, &P::selectButtonText, &P::petFrameText,
+              &P::showShareButton, &P::petFrame, &P::cameraFlashPosition, &P::disabledDuringShareScreenshot>()
+      .Operations<&P::Continue, &P::Share>();
+}
+
+void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
+  namespace Texts = Loc::ScriptLocalization;
+  EndClosing();
+  const auto pet = QIV::UI::PetOffer::For(id);
+  petName = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
+  sectionToReturnTo = justUnlocked ? std::nullopt : std::optional(section);
+  petDisplay->Initialize(id, *this,
+                         {.fallbackImage = bigPreviewImage.Get(),
+                          .colors = PetShadowingColors::Default(),
+                          .sleepingPet = pet.IsSleeping()});
+  nameText->Set(justUnlocked ? FormatTerm(Texts::PetStats::Unlocked(), petName) : petName);
+  petFrameText->Set(petName);
+  petStatusText->Object().SetActive(!justUnlocked);
+  petStatusText->Set(
+      pet.IsSleeping() ? FormatTerm(Texts::PetList::PetIsNotReadyToHelp(), petName,
+                                    com::kvib::lib::util::TimeHelper::FormatDuration(SecondsUntilPetsWake()))
+                       : FormatTerm(Texts::PetList::PetIsReadyToHelp(), petName));
+  selectButtonText->SetKey(justUnlocked ? "Misc/Continue" : "PetStats/ButtonBack");
+  ShowBonusItem(id);
+  showShareButton->SetInteractable(true);
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true});
+  Show();
+  if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE)) StartRoutine(CloseInNextFrame());
+}
+
+void PetStatsUI::ShowBonusItem(PetId id) {
+  namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
+  const Reward bonus = CatalogHelper::GetPetBonusItem(id);
+  const bool any =
+      bonus.itemType != ItemType::Undefined && bonus.itemType != ItemType::Pet && bonus.amount > 0;
+  BonusItem->Object().SetActive(any);
+  petDescription->Set(any ? FormatTerm(Loc::ScriptLocalization::PetStore::PetPurchaseDescription(), petName,
+                                       ItemTypeStringExtension::ToTranslation(bonus.itemType))
+                          : "");
+  if (!any) return;
+  BonusItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(bonus.itemType));
+  bonusItemAmount->Set(GrantedAmountText(ItemTypeStringExtension::IsPreGameBoost(bonus.itemType)
+                                             ? CatalogHelper::GetAdditionalBubblesAmount(bonus.itemType)
+                                             : bonus.amount));
+}
+
+/// In the main tutorial a bought pet goes straight to the island.
+Engine::Routine PetStatsUI::CloseInNextFrame() {
+  co_await Engine::NextFrame();
+  InstantClose();
+}
+
+void PetStatsUI::Continue() {
+  if (!InitializedOrOpen()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  Close();
+  if (sectionToReturnTo)
+    ServiceLocator::GetUIService()->GetUIContainer<PetListUI>().Show(*ServiceLocator::GetGameService(),
+                                                                     *sectionToReturnTo);
+}
+
+void PetStatsUI::Close() {
+  ServiceLocator::GetInputService()->UnPause(this);
+  UIContainer::Close();
+}
+
+void PetStatsUI::Closed() {
+  ServiceLocator::GetInputService()->UnPause(this);
+  petDisplay->Clear();
+  UIContainer::Closed();
+  if (IIslandService* island = ServiceLocator::GetGameService()->Island()) island->SpawnLatestPurchasedPet();
+}
+
+// ---- sharing
+
+void PetStatsUI::Share() {
+  showShareButton->SetInteractable(false);
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  ShowFrame(true);
+  const float above = petFrame->AnchoredPosition().y * petFrame->GetCanvas()->PixelsPerUnit();
+  ScreenshotHelper::TakeScreenshot(
+      PetImagePath(), *Vexo::UIService::Camera(),
+      {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
+      {this, [this] { OnPictureFailed(); }}, static_cast<int>(above));
+  ShowFrame(false);
+}
+
+void PetStatsUI::ShowFrame(bool visible) {
+  petFrame->Object().SetActive(visible);
+  for (const auto& object : disabledDuringShareScreenshot) object->SetActive(!visible);
+}
+
+void PetStatsUI::OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture) {
+  Audio::PlaySound(Audio::AudioActionNames::PlayGameWonSound);
+  ServiceLocator::GetMetagameService()->MetagameElementsPool().SpawnCameraFlash(
+      [self = Engine::Ref<PetStatsUI>(this), picture] {
+        if (self && self->InitializedOrOpen()) self->ConfirmPicture(picture);
+      },
+      cameraFlashPosition->GetTransform().Position());
+}
+
+void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
+  const auto answer = [self = Engine::Ref<PetStatsUI>(this)](bool share) {
+    return [self, share](ConfirmUI& dialog) {
+      dialog.Close();
+      if (!self) return;
+      self->showShareButton->SetInteractable(true);
+      if (share) self->SharePicture();
+    };
+  };
+  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(picture, answer(true),
+                                                                             answer(false));
+}
+
+void PetStatsUI::SharePicture() {
+  namespace NativeShare = Loc::ScriptLocalization::NativeShare;
+  Backend::EventTrigger::SocialShare(Backend::EventTriggerEnum::PetShare);
+  NativeShareService::Share(FormatTerm(NativeShare::PetShareMessage(), petName, NativeShare::androidLink()),
+                            PetImagePath(), /*subject=*/"");
+  Vexo::Utilities::FabricHelper::LogShare("NativeShare", "PetShare");
+}
+
+void PetStatsUI::OnPictureFailed() {
+  namespace Texts = Loc::ScriptLocalization;
+  showShareButton->SetInteractable(true);
+  ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Texts::Misc::Sorry(),
+                                                                   Texts::Error::NotEnoughFreeDiskSpace());
+}
+
+}  // namespace QIV::Metagame::UI

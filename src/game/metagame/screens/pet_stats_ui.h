@@ -1,0 +1,55 @@
+// Presents one pet: right after it was bought, or when the player looks it up in the pet shop.
+#pragma once
+#include "engine/ui/control.h"
+#include "engine/ui/text.h"
+#include "game/metagame/pets/pet_ui_display.h"
+
+namespace QIV::Metagame::UI {
+
+/// 0 when the tired pets are awake again.
+int SecondsUntilPetsWake();
+
+/// When it has closed, a pet that was just bought arrives on the island.
+class PetStatsUI : public QIV::UI::UIContainer {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<PetStatsUI>& d);
+
+  using UIContainer::Show;
+  /// Unless it was just unlocked, leaving leads back to that section of the pet shop.
+  void Show(PetId id, bool justUnlocked, int section);
+
+  // ---- from the controls
+  void Continue();
+  void Share();
+
+  float PhysicalThickness() const override { return 2; }
+  void BackButtonPressed() override { Continue(); }
+  void Close() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  void ShowBonusItem(PetId id);
+  Engine::Routine CloseInNextFrame();
+  void ShowFrame(bool visible);
+  void OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture);
+  void ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture);
+  void SharePicture();
+  void OnPictureFailed();
+
+  Engine::Ref<Engine::Image> bigPreviewImage, BonusItem;
+  Engine::Ref<QIV::UI::PetUIDisplay> petDisplay;
+  Engine::Ref<Engine::Text> nameText, petStatusText, petDescription, bonusItemAmount, selectButtonText,
+      petFrameText;
+  Engine::Ref<Engine::Button> showShareButton;
+  Engine::Ref<Engine::Rect> petFrame;
+  Engine::Ref<Engine::SceneObject> cameraFlashPosition;
+  std::vector<Engine::Ref<Engine::SceneObject>> disabledDuringShareScreenshot;
+
+  std::string petName;
+  std::optional<int> sectionToReturnTo;
+};
+
+}  // namespace QIV::Metagame::UI

@@ -1,0 +1,272 @@
+#include "game/metagame/screens/promotion_ui.h"
+
+#include <algorithm>
+
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/shop/diamond_shop_offers.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/metagame/shop/shop_texts.h"
+#include "game/metagame/shop/store_readiness.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/store/in_app_purchase_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+#include "game/util/time_helper.h"
+
+ENGINE_REGISTER(SecondaryPromotionItem);
+
+void SecondaryPromotionItem::Describe(Engine::Description<SecondaryPromotionItem>& d) {
+  using S = SecondaryPromotionItem;
+  d.Base<Vexo::SceneBehaviour>().Fields<&S::primaryImage, &S::amountBackground, &S::amountText>();
+}
+
+void SecondaryPromotionItem::Initialize(Sprite primarySprite, Sprite amountSprite, std::string_view amount) {
+  primaryImage->SetSprite(std::move(primarySprite));
+  if (amountSprite) amountBackground->SetSprite(std::move(amountSprite));
+  amountText->Set(amount);
+  initialized = true;
+}
+
+namespace QIV {
+
+namespace SpecialOffers = Loc::ScriptLocalization::SpecialOffers;
+using Backend::InAppPurchaseService, com::kvib::lib::util::TimeHelper::FormatDuration;
+using com::kvib::qiv::service::CatalogService, Engine::Listen;
+ENGINE_REGISTER(PromotionUI);
+
+namespace {
+bool IsPetPromotion(Promotion kind) {
+  return kind == Promotion::ValentinesDay || kind == Promotion::StarterPack ||
+         kind == Promotion::ExclusivePetOffer;
+}
+bool IsChestPromotion(Promotion kind) {
+  return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
+}
+void AnnouncePet(PromotionUI::PetId pet) { Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet); }
+}  // namespace
+
+void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
+  using P = PromotionUI;
+  d.Base<UIContainer>()
+      .Fields<&P::headerContainerCaptionText, &P::headerContainerTimerText, &P::packageContentDescriptionText,
+              &P::currentPrice, &P::oldPriceText, &P::offerPercentage, &P::diamondOffPercentage,
+              &P::diamondAmount, &P::petName, &P::petRarity, &P::heartDurationText, &P::badge,
+              &P::diamondPercentageLabel, &P::petContent, &P::chestContent, &P::diamondContent,
+              &P::powerUpContent, &P::PetTemplateHolder, &P::PetBonusItem, &P::items,
+              &P::chestAnimationStateMachine, &P::physicalThickness>()
+      .Operations<&P::Buy, &P::ChestOpened>();
+}
+
+void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool manually) {
+  constexpr float storeTimeout = 15;  // seconds
+  const UIContainer* top = game.UI()->GetTopUIContainer();
+  if ((top && top->Type() == Type()) || !PurchaseFlow::CheckOnline()) return;
+  EndClosing();
+  const CatalogService& catalog = CatalogService::Instance();
+  const bool fallsBack = bundle.promotionKind == Promotion::ExclusivePetOffer &&
+                         com::kvib::qiv::service::InventoryService::Instance().ContainsItem(
+                             catalog.GetPetItemReward(bundle.itemIdInCatalogue));
+  itemId = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+  itemIdToOverride = fallsBack ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
+  promotionKind = fallsBack ? bundle.fallbackPromotionKind : bundle.promotionKind;
+  const auto* listed = catalog.GetItemRewards(itemId);
+  rewards = listed ? *listed : std::vector<Reward>();
+  data = bundle;
+  manuallyOpened = manually;
+  Track("show");
+  WhenStoreIsReady(storeTimeout, [self = Engine::Ref<PromotionUI>(this)] {
+    if (self) self->Setup();
+  });
+}
+
+void PromotionUI::ShowPopupFromQueue() {
+  if (const auto bundle = data) Show(*ServiceLocator::GetGameService(), *bundle, /*manuallyOpened=*/false);
+}
+
+void PromotionUI::Setup() {
+  stage = Stage::Offering;
+  lastSecondAmount.reset();
+  ShowTexts();
+  ShowPrices();
+  ShowContent();
+  ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  Show();
+}
+
+void PromotionUI::ShowTexts() {
+  std::string_view caption = SpecialOffers::SpecialOfferHeader(), description = SpecialOffers::LimitedTime();
+  if (IsPetPromotion(promotionKind)) {
+    description = SpecialOffers::ExclusivePetOfferBody();
+  } else if (promotionKind == Promotion::CurrencyOffer) {
+    caption = SpecialOffers::CoinPackHeader();
+    description = SpecialOffers::CurrencyOfferBody();
+  } else if (promotionKind == Promotion::DiamondShopOffer) {
+    caption = SpecialOffers::DiamondSpecialOfferHeader();
+    description = {};
+  } else if (promotionKind == Promotion::LivesOffer) {
+    caption = SpecialOffers::LivesHeader();
+    heartDurationText->Set(
+        FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
+  } else if (promotionKind == Promotion::EventOffer && EventTermPrefix) {
+    caption = Loc::ScriptLocalization::Get(EventTermPrefix() + "/EventPackHeader");
+    description = Loc::ScriptLocalization::Get(EventTermPrefix() + "/EventPackBody");
+  }
+  headerContainerCaptionText->Set(caption);
+  packageContentDescriptionText->Set(description);
+  packageContentDescriptionText->Object().SetActive(!description.empty());
+}
+
+void PromotionUI::ShowPrices() {
+  const InAppPurchaseService& store = InAppPurchaseService::Instance();
+  const int discount =
+      Metagame::UI::DiscountPercent(store.GetCurrencyValue(itemId), store.GetCurrencyValue(itemIdToOverride));
+  const bool reduced = discount >= 1 && discount <= 99, gems = promotionKind == Promotion::DiamondShopOffer;
+  currentPrice->Set(store.GetCurrencyString(itemId).value_or("…"));
+  oldPriceText->Object().SetActive(reduced);
+  oldPriceText->Set(store.GetCurrencyString(itemIdToOverride).value_or(""));
+  badge->SetActive(reduced && !gems);
+  offerPercentage->Set(FormatTerm(SpecialOffers::Sticket(), discount));
+  diamondPercentageLabel->SetActive(reduced && gems);
+  diamondOffPercentage->Set(FormatTerm(SpecialOffers::DiamondSpecialOfferPercentage(), discount));
+}
+
+void PromotionUI::ShowContent() {
+  constexpr std::size_t rewardsShown = 4;
+  const bool gems = promotionKind == Promotion::DiamondShopOffer,
+             lives = promotionKind == Promotion::LivesOffer;
+  petId = PetId::None;
+  petContent->SetActive(IsPetPromotion(promotionKind));
+  chestContent->SetActive(IsChestPromotion(promotionKind));
+  diamondContent->SetActive(gems);
+  powerUpContent->SetActive(lives);
+  if (!IsPetPromotion(promotionKind) && !IsChestPromotion(promotionKind) && !gems && !lives)
+    Engine::Log::Warning("PromotionUI does not support " +
+                         std::string(Engine::NamesOf<Promotion>::Name(promotionKind)) + " yet!");
+  for (const auto& item : items) item->Object().SetActive(false);
+  if (gems) {
+    const auto found = std::ranges::find(rewards, ItemType::Diamonds, &Reward::itemType);
+    return diamondAmount->Set(
+        FormatTerm(SpecialOffers::DiamondSpecialOfferAmount(), found != rewards.end() ? found->amount : 0));
+  }
+  std::size_t slot = 0;
+  for (std::size_t i = 0; i < std::min(rewards.size(), rewardsShown); ++i) {
+    const Reward& reward = rewards[i];
+    if (reward.itemType == ItemType::Pet && petId == PetId::None) {
+      ShowPet(static_cast<PetId>(reward.amount));
+    } else if (slot < items.size()) {
+      SecondaryPromotionItem& item = *items[slot++];
+      item.Object().SetActive(true);
+      item.Initialize(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType), {},
+                      std::to_string(reward.itemType == ItemType::Pet ? 1 : reward.amount));
+    }
+  }
+}
+
+void PromotionUI::ShowPet(PetId pet) {
+  petId = pet;
+  PetTemplateHolder->Initialize(pet, *this);
+  petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(pet));
+  petRarity->Set(UI::PetOffer::For(pet).KindText());
+  const ItemType bonus = com::kvib::qiv::util::CatalogHelper::GetPetBonusItem(pet).itemType;
+  PetBonusItem->Object().SetActive(bonus != ItemType::Undefined);
+  if (bonus != ItemType::Undefined)
+    PetBonusItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(bonus));
+}
+
+int PromotionUI::SecondsLeft() const {
+  if (!data) return -1;
+  return data->IsFlexiblePromotion() ? Backend::UserService::Instance().GetFlexiblePromotionTimeRemaining(
+                                           data->promotionKind, data->flexiblePromotionTime)
+                                     : data->RemainingTimeInSeconds();
+}
+
+/// An offer that ends while the player pays stays until that is over.
+void PromotionUI::Update() {
+  const int seconds = SecondsLeft();
+  if (std::exchange(lastSecondAmount, seconds) != seconds)
+    headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
+  if (seconds < 1 && stage == Stage::Offering && InitializedOrOpen()) Close();
+}
+
+// ---- buying
+
+void PromotionUI::Buy() {
+  if (stage != Stage::Offering) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  if (!PurchaseFlow::CheckOnline()) return;
+  const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
+  if (holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets())
+    return UI::ShowIslandFullDialog();
+  PurchaseBundle();
+}
+
+void PromotionUI::PurchaseBundle() {
+  InAppPurchaseService& store = InAppPurchaseService::Instance();
+  const bool wasFree = store.IsAllowedToMakePurchase();
+  store.BuyProduct(itemId);                                 // answers in a later frame
+  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // it has refused
+  stage = Stage::Buying;
+  store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
+  store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
+  AnnouncePet(petId);
+}
+
+void PromotionUI::OnPurchaseSuccessful() {
+  if (promotionKind != Promotion::DiamondShopOffer)
+    Backend::UserService::Instance().PurchasedPromotions.push_back(
+        {.ItemId = data->itemIdInCatalogue,
+         .DateUtc = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc()});
+  InAppPurchaseService::Instance().OnPurchaseGotConfirmed.RegisterListener(
+      Listen<&PromotionUI::OnPurchaseConfirmed>(this));
+}
+
+void PromotionUI::OnPurchaseConfirmed() {
+  stage = Stage::Bought;
+  if (petId != PetId::None) AnnouncePet(petId);
+  Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
+  Track("purchase_complete");
+  if (!InitializedOrOpen()) return;
+  if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer)
+    Close();
+  else
+    chestAnimationStateMachine->Trigger("buy");
+}
+
+void PromotionUI::OnPurchaseFailed() {
+  if (stage != Stage::Buying) return;  // of another screen's purchase
+  stage = Stage::Offering;
+  Track("purchase_failed");
+}
+
+/// The pet must not arrive behind the purchase status.
+void PromotionUI::ChestOpened() {
+  if (!InitializedOrOpen() || stage != Stage::Bought) return;
+  UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
+  if (top == this || !top->InitializedOrOpen())
+    Close();
+  else
+    top->OnClosed.RegisterListener(Listen<&PromotionUI::OnCoveringPopupClosed>(this));
+}
+
+void PromotionUI::Track(std::string_view action) const {
+  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendSpecialOfferEvent(
+      action, manuallyOpened ? "button" : "popup", itemId);
+}
+
+void PromotionUI::Closed() {
+  ServiceLocator::GetInputService()->UnPause(this);
+  const bool spawnPurchasedPet =
+      std::exchange(stage, Stage::Offering) == Stage::Bought && petId != PetId::None;
+  UIContainer::Closed();
+  if (!spawnPurchasedPet) return AnnouncePet(PetId::None);
+  if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
+    island->SpawnLatestPurchasedPet();
+}
+
+}  // namespace QIV

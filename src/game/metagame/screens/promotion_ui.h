@@ -1,0 +1,94 @@
+// A special offer: what it holds, what it costs, and how long it runs.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "engine/animate/animator.h"
+#include "engine/ui/text.h"
+#include "game/core/i_game_service.h"
+#include "game/core/ids/reward.h"
+#include "game/metagame/pets/pet_ui_display.h"
+#include "game/player/records/promotion_data.h"
+
+/// One of the things in an offer.
+class SecondaryPromotionItem : public Vexo::SceneBehaviour {
+ public:
+  using Sprite = Engine::Asset<Engine::Sprite>;
+  static void Describe(Engine::Description<SecondaryPromotionItem>& d);
+
+  /// Without an `amountSprite` the amount keeps its background.
+  void Initialize(Sprite primarySprite, Sprite amountSprite, std::string_view amount);
+  bool Initialized() const { return initialized; }
+  Engine::Image& ForeGroundImage() const { return *primaryImage; }
+
+ private:
+  Engine::Ref<Engine::Image> primaryImage, amountBackground;
+  Engine::Ref<Engine::Text> amountText;
+  bool initialized = false;
+};
+
+namespace QIV {
+
+class PromotionUI : public UI::UIContainer {
+ public:
+  using PetId = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<PromotionUI>& d);
+
+  /// Set by the collection event: where the terms of its offer stand.
+  std::function<std::string()> EventTermPrefix;
+
+  using UIContainer::Show;
+  /// Nothing happens while another popup is open.
+  void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);
+  /// The bundle's, or its fallback.
+  const std::string& ItemId() const { return itemId; }
+
+  /// From its button.
+  void Buy();
+  void PurchaseBundle();
+  /// From the end of the purchase animation.
+  void ChestOpened();
+
+  float PhysicalThickness() const override { return physicalThickness; }
+  void ShowPopupFromQueue() override;
+  void Update() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  void Setup();
+  void ShowTexts();
+  void ShowPrices();
+  void ShowContent();
+  void ShowPet(PetId pet);
+  int SecondsLeft() const;
+  void OnPurchaseSuccessful();
+  void OnPurchaseConfirmed();
+  void OnPurchaseFailed();
+  void OnCoveringPopupClosed(UIContainer*) { ChestOpened(); }
+  void Track(std::string_view action) const;
+
+  Engine::Ref<Engine::Text> headerContainerCaptionText, headerContainerTimerText,
+      packageContentDescriptionText, currentPrice, oldPriceText, offerPercentage, diamondOffPercentage,
+      diamondAmount, petName, petRarity, heartDurationText;
+  Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel, petContent, chestContent, diamondContent,
+      powerUpContent;
+  Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;
+  Engine::Ref<Engine::Image> PetBonusItem;
+  std::vector<Engine::Ref<SecondaryPromotionItem>> items;
+  Engine::Ref<Engine::Animator> chestAnimationStateMachine;
+  float physicalThickness = 1.2f;
+
+  enum class Stage { Offering, Buying, Bought };
+  std::optional<PromotionBundleData> data;
+  std::string itemId, itemIdToOverride;
+  Promotion promotionKind = Promotion::None;
+  std::vector<Reward> rewards;
+  PetId petId = PetId::None;
+  Stage stage = Stage::Offering;
+  bool manuallyOpened = false;
+  std::optional<int> lastSecondAmount;
+};
+
+}  // namespace QIV
