@@ -6,6 +6,7 @@
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/dialogs/rate_us_ui.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/metagame/shop/purchase_status_ui.h"
@@ -14,6 +15,7 @@
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
 #include "game/services/notifications/notification_service.h"
+#include "game/services/rate_us_service.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
@@ -145,6 +147,8 @@ void GameService::InitializeBackend() {
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
+  com::kvib::lib::rateus::RateUsService::Instance().OnRateUsDue.RegisterListener(
+      Engine::Listen<&RateUsUI::OnRateUsDue>());
   Backend::InAppPurchaseService::Instance().OnPurchaseEnded.RegisterListener(
       Engine::Listen<&QIV::UI::PurchaseStatusUI::OnStorePurchaseEnded>());
   Backend::InAppPurchaseService::Instance().Finalize();

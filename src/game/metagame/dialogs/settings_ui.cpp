@@ -10,6 +10,7 @@
 #include "game/player/user_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/social/facebook_service.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -51,7 +52,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   musicToggle->SetSilently(user.PlayMusic);
   sfxToggle->SetSilently(user.PlaySFX);
   energySaverToggle->SetSilently(user.EnergySaverModeEnabled);
-  quitGameplay->SetActive(gameplay);
+  quitGameplay->SetActive(gameplay && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE));
   facebookButton->SetActive(!gameplay);
   UpdateFacebookButton();
   version->Set("v" + std::string(com::kvib::gen::buildsystem::BuildInfo::VersionFormatted));

@@ -4,6 +4,7 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/islands/particle_spawner.h"
+#include "game/metagame/screens/pet_list_ui.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service.h"
@@ -41,6 +42,7 @@ void IslandService::Describe(Engine::Description<IslandService>& d) {
 }
 
 void IslandService::Created() {
+  UI::PetListUI::OnPurchasedNewPet().RegisterListener(Listen<&IslandService::SetPurchasedPet>(this));
   UserService::Instance().OnPetsUpdated.RegisterListener(Listen<&IslandService::UpdatePets>(this));
 }
 

@@ -1,11 +1,13 @@
 // The welcome chain: the one popup, if any, that the player sees when the island is ready.
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/dialogs/whats_new_ui.h"
 #include "game/metagame/islands/i_island_events.h"
 #include "game/metagame/islands/i_island_threats.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_bar_toaster.h"
 #include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
@@ -122,7 +124,7 @@ void MetagameService::MetagameReadyForInteraction() {
          return lives.Lives == 0 && !lives.HasUnlimitedLives() && Player().isCompletelyLoaded &&
                 !Screens().HasActivePopups() && !self.ui->IsCinematicModeActive();
        },
-       [](Self&) { /* SHOP */ }},
+       [](Self&) { Screens().GetUIContainer<OutOfLivesUI>().Show({}); }},
 
       {[](const Self&) {
          return Player().softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&
@@ -194,9 +196,10 @@ void MetagameService::ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& rewa
 }
 
 void MetagameService::ShowWhatsNew() {
-  if (Player().CurrentLevel + 1 >= com::kvib::qiv::config::GameConfig::Config().WhatsNewMinLevel) {
-    // SHOP
-  }
+  if (Player().CurrentLevel + 1 >= com::kvib::qiv::config::GameConfig::Config().WhatsNewMinLevel)
+    return Screens().GetUIContainer<WhatsNewUIContainer>().Show([self = Engine::Ref<MetagameService>(this)] {
+      if (self) self->ContinueWelcomeChain(nullptr);
+    });
   Player().WhatsNewVersionDisplayed = whatsNewVersion;
   Player().SaveUserData();
 }

@@ -9,6 +9,10 @@
 #include "game/metagame/screens/island_selection_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/metagame/screens/order_board_ui.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/shop/ask_for_lives_ui.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/steps.h"
@@ -21,16 +25,25 @@ namespace QIV::Metagame::UI {
 void MetagameUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
 
 void MetagameUI::StartLevel() {
-  metagameService->StartLevel();  // SHOP
+  PurchaseFlow::CheckForLives([self = Engine::Ref<MetagameUI>(this)](OutOfLivesUserActionEnum action) {
+    if (self && MayPlayAfter(action)) self->metagameService->StartLevel();
+  });
 }
 
 void MetagameUI::ShowPetShop() {
-  DisablePetShopHighlighter();  // SHOP
+  const int section =
+      PetListHighlighter->ActiveSelf() ? PetListUI::sectionOfCurrentLevel : PetListUI::firstSection;
+  DisablePetShopHighlighter();
+  gameService->UI()->GetUIContainer<PetListUI>().Show(*gameService, section);
 }
 
-void MetagameUI::ShowShop() {}  // SHOP
+void MetagameUI::ShowShop() { gameService->UI()->GetUIContainer<DiamondShopUI>().Show(*gameService); }
 
-void MetagameUI::ShowAskForLives(bool) {}  // SHOP
+void MetagameUI::ShowAskForLives(bool openedFromNotifictions) {
+  gameService->UI()->GetUIContainer<AskForLivesUI>().Show(
+      *gameService, {}, openedFromNotifictions ? "notification_icon" : "heart_icon_screen",
+      /*autoAskForLives=*/false);
+}
 
 void MetagameUI::ShowOrderBoard() {
   xpButtonHighlighter->SetActive(false);

@@ -4,6 +4,7 @@
 #include "game/core/camera/camera_service.h"
 #include "game/core/camera/smooth_orbit_camera.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/dialogs/screen_shot_confirm_ui.h"
 #include "game/metagame/islands/i_island_threats.h"
 #include "game/metagame/islands/metagame_element_pools.h"
 #include "game/metagame/screens/metagame_ui.h"
@@ -79,7 +80,13 @@ void MetagameUI::OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture) {
 }
 
 void MetagameUI::ShowScreenShotConfirm() {
-  SharePicture();  // SHOP
+  auto& dialog = gameService->UI()->GetUIContainer<ScreenShotConfirmUI>();
+  dialog.OnClosed.RegisterListener(Engine::Listen<&MetagameUI::OnShareDialogClosed>(this));
+  const auto share = [self = Engine::Ref<MetagameUI>(this)](ConfirmUI& asking) {
+    asking.Close();
+    if (self) self->SharePicture();
+  };
+  dialog.Show(sharedImage, share, [](ConfirmUI& asking) { asking.Close(); });
 }
 
 void MetagameUI::SharePicture() {

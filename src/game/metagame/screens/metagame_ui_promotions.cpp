@@ -2,6 +2,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/screens/promotion_ui.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/ui/ui_service.h"
@@ -65,7 +66,8 @@ void MetagameUI::OpenPromotion() {
   if (!shownPromotion) return;
   stateOfCurrentPormotionPopup = PromotionState::AlreadyShownPromotion;
   delayBetweenForceOpeningPromoPopup.Restart();
-  // SHOP
+  gameService->UI()->GetUIContainer<PromotionUI>().Show(*gameService, *shownPromotion,
+                                                        /*manuallyOpened=*/true);
 }
 
 }  // namespace QIV::Metagame::UI

@@ -5,6 +5,7 @@
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/island_upgrade.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/shop/purchase_flow.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/steps.h"
@@ -113,7 +114,7 @@ int OrderBoardItem::Cost() const {
 }
 
 void OrderBoardItem::Purchase() {
-  if (Backend::UserService::Instance().Coins >= Cost()) std::function<void()>{onBought}();  // SHOP
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, static_cast<std::uint32_t>(Cost()), onBought);
 }
 
 // ---- The tutorial has the player buy the first two majors

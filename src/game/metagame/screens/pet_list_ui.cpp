@@ -233,7 +233,7 @@ void PetListUI::ShiftPages() {
   currentTable = TableAt(direction);
   const bool forwards = direction == PagePosition::Next;
   DespawnPage(forwards ? pages.front() : pages.back());
-  std::ranges::rotate(pages, forwards ? pages.begin() + 1 : pages.end() - 1);
+  std::rotate(pages.begin(), forwards ? pages.begin() + 1 : pages.end() - 1, pages.end());
   (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));
   PlacePages();
 }

@@ -1,5 +1,6 @@
 #include "game/metagame/screens/pet_stats_ui.h"
 
+#include "engine/system/files.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
@@ -19,7 +20,6 @@
 #include "game/ui/rendering/screenshot_helper.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
-#include "game/util/file_helper.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Metagame::UI {
@@ -27,7 +27,7 @@ namespace QIV::Metagame::UI {
 ENGINE_REGISTER(PetStatsUI);
 
 namespace {
-std::string PetImagePath() { return PETPATH; }
+std::string PetImagePath() { return Engine::Files::DataFolder() + "/PetScreenshot.png"; }
 }  // namespace
 
 int SecondsUntilPetsWake() {

@@ -235,7 +235,7 @@ void PromotionUI::OnPurchaseConfirmed() {
   if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer)
     Close();
   else
-    chestAnimationStateMachine->Trigger("buy");
+    chestAnimationStateMachine->Fire("buy");
 }
 
 void PromotionUI::OnPurchaseFailed() {
