@@ -191,7 +191,9 @@ void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
-  if (seconds < 1 && stage == Stage::Offering && InitializedOrOpen()) Close();
+  if (seconds < 1 && stage == Stage::Offering && InitializedOrOpen() &&
+      ServiceLocator::GetUIService()->GetTopUIContainer() == this)
+    Close();
 }
 
 // ---- buying
@@ -233,7 +235,7 @@ void PromotionUI::OnPurchaseConfirmed() {
   Track("purchase_complete");
   if (!InitializedOrOpen()) return;
   if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer)
-    Close();
+    ChestOpened();
   else
     chestAnimationStateMachine->Fire("buy");
 }

@@ -102,7 +102,7 @@ void ConvertCoinsUI::Converted(int showing) {
   com::kvib::qiv::service::InventoryService::Instance().CacheToDiskDeferred();
   if (showing != showings || !InitializedOrOpen()) return;
   const auto done = std::exchange(onDone, {});
-  Close();
+  CloseAfterAnswer(this);
   if (done) done();
 }
 

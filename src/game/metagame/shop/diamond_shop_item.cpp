@@ -20,7 +20,7 @@ void DiamondShopItem::Describe(Engine::Description<DiamondShopItem>& d) {
               &I::coinCurrencyImage, &I::gemsCurrencyImage, &I::banner, &I::discount, &I::availableBadge,
               &I::collectibleItem, &I::coinImages, &I::gemImages, &I::highlightEffects,
               &I::uiArrowFreeDiamonds, &I::uiArrowCollectibles>()
-      .Operations<&I::Click>();
+      .Operations<&I::Choose>();
 }
 
 void DiamondShopItem::Show(DiamondShopItemVO record) {

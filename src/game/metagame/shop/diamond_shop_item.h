@@ -23,7 +23,7 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
   Vexo::FTUE::UIArrowHolder& UiArrowCollectibles() const { return *uiArrowCollectibles; }
 
   /// From its button.
-  void Click() { OnItemClicked.CallListeners(*this); }
+  void Choose() { OnItemClicked.CallListeners(*this); }
   void Update() override;
 
  private:

@@ -130,8 +130,10 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   store.BuyProduct(itemId);
 }
 
+/// The purchase status is about to open, and the caller goes on when that has closed.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
-  if (const auto callback = std::exchange(afterStartedPurchase, {})) callback();
+  ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
+      std::exchange(afterStartedPurchase, {}));
 }
 
 void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
@@ -148,7 +150,7 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   user.PurchaseItem(
       *item,
       [pending, self = Engine::Ref<DiamondShopUI>(this)](const PlayFab::PurchaseItemResult&) {
-        if (self) self->Close();
+        CloseAfterAnswer(self.Get());
         ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
       },
       [](const std::string&) { ShowPurchaseStatus(ItemType::Coins, /*success=*/false); });

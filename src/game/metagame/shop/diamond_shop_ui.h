@@ -18,7 +18,7 @@ class DiamondShopUI : public QIV::UI::UIContainer {
 
   using UIContainer::Show;
   /// Offline, or when the store does not answer, a notice opens instead. `onStorePurchase` is called once if
-  /// the player buys for money in this showing, when the gems have arrived.
+  /// the player buys for money in this showing, when the gems have arrived and the player has been told.
   void Show(IGameService& game, std::function<void()> onStorePurchase = {});
   void Close() override;
   void Created() override;

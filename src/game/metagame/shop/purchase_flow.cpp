@@ -79,7 +79,7 @@ void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& 
   const auto purchased = [pending, screen = Engine::Ref<PurchaseConfirmUI>(&asking),
                           showing = asking.Showing(), onDone](const PlayFab::PurchaseItemResult& result) {
     LoadingScreen::HideSpinner();
-    if (screen && screen->InitializedOrOpen() && screen->Showing() == showing) screen->Close();
+    if (screen && screen->Showing() == showing) CloseAfterAnswer(screen.Get());
     if (onDone) onDone(result);
   };
   UserService::Instance().PurchaseItem(item, purchased, [](const std::string&) {

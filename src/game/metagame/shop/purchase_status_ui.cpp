@@ -21,7 +21,7 @@ void PurchaseStatusUI::OnStorePurchaseEnded(ItemType item, bool success) {
 void PurchaseStatusUI::Show(ItemType item, bool success, std::function<void()> onClosed) {
   namespace Offers = Loc::ScriptLocalization::SpecialOffers;
   EndClosing();
-  if (onClosed) onUiClosed.push_back(std::move(onClosed));
+  CallWhenClosed(std::move(onClosed));
   const bool lives = success && item == ItemType::Lives;
   pet->SetActive(!success);
   heart->SetActive(lives);

@@ -18,6 +18,10 @@ class PurchaseStatusUI : public UIContainer {
   using UIContainer::Show;
   /// The item chooses the picture. `onClosed` runs once, at the next closing.
   void Show(ItemType item, bool success, std::function<void()> onClosed = {});
+  /// Once, at the next closing. It may be empty.
+  void CallWhenClosed(std::function<void()> callback) {
+    if (callback) onUiClosed.push_back(std::move(callback));
+  }
 
  protected:
   void Closed() override;

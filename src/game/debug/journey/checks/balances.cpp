@@ -84,6 +84,7 @@ std::string TextOf(const Counts& counts) {
 void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.Memory<Earnings>();
+  if (earnings.storeOrderIsOpen) return;
   if (earnings.Explain({user.Coins.Value(), user.Gems.Value()}, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +

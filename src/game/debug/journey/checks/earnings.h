@@ -21,7 +21,8 @@ struct Earnings {
   Amounts other;       // a rule that buys or collects something adds it here, a price as a negative
   Amounts linkReward;  // for connecting with friends: it comes once, or a mishap has taken it
   bool linkRewardPaid = false;
-  std::vector<Amounts> unsure;  // from the frame of a kill: each counts wholly or not at all
+  bool storeOrderIsOpen = false;  // paid, and perhaps not granted yet: nothing can be compared
+  std::vector<Amounts> unsure;    // from the frame of a kill: each counts wholly or not at all
 
   /// For a player who has won so many levels.
   Amounts Expected(int levelsWon) const;

@@ -1,0 +1,193 @@
+// Shopping: pets, gems, coins, offers and lives, and the small dialogs of the island.
+#include <nlohmann/json.hpp>
+
+#include "engine/system/files.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/dialogs/rate_us_ui.h"
+#include "game/metagame/dialogs/screen_shot_confirm_ui.h"
+#include "game/metagame/dialogs/whats_new_ui.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/screens/promotion_ui.h"
+#include "game/metagame/shop/ask_for_lives_ui.h"
+#include "game/metagame/shop/convert_coins_ui.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
+#include "game/metagame/shop/purchase_status_ui.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/user_service.h"
+#include "game/ui/loading_screen.h"
+
+namespace QIV::Debug {
+
+namespace {
+
+using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
+
+struct Shopping {
+  std::optional<Earnings::Amounts> exchange;  // tapped, and not sent yet
+  std::set<std::string> pets;
+  std::set<std::chrono::sys_days> daysWithFreeGems;
+  std::map<std::string, std::string> openOrders;  // their products, by order id
+};
+
+Backend::UserService& Shopper() { return Backend::UserService::Instance(); }
+
+Earnings::Amounts ContentsOf(std::string_view itemId) {
+  Earnings::Amounts sum;
+  for (const Reward& reward : *CatalogService::Instance().GetItemRewards(itemId)) {
+    if (reward.itemType == ItemType::Coins) sum.coins += reward.amount;
+    if (reward.itemType == ItemType::Diamonds) sum.gems += reward.amount;
+  }
+  return sum;
+}
+
+/// Or with the back key, now and then.
+void LeaveBy(Robot& robot, std::string_view button) {
+  constexpr float chanceOfBackKey = 0.3f;
+  if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
+}
+
+// By its name it comes before the other errands of the island screen.
+const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
+  constexpr float chanceOfShopping = 0.15f;
+  constexpr const char* places[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
+                                    "MetagameUI/Lives", "MetagameUI/StarterPack"};
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  return screen && screen->Object().Active() && !screen->IsCinematicModeActive() &&
+         robot.Chance(chanceOfShopping) && robot.Tap(places[robot.Random().Int(0, std::size(places))]);
+});
+
+// ---- pets
+
+const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame::UI::PetListUI& list) {
+  constexpr float chanceOfChoosing = 0.5f, chanceOfTurning = 0.5f;
+  if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
+    const auto& tiles = page->GetElements();
+    const int any = robot.Random().Int(0, static_cast<int>(tiles.size()));
+    if (robot.Tap(tiles[static_cast<std::size_t>(any)]->Object().Name())) return robot.NoteDelicateMoment();
+  }
+  if (robot.Chance(chanceOfTurning))
+    robot.Tap(robot.Chance(0.7f) ? "PetListUI/Next" : "PetListUI/Previous");
+  else
+    LeaveBy(robot, "PetListUI/Close");
+});
+
+const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) {
+  LeaveBy(robot, "PetStatsUI/Continue");
+});
+
+// ---- gems and coins
+
+const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
+  robot.Memory<Shopping>().exchange.reset();
+  if (robot.Tap("Gems/Gems0")) return robot.NoteDelicateMoment();  // the free ones
+  // When no level is left to pay, only the shop brings coins for the islands.
+  if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems/Gems5")) return;
+  if (robot.Chance(0.25f) && robot.Tap("Gems/Gems1")) return;
+  const auto cheapestCoins = Metagame::UI::GetDiamondShopOffers().front();
+  if (robot.Chance(0.3f) && Shopper().HasEnoughCurrency(ItemType::Diamonds, cheapestCoins.priceAmount) &&
+      robot.Tap("Coins/Coins0"))
+    robot.Memory<Shopping>().exchange = {.coins = static_cast<int>(cheapestCoins.coinAmount),
+                                         .gems = -static_cast<int>(cheapestCoins.priceAmount)};
+  else
+    LeaveBy(robot, "DiamondShopUI/Close");
+});
+
+const ScreenRule<ConvertCoinsUI> convertCoinsRule([](Robot& robot, ConvertCoinsUI& dialog) {
+  robot.Memory<Shopping>().exchange.reset();
+  if (robot.Chance(Shopper().ReachedEndOfLevelContent() ? 0.2f : 0.6f) && robot.Tap("CloseButton")) return;
+  if (robot.Tap("ConvertCoinsUI/Confirm") && Shopper().Gems >= dialog.GemCost())
+    robot.Memory<Shopping>().exchange = {.coins = dialog.MissingCoins(), .gems = -dialog.GemCost()};
+});
+
+const ScreenRule<PromotionUI> promotionRule([](Robot& robot, auto&) {
+  if (!robot.Chance(0.3f) || !robot.Tap("PromotionUI/Buy")) LeaveBy(robot, "PromotionUI/Close");
+});
+
+const ScreenRule<UI::PurchaseStatusUI> purchaseStatusRule([](Robot& robot, auto&) { LeaveBy(robot, "Ok"); });
+
+// ---- lives
+
+const ScreenRule<OutOfLivesUI> outOfLivesRule([](Robot& robot, auto&) {
+  constexpr const char* ways[] = {"WatchAd", "AskFriends", "Refill"};
+  if (LivesService::Instance().Lives > 0) return LeaveBy(robot, "OutOfLivesUI/Close");
+  if (robot.Chance(0.7f) && robot.Tap(ways[robot.Random().Int(0, std::size(ways))])) return;
+  robot.GoAway(LivesService::Instance().RechargeRateInSeconds());
+});
+
+const ScreenRule<AskForLivesUI> askForLivesRule([](Robot& robot, auto&) {
+  if (!robot.Tap("Accepting/Accept") && !(robot.Chance(0.4f) && robot.Tap("Asking/Ask")))
+    LeaveBy(robot, "AskForLivesUI/Close");
+});
+
+// ---- small dialogs
+
+const ScreenRule<RateUsUI> rateUsRule([](Robot& robot, auto&) {
+  if (robot.Tap("RateUsUI/Rate")) return;
+  if (!robot.Chance(0.5f) || !robot.Tap("Star" + std::to_string(robot.Random().Int(1, 6))))
+    LeaveBy(robot, "Later");
+});
+
+const ScreenRule<WhatsNewUIContainer> whatsNewRule([](Robot& robot, auto&) { LeaveBy(robot, "Continue"); });
+
+const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { LeaveBy(robot, "Confirm"); });
+
+// ---- what it all costs and brings
+
+/// A pet is paid once, when the inventory first holds it. Mythic ones come with offers.
+void CountPets(Robot& robot) {
+  for (const auto& item : com::kvib::qiv::service::InventoryService::Instance().Items()) {
+    if (!item.IsPet() || !robot.Memory<Shopping>().pets.insert(item.ItemId).second) continue;
+    const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
+    robot.Note("owns " + item.ItemId);
+    robot.NoteProgress();
+    if (!offer.IsMythic()) robot.Memory<Earnings>().other += {.coins = -static_cast<int>(offer.cost.price)};
+  }
+}
+
+void CountFreeGems(Robot& robot) {
+  const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
+  if (last == Vexo::minDateTime ||
+      !robot.Memory<Shopping>().daysWithFreeGems.insert(std::chrono::floor<std::chrono::days>(last)).second)
+    return;
+  for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
+    if (Metagame::UI::IsFree(offer)) robot.Memory<Earnings>().other += ContentsOf(offer.itemId);
+}
+
+/// By the embedded store's own list: an order counts when it leaves that list.
+void CountStoreOrders(Robot& robot) {
+  auto& open = robot.Memory<Shopping>().openOrders;
+  if (open.empty() && !Shopper().StorePurchaseIsPending()) return;
+  std::map<std::string, std::string> listed;
+  if (const auto text = Engine::Files::Read(Engine::Files::DataFolder() + "/store_orders.json")) {
+    const Engine::Json orders = Engine::Json::parse(*text);
+    for (const Engine::Json& order : orders.at("unconfirmed"))
+      listed[order.at("orderId")] = order.at("productId");
+  }
+  for (const auto& [id, product] : open)
+    if (!listed.contains(id)) robot.Memory<Earnings>().other += ContentsOf(product);
+  open = std::move(listed);
+  robot.Memory<Earnings>().storeOrderIsOpen = !open.empty();
+}
+
+const Check shoppingCheck(
+    "shopping",
+    [](Robot& robot) {
+      if (!Sight::GameIsLoaded() || !CatalogService::Instance().HasItems()) return;
+      CountPets(robot);
+      CountFreeGems(robot);
+      CountStoreOrders(robot);
+      // From the spinner on an exchange is made once, or a mishap has taken it.
+      auto& exchange = robot.Memory<Shopping>().exchange;
+      if (exchange && Vexo::LoadingScreen::IsSpinnerActive())
+        robot.Memory<Earnings>().unsure.push_back(*std::exchange(exchange, std::nullopt));
+    },
+    [](Robot& robot) { return robot.Memory<Shopping>().openOrders.empty(); });
+
+}  // namespace
+
+}  // namespace QIV::Debug

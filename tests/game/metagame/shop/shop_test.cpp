@@ -1,0 +1,345 @@
+#include "engine/render/screen.h"
+#include "game/metagame/dialogs/rate_us_ui.h"
+#include "game/metagame/dialogs/whats_new_ui.h"
+#include "game/metagame/islands/island_game.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/screens/promotion_ui.h"
+#include "game/metagame/shop/ask_for_lives_ui.h"
+#include "game/metagame/shop/convert_coins_ui.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/metagame/shop/purchase_status_ui.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "platform/ads/embedded_ads.h"
+#include "platform/faults.h"
+#include "platform/store/embedded_store.h"
+
+namespace QIV {
+
+namespace {
+
+using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
+using Metagame::UI::DiamondShopUI, Metagame::UI::PetListUI, Metagame::UI::PetStatsUI;
+using Platform::EmbeddedStore;
+
+class Shop : public testing::Test, public IslandGame {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(Arrive());
+    ASSERT_TRUE(EmptyQueue());
+    Play(1);
+    Screens().CloseAllPopups();
+  }
+  void TearDown() override { EXPECT_EQ(WholeGame::Errors(), std::vector<std::string>()); }
+
+  template <class T>
+  static T& Screen() {
+    return Screens().GetUIContainer<T>();
+  }
+  template <class T>
+  testing::AssertionResult OnTop(double seconds = 10) {
+    return Until(
+        [] {
+          Vexo::UIContainer* top = Screens().GetTopUIContainer();
+          return dynamic_cast<T*>(top) && top->CurrentState() == Vexo::UIContainer::State::Open &&
+                 !Vexo::LoadingScreen::IsSpinnerActive();
+        },
+        seconds);
+  }
+  /// The second tap comes two frames after the first.
+  void TapTwice(std::string_view name) {
+    ASSERT_TRUE(Until([&] { return Reaches(name); }, 10));
+    Play(0.2);
+    const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
+    Press(pixel), Press(pixel);
+  }
+  void Swipe(Engine::Vec2 from, float pixels) {
+    using Kind = Engine::InputEvent::Kind;
+    Engine::Input::Take({Kind::TouchDown, 0, from});
+    for (int i = 1; i <= 10; ++i) {
+      Step();
+      Engine::Input::Take({Kind::TouchMove, 0, from + Engine::Vec2(pixels * static_cast<float>(i) / 10, 0)});
+    }
+    Step();
+    Engine::Input::Take({Kind::TouchUp, 0, from + Engine::Vec2(pixels, 0)});
+    Play(1);
+  }
+  void ExpectBalances(int coins, int gems) {
+    EXPECT_EQ(BalanceOnBackend("CO"), coins);
+    EXPECT_EQ(BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(User().Coins, coins);
+    EXPECT_EQ(User().Gems, gems);
+  }
+  void LoseAllLives() {
+    LivesService::Instance().SetLives(0);
+    ASSERT_TRUE(EmptyQueue());
+  }
+  static IGameService& Game() { return *ServiceLocator::GetGameService(); }
+  static Platform::Faults& BackendFaults() { return Platform::Faults::Of(Platform::Service::Backend); }
+  static std::string TextAt(Vexo::UIContainer& screen, std::string_view path) {
+    return screen.Object().Find(path)->Get<Engine::Text>()->Value();
+  }
+};
+
+TEST(ShopPrices, DiscountsGoInStepsOfFiveWithHalvesToEven) {
+  const struct {
+    double now, before;
+    int percent;
+  } cases[] = {{2.99, 4.99, 40}, {1.99, 3.99, 50}, {3.75, 10, 60},
+               {4.99, 4.99, 0},  {1.99, 0, 0},     {0, 1.99, 0}};
+  for (const auto& c : cases)
+    EXPECT_EQ(Metagame::UI::DiscountPercent(c.now, c.before), c.percent) << c.now << " for " << c.before;
+}
+
+TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
+  User().ConvertCoinsGemsTable = {.Table = {{0, 0}, {100, 10}, {1000, 50}, {10000, 300}}};
+  for (const auto& [need, gems] :
+       {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})
+    EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(need), gems) << need;
+}
+
+TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
+  const struct {
+    const char* name;
+    std::function<void()> mishap;
+  } cases[] = {{"lost", [] { BackendFaults().LoseNextAnswers(2); }},
+               {"later than the spinner", [] { BackendFaults().SetDelay(12); }}};
+  int coins = User().Coins, gems = User().Gems;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_TRUE(Tap("MetagameUI/Gems"));
+    ASSERT_TRUE(OnTop<DiamondShopUI>());
+    c.mishap();
+    TapTwice("Coins/Coins0");
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    if (Reaches("Coins/Coins0")) Tap("Coins/Coins0");
+    Platform::Faults::Clear();
+    ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
+    ExpectBalances(coins += 500, gems -= 25);
+    Screens().CloseAllPopups();
+  }
+}
+
+TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
+  LoseAllLives();
+  const int coins = User().Coins, gems = User().Gems;
+  std::vector<OutOfLivesUserActionEnum> answers;
+  PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
+  ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  EXPECT_EQ(TextAt(Screen<PurchaseConfirmUI>(), "Panel/Window/Amount"), "5x");
+  BackendFaults().FailNext(1, 400);
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+  ASSERT_TRUE(Tap("Dialog/Confirm"));
+  ExpectBalances(coins, gems);
+  EXPECT_TRUE(answers.empty());
+
+  TapTwice("PurchaseConfirmUI/Confirm");
+  ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
+  EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
+  ExpectBalances(coins, gems - 15);
+  EXPECT_EQ(Lives(), 5);
+  EXPECT_EQ(BalanceOnBackend("EN"), 5);
+}
+
+TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
+  LoseAllLives();
+  std::vector<OutOfLivesUserActionEnum> answers;
+  for (const bool watched : {false, true}) {
+    PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
+    Platform::EmbeddedAds::Instance().nextOutcome =
+        watched ? Platform::AdResult::Finished : Platform::AdResult::Failed;
+    ASSERT_TRUE(Tap("OutOfLivesUI/WatchAd"));
+    Play(5);
+    EXPECT_EQ(Lives(), watched ? 1 : 0);
+    EXPECT_EQ(Screen<OutOfLivesUI>().Open(), !watched);
+    Screens().CloseAllPopups();
+  }
+  EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::WatchedAd});
+}
+
+TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {
+  const int gems = User().Gems;
+  int done = 0;
+  const auto buyFortyGems = [&] {
+    EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+    TapTwice("Gems/Gems1");
+    ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+    Play(0.5);
+  };
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
+  buyFortyGems();
+  EXPECT_EQ(done, 0) << "they are still too few";
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
+  buyFortyGems();
+  EXPECT_EQ(done, 1);
+
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90), [&] { ++done; });
+  ASSERT_TRUE(Tap("DiamondShopUI/Close"));
+  ASSERT_TRUE(Tap("MetagameUI/Gems"));
+  buyFortyGems();
+  EXPECT_EQ(done, 1) << "a wish that was given up";
+  ExpectBalances(User().Coins, gems + 120);
+}
+
+TEST_F(Shop, FreeGemsComeOnceADay) {
+  const int gems = User().Gems;
+  for (int days = 1; days <= 2; ++days) {
+    ASSERT_TRUE(Tap("MetagameUI/Gems"));
+    TapTwice("Gems/Gems0");
+    ASSERT_TRUE(Tap("Claim"));
+    ASSERT_TRUE(OnTop<DiamondShopUI>());
+    EXPECT_FALSE(Reaches("Gems/Gems0"));
+    ExpectBalances(User().Coins, gems + 3 * days);
+    Kill();
+    Wait(day);
+    ASSERT_TRUE(Arrive());
+  }
+}
+
+TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
+  constexpr PetId pet{20};
+  User().ConsumeCoins(User().Coins - 10);
+  ASSERT_TRUE(EmptyQueue());
+  const int gems = User().Gems;
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  ASSERT_TRUE(OnTop<ConvertCoinsUI>());
+  Screens().BackButtonPressed();
+  EXPECT_FALSE(Reaches("ConvertCoinsUI/CloseButton"));
+  BackendFaults().LoseNextAnswers(1);
+  TapTwice("ConvertCoinsUI/Confirm");
+  ASSERT_TRUE(OnTop<PetStatsUI>(30));
+  EXPECT_TRUE(User().InventoryContainsPet(pet));
+  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(90));
+  ASSERT_TRUE(Tap("PetStatsUI/Continue"));
+  ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
+  ASSERT_TRUE(ComesToRest());
+
+  // Now the tile leads to its stats, and back.
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  ASSERT_TRUE(OnTop<PetStatsUI>());
+  Screens().BackButtonPressed();
+  EXPECT_TRUE(OnTop<PetListUI>());
+}
+
+TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(OnTop<PetListUI>());
+  Play(0.5);
+  const auto level = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
+  const auto& tables = *com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const Engine::Vec2 tile = Engine::TapTargets::Find("PetListUI/Pet20")->pixel;
+  const float far = static_cast<float>(Engine::Screen::Width()) / 8;
+  Swipe(tile, far / 3.5f);
+  EXPECT_EQ(level(), 1) << "too short";
+  Swipe(tile, far);
+  EXPECT_EQ(level(), tables.back().UnlockedAt);
+  Swipe(tile, -far);
+  ASSERT_TRUE(Tap("PetListUI/Next"));
+  Play(1);
+  EXPECT_EQ(level(), tables[1].UnlockedAt);
+  const auto& first = *Screen<PetListUI>().CurrentPage()->GetElements().front();
+  EXPECT_EQ(first.Object().Find("Number")->Get<Engine::Text>()->Value(),
+            '#' + std::to_string(tables[0].Pets.size() + 1));
+  EXPECT_TRUE(first.Display().Model());
+  EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
+}
+
+TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
+  const int coins = User().Coins, gems = User().Gems;
+  User().OnPromotionsUpdate.CallListeners();
+  ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Cancelled);
+  ASSERT_TRUE(Tap("PromotionUI/Buy"));
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  ASSERT_TRUE(OnTop<PromotionUI>());
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  TapTwice("PromotionUI/Buy");
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
+  ASSERT_TRUE(ComesToRest());
+  ExpectBalances(coins + 1500, gems + 60);
+  EXPECT_FALSE(Reaches("MetagameUI/StarterPack"));
+}
+
+TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
+  std::set<std::string> prices;
+  for (const char* item : {"CoinOffer", "BoostOffer"}) {
+    PromotionBundleData bundle;
+    bundle.itemIdInCatalogue = item;
+    bundle.promotionKind = Promotion::CurrencyOffer;
+    Screen<PromotionUI>().Show(Game(), bundle, /*manuallyOpened=*/true);
+    prices.insert(TextAt(Screen<PromotionUI>(), "Panel/Front/Buttons/Buy/Label"));
+    ASSERT_TRUE(ComesToRest()) << "its time is over";
+  }
+  EXPECT_EQ(prices.size(), 2u);
+}
+
+TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
+  auto& screen = Screen<PurchaseConfirmUI>();
+  const auto& item = *CatalogService::Instance().GetItem("DesperateBuy");
+  int cancelled = 0;
+  screen.SetTimer(3);
+  screen.ShowDesperateBuyPurchase(
+      "More?", "Hurry", "Two to go", 5, {}, item, {}, [&](auto&) { ++cancelled; }, -1);
+  EXPECT_EQ(TextAt(screen, "Panel/Timer/Number"), "3");
+  Play(4);
+  EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
+  Screens().BackButtonPressed();
+  EXPECT_EQ(cancelled, 1);
+  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Continue")) << "the callback closes it, or nobody";
+
+  screen.Close();
+  screen.Show("Buy?", "", {}, item, {});
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Confirm"));
+  EXPECT_FALSE(screen.Object().Find("Panel/Timer")->ActiveSelf());
+}
+
+TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
+  const auto starterPack = *std::ranges::find(User().CurrentAvailablePromotions(), Promotion::StarterPack,
+                                              &PromotionBundleData::promotionKind);
+  ASSERT_TRUE(User().IsRunningPromotion(starterPack));
+  const std::pair<const char*, std::function<void()>> dialogs[] = {
+      {"gem shop", [] { Screen<DiamondShopUI>().Show(Game()); }},
+      {"confirm", [] { PurchaseFlow::OutOfLivesPurchase({}); }},
+      {"status", [] { Screen<UI::PurchaseStatusUI>().Show(ItemType::Coins, true); }},
+      {"out of lives", [] { Screen<OutOfLivesUI>().Show({}); }},
+      {"ask for lives", [] { Screen<AskForLivesUI>().Show(Game(), {}, "test", false); }},
+      {"pet list", [] { Screen<PetListUI>().Show(Game(), PetListUI::firstSection); }},
+      {"pet stats", [] { Screen<PetStatsUI>().Show(PetId{20}, true, 1); }},
+      {"promotion", [&] { Screen<PromotionUI>().Show(Game(), starterPack, true); }},
+      {"rate us", [] { RateUsUI::OnRateUsDue(); }},
+      {"what's new", [] { Screen<WhatsNewUIContainer>().Show(std::function<void()>()); }},
+  };
+  const auto objects = [] {
+    std::vector<Engine::Behaviour*> all;
+    Screens().Object().GetAllBelow(all, true);
+    ServiceLocator::GetPetGraphicsPools()->Object().GetAllBelow(all, true);
+    return all.size();
+  };
+  for (const auto& [name, open] : dialogs) {
+    SCOPED_TRACE(name);
+    std::size_t afterFirst = 0;
+    for (int opening = 0; opening < 100; ++opening) {
+      open();
+      Play(0.6, 0.2);
+      ASSERT_EQ(Screens().PopupCount(), 1);
+      Screens().BackButtonPressed();
+      Play(0.6, 0.2);
+      ASSERT_EQ(Screens().PopupCount(), 0);
+      ASSERT_FALSE(Game().Input()->IsPaused());
+      if (opening == 2) afterFirst = objects();
+    }
+    EXPECT_EQ(objects(), afterFirst);
+    EXPECT_TRUE(ComesToRest());
+  }
+}
+
+}  // namespace
+
+}  // namespace QIV
