@@ -200,13 +200,15 @@ void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, 
 }
 
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
-  const auto purchased = [this, cost = GetItemPriceAndCurrency(pet), id = ItemTypeStringExtension::ToPetId(pet.ItemId),
+  const auto purchased = [this, cost = GetItemPriceAndCurrency(pet),
+                          id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                           onDone = std::move(onDone)](const ItemInstances& items) {
     if (cost.currency == ItemType::Coins) AddLocally(ItemType::Coins, -std::int64_t{cost.price});
+    // The XP that come with it.
     const CatalogService& catalog = CatalogService::Instance();
     if (const ItemVO* bundle = catalog.GetItem(Data::PetData::PetIdExtension::ToPlayfabBundleId(id)))
-      for (const std::string& content : bundle->BundledItems)  // the XP that comes with the pet
-        ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(content));
+      for (const std::string& item : bundle->BundledItems)
+        ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
     if (onDone) onDone(items);
   };
   SendRequest(Requests::PlayFabPurchasePetVO{pet.ItemId}, purchased, std::move(onError));

@@ -112,6 +112,8 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
+  EXPECT_GT(game.User().XP.Value(), 0);
+  EXPECT_EQ(game.User().XP.Value(), game.BalanceOnBackend("XP"));
   game.Upgrades().UnlockIsland(1);
   game.Metagame().TravelTo(1);
   ASSERT_TRUE(game.AwaitIsland());

@@ -145,6 +145,12 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
 }
 
 TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
+  Launch();
+  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // only the other network's can fail
+  ASSERT_TRUE(Load());
+  ASSERT_TRUE(AwaitIsland());
+  Play(5);
+  Screens().CloseAllPopups();
   LoseAllLives();
   std::vector<OutOfLivesUserActionEnum> answers;
   for (const bool watched : {false, true}) {
