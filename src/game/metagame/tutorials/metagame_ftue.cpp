@@ -5,6 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/island_upgrade.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/metagame_ui.h"
 #include "game/metagame/tutorials/reward_granting_flow_element.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service.h"
@@ -108,6 +109,7 @@ void MetagameFTUE::Update() {
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
+  HoldButtonsBetweenSteps();
   // After a start of the game nothing is under way that would need waiting for.
   const bool resting = secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true));
   if (resting && ftueService->IsOnline() && !std::exchange(askedForReward, true))
@@ -119,6 +121,8 @@ void MetagameFTUE::Update() {
   const bool beforeTheDeed = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson->lastArrow);
   if (beforeTheDeed && lesson->isDone && lesson->isDone()) return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
   if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
+  // Who comes back from a level knows the way to the play button.
+  if (!lesson->isDone && (playedALevel || repairs.ContainsKey(lesson->first))) return;
   secondsAtRest = 0;
   Resume(*lesson);
 }
@@ -128,8 +132,8 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
   int before = 0;
   repairs.TryGetValue(lesson.first, before);
   repairs.Set(lesson.first, before + 1);
-  if (!lesson.isDone) {  // only after a start of the game: who comes back from a level knows the way
-    if (before == 0 && !playedALevel) ftueService->RewindTo(lesson.first);
+  if (!lesson.isDone) {
+    ftueService->RewindTo(lesson.first);
   } else if (before >= mostRepairs) {
     ftueService->SkipThrough(lesson.last);
   } else if (!lesson.isDone()) {
@@ -161,6 +165,13 @@ void MetagameFTUE::ResumeColorCustomization() {
       !Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
     return second->Upgrade();  // it ends in the colour picker
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
+}
+
+// A quick finger would slip between two steps of the main tutorial. When none comes, the buttons are free.
+void MetagameFTUE::HoldButtonsBetweenSteps() {
+  const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
+                    secondsAtRest < secondsAtRestBeforeRepair;
+  ServiceLocator::GetMetagameService()->UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!held);
 }
 
 // Until the end of the main tutorial the arrows lead through the pet shop.

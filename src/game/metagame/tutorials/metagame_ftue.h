@@ -23,6 +23,7 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   void Resume(const Lesson& lesson);
   static void ResumeFirstUpgrade();
   static void ResumeColorCustomization();
+  void HoldButtonsBetweenSteps();
   void IntroducePetList();
 
   Engine::Ref<Vexo::FTUE::FTUEService> ftueService;
