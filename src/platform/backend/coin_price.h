@@ -6,15 +6,17 @@
 
 namespace Platform {
 
-/// The table is a list of rows with Coins and Gems, by ascending coins: points of a line that goes on beyond
-/// the last. At least 1; -1 when the table gives no price.
+/// The table is a list of rows with Coins and Gems, by ascending coins: points of a line that begins at 0 and
+/// goes on beyond the last. At least 1; -1 when the table gives no price.
 template <class Table>
 int GemsForCoins(const Table& table, int missingCoins) {
-  if (missingCoins <= 0 || table.size() < 2) return -1;
-  std::size_t upper = 1;
+  if (missingCoins <= 0 || table.empty()) return -1;
+  std::size_t upper = 0;
   while (upper + 1 < table.size() && table[upper].Coins < missingCoins) ++upper;
-  const auto &from = table[upper - 1], &to = table[upper];
-  if (from.Coins < 0 || from.Gems < 0 || to.Gems < 0 || to.Coins <= from.Coins) return -1;
+  const typename Table::value_type origin{};
+  const auto &from = upper > 0 ? table[upper - 1] : origin, &to = table[upper];
+  if (from.Coins < 0 || from.Gems < 0 || to.Gems < 0 || to.Coins <= 0) return -1;
+  if (to.Coins <= from.Coins) return std::max(from.Gems, 1);
   // Single precision and halves to even, on both sides.
   const float coinsPerGem =
       static_cast<float>(to.Coins - from.Coins) / static_cast<float>(to.Gems - from.Gems);

@@ -44,8 +44,9 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
       {"earned:", [] { UserService::Instance().AddCoins(5); }},
   };
   for (const auto& c : cases)
-    EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = InFirstLevel(c.meddle)}).fault,
-                HasSubstr(c.fault));
+    EXPECT_THAT(
+        MakeJourney({.goal = "level:2", .tutorials = false, .beforeFrame = InFirstLevel(c.meddle)}).fault,
+        HasSubstr(c.fault));
 
   const auto forget = [](Robot& robot) {
     if (robot.Memory<LevelsWon>().shown == 1) UserService::Instance().CurrentLevel = 0;

@@ -89,7 +89,8 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   flightOwner = owner;
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
-  orbit.SetEnabled(true);  // a screen that is just closing may have stopped it, and the flight would never arrive
+  orbit.SetEnabled(
+      true);  // a screen that is just closing may have stopped it, and the flight would never arrive
   orbit.SetMinDistance(0);
   orbit.SetDistance(orbit.SmoothedDistance());  // from where it is seen, also in the middle of a zoom
   orbit.ResetValues();

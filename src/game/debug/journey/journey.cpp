@@ -18,6 +18,7 @@
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/mishaps.h"
 #include "game/debug/journey/rule.h"
+#include "game/tutorial/game_ftue_service.h"
 #include "platform/addresses.h"
 #include "platform/crash_reports.h"
 
@@ -153,6 +154,7 @@ void Journey::GameStarts() {
   Engine::Log::Quiet(!options.log);
   Engine::Log::OnLine().Add(Engine::Listen<&Journey::Logged>(this));
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
+  if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
   if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway() : 1);
   robot->GameStarts();

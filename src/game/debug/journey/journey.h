@@ -15,6 +15,7 @@ struct JourneyOptions {
   std::string shots = {};        // a folder for a picture of each screen
   bool watch = false;            // in a window, at the speed of life
   bool log = false;              // the game's log and the robot's notes go to stderr
+  bool tutorials = true;
   /// For tests: before each frame.
   std::function<void(Robot&)> beforeFrame = {};
 };

@@ -109,6 +109,8 @@ void PetStatsUI::Close() {
 
 void PetStatsUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
+  CancelCalls(Engine::Listen<&PetStatsUI::TakeScreenShot>(this));
+  ShowFrame(false);
   petDisplay->Clear();
   UIContainer::Closed();
   if (IIslandService* island = ServiceLocator::GetGameService()->Island()) island->SpawnLatestPurchasedPet();
@@ -120,6 +122,11 @@ void PetStatsUI::Share() {
   showShareButton->SetInteractable(false);
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   ShowFrame(true);
+  constexpr float secondsOfFrame = 0.1f;  // what has just been switched on is not drawn yet
+  CallLater(Engine::Listen<&PetStatsUI::TakeScreenShot>(this), secondsOfFrame);
+}
+
+void PetStatsUI::TakeScreenShot() {
   const float above = petFrame->AnchoredPosition().y * petFrame->GetCanvas()->PixelsPerUnit();
   ScreenshotHelper::TakeScreenshot(
       PetImagePath(), *Vexo::UIService::Camera(),

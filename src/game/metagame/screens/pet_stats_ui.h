@@ -33,6 +33,7 @@ class PetStatsUI : public QIV::UI::UIContainer {
  private:
   void ShowBonusItem(PetId id);
   Engine::Routine CloseInNextFrame();
+  void TakeScreenShot();
   void ShowFrame(bool visible);
   void OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture);
   void ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture);

@@ -98,7 +98,7 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
 
 void PurchaseConfirmUI::SetForm(bool isDesperateBuy) {
   desperateBuy = isDesperateBuy;
-  tutorialCharacter->SetActive(desperateBuy);
+  for (const auto& layer : tutorialCharacter) layer->SetActive(desperateBuy);
   confirmButton->SetActive(!desperateBuy);
   confirmButtonDB->SetActive(desperateBuy);
   description->SetShrinks(!desperateBuy || !dontUseFontAutoResizeForDB);

@@ -75,7 +75,8 @@ class PurchaseConfirmUI : public UI::UIContainer {
 
   Engine::Ref<Engine::Text> title, description, amount, confirmButtonText, gemAmount, timer, gemAmountDB;
   Engine::Ref<Engine::Image> image, currencyImage, currencyImageDB;
-  Engine::Ref<Engine::SceneObject> confirmButton, confirmButtonDB, tutorialCharacter, timerContainer;
+  Engine::Ref<Engine::SceneObject> confirmButton, confirmButtonDB, timerContainer;
+  std::vector<Engine::Ref<Engine::SceneObject>> tutorialCharacter;  // its layers
   Engine::Ref<Engine::SceneObject> gameplayPfx, metagamePfx;
   Gameplay::UI::StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   float fontSizeNormalMax = 46, fontSizeDB = 50, descriptionSpacingOptionLine = 1.1f;

@@ -78,10 +78,12 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
        Step::IntroductionToThePetShop5WaitForpPetUnlockZoom, OwnsFirstPet},
       {Step::StartLevel1Step1, Step::StartLevel1Step1, Step::StartLevel1Step5DisplayFinger},
       {Step::FinishedLevel2IslandUpgradeXPButton, Step::FinishedLevel2IslandUpgradeOrderBoard,
-       Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); }, ResumeFirstUpgrade},
+       Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); },
+       ResumeFirstUpgrade},
       {Step::StartLevel2Step1, Step::StartLevel2Step1, Step::FinishedLevel2PostGameContinue},
       {Step::Customization_WaitForXPButton, Step::CustomizationFinishedIslandUpgradeOrderBoard,
-       Step::FTUEPlayLevelThreeWait, [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); }, ResumeColorCustomization},
+       Step::FTUEPlayLevelThreeWait, [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
+       ResumeColorCustomization},
       {Step::FTUEPlayLevelThree, Step::FTUEPlayLevelThree, Step::StartedLevel3Step3},
       {Step::PetShopIntro2Step1, Step::FTUEBuySecondPet, Step::PetShopIntro2Step5WaitForPetUnlockZoom,
        OwnsSecondPet},
@@ -89,7 +91,8 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
       {Step::FTUEPlayLevelFive, Step::FTUEPlayLevelFive, Step::StartedLevel5Step3},
       {Step::FinishedLevel9PetFeedingButton, Step::FinishedLevel9PetFeedingButton, Step::PetFeedingTap,
        CannotFeed},
-      {Step::FTUEFreeDailyDiamonds1, Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds5, HasClaimedFreeGems},
+      {Step::FTUEFreeDailyDiamonds1, Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds5,
+       HasClaimedFreeGems},
   };
   if (ftueService->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return nullptr;
   const int current = ftueService->IndexOf(ftueService->CurrentlyActiveFTUEFlowStep());
@@ -111,7 +114,8 @@ void MetagameFTUE::Update() {
   IntroducePetList();
   HoldButtonsBetweenSteps();
   // After a start of the game nothing is under way that would need waiting for.
-  const bool resting = secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true));
+  const bool resting =
+      secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true));
   if (resting && ftueService->IsOnline() && !std::exchange(askedForReward, true))
     FTUE::RewardGrantingFlowElement::GrantIfOwed();
 
@@ -119,7 +123,8 @@ void MetagameFTUE::Update() {
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
   const bool beforeTheDeed = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson->lastArrow);
-  if (beforeTheDeed && lesson->isDone && lesson->isDone()) return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
+  if (beforeTheDeed && lesson->isDone && lesson->isDone())
+    return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
   if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
   // Who comes back from a level knows the way to the play button.
   if (!lesson->isDone && (playedALevel || repairs.ContainsKey(lesson->first))) return;

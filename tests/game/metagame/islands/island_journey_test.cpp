@@ -32,7 +32,7 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
     fed = fed || IslandGame::User().dooberingData.lastGranted > 0;
     tapped = tapped || robot.LastNotes().find("taps a pet") != std::string::npos;
   };
-  EXPECT_EQ(Debug::MakeJourney({.goal = "level:7", .beforeFrame = watch}).fault, "");
+  EXPECT_EQ(Debug::MakeJourney({.goal = "level:7", .tutorials = false, .beforeFrame = watch}).fault, "");
   EXPECT_TRUE(tapped);
   EXPECT_TRUE(fed);
   EXPECT_TRUE(opened);

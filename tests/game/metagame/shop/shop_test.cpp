@@ -98,6 +98,10 @@ TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
   for (const auto& [need, gems] :
        {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})
     EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(need), gems) << need;
+  User().ConvertCoinsGemsTable->Table = {{100, 10}};
+  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(50), 5) << "below the first row";
+  User().ConvertCoinsGemsTable->Table = {{0, 0}, {100, 10}, {100, 10}};
+  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10) << "two equal rows";
 }
 
 TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {

@@ -24,7 +24,10 @@ bool FollowTutorial(Robot& robot) {
   const Vexo::FTUE::UIArrowHolder* holder = tutorials->ArrowHolder(showing->Arrow());
   if (holder && holder->TargetButton()) {
     robot.Tap("CoverButton");
-  } else if (const auto* finger = showing->Object().GetAbove<Vexo::FTUE::FlowElement>()->Object().GetBelow<FTUE::AimLineTutorialFinger>()) {
+  } else if (const auto* finger = showing->Object()
+                                      .GetAbove<Vexo::FTUE::FlowElement>()
+                                      ->Object()
+                                      .GetBelow<FTUE::AimLineTutorialFinger>()) {
     if (finger->IsShowing())
       robot.Press(finger->CurrentFingerTipUIPosition(), secondsOfATutorialTap,
                   "shoots where the finger shows");
