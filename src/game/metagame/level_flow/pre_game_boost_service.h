@@ -1,6 +1,7 @@
 // The boosts that the player has picked for the next level.
 #pragma once
 #include "engine/render/sprite.h"
+#include "game/collections/dictionary.h"
 #include "game/core/i_game_service.h"
 #include "game/core/ids/ftue_step.h"
 #include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"

@@ -86,8 +86,11 @@ class GameWithHelps : public AccountGame {
   /// Over the island, and up to the pre-game screen.
   testing::AssertionResult LeaveAndComeBack() {
     ServiceLocator::GetGameService()->StartMetagame(false);
-    if (auto tapped = Tap("MetagameUI/Play"); !tapped) return tapped;
-    return Until([] { return Reaches("PreGameUI/Play"); });
+    return Until([this] {
+      for (const char* name : {"PromotionUI/Close", "MetagameUI/Play"})
+        if (Reaches(name)) Tap(name, 1);
+      return Reaches("PreGameUI/Play");
+    });
   }
 
   static int Owned(ItemType item) { return LevelPlay::Current().PreGameBoost().GetCount(item); }
@@ -334,7 +337,9 @@ TEST(ContinueOffer, IsPaidOnceHoweverItsAnswerComesAndLosesTheLevelWhenDeclined)
     arrange();
     game.DoubleTap("PurchaseConfirmUI/Continue");
     game.Play(21);
-    if (game.Reaches("PurchaseConfirmUI/Continue")) ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+    if (game.Reaches("PurchaseConfirmUI/Continue")) {
+      ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+    }
     Platform::Faults::Clear();
     ASSERT_TRUE(game.Until([&] { return game.Bubbles() == bubbles + 5; }));
     ASSERT_TRUE(game.Settle());
