@@ -35,11 +35,11 @@ void RateUsUI::ShowRating(int stars) {
 }
 
 void RateUsUI::OnRateUsButtonTapped() {
+  Close();  // first: offline, the conversation opens a notice
   if (currentPlayerStarRating >= RATING_THRESHOLD_STORE_REVIEW)
     com::kvib::lib::rateus::RateUsService::Instance().OpenMarketPage();
   else if (currentPlayerStarRating > 0)
     com::kvib::lib::helpshift::HelpshiftService::Instance().ShowConversation();
-  Close();
 }
 
 }  // namespace QIV
