@@ -3,16 +3,22 @@
 
 #include "engine/app/app.h"
 #include "engine/render/screen.h"
+#include "engine/scene/builder.h"
 #include "engine/system/device.h"
 #include "game/core/i_game_service.h"
+#include "game/debug/cheats/cheat_screens.h"
 #include "game/debug/cheats/cheat_service.h"
+#include "game/debug/cheats/gameplay_cheat_ui.h"
 #include "game/debug/hud/console_widget.h"
 #include "game/debug/hud/hud_delegate.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/player/user_service.h"
+#include "game/tutorial/game_ftue_service.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
 #include "game/whole_game.h"
 #include "platform/faults.h"
 
@@ -149,6 +155,41 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
 
   ASSERT_TRUE(cheat("Actions/Win"));
   EXPECT_TRUE(game.Until([] { return UserService::Instance().CurrentLevel == 6; }));
+  EXPECT_THAT(game.Errors(), testing::IsEmpty());
+}
+
+TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
+  Start(true, 6);
+  const std::string script =
+      "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
+      "  Flow\n    FTUEEndFTUE +FlowElement\n  Contextual";
+  auto& tutorials = *Engine::World::Current().Place(Engine::BuildTemplate({"Steps.tree", script})).Get<QIV::FTUE::FTUEService>();
+  QIV::ServiceLocator::SetFTUEService(&tutorials);
+  tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(true, std::array{QIV::FTUE::FTUEStep::FTUEEndFTUE}));
+
+  for (const int index : {3, 4}) {
+    ASSERT_TRUE(game.Until([] { return Level().State() == QIV::Gameplay::IGameplayService::States::Playing; }));
+    QIV::CheatScreens::ShowForWhatIsInView();
+    game.Play(1);
+    QIV::ServiceLocator::GetUIService()->GetCachedUIContainer<QIV::Gameplay::UI::GameplayCheatUI>().ChangeLevel(index);
+    EXPECT_EQ(UserService::Instance().CurrentLevel, index);
+    EXPECT_EQ(QIV::FTUE::DurationExtensions::IsComplete(QIV::FTUE::FTUEStep::FTUEEndFTUE), index == 4);
+  }
+}
+
+TEST_F(DebugTools, IslandsCheatButtonOpensTheProgressCheats) {
+  Start(true, 6);
+  ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
+  QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+  ASSERT_TRUE(game.Tap("MetagameUI/Cheats/Button"));
+  const int gems = UserService::Instance().Gems.Value();
+  ASSERT_TRUE(game.Tap("Buttons/100 gems"));
+  EXPECT_TRUE(game.Until([&] { return UserService::Instance().Gems.Value() == gems + 100; }, 5));
+
+  ASSERT_TRUE(game.Tap("Buttons/Reset progress"));
+  EXPECT_TRUE(game.Until([&] { return game.Reaches("MetagameUI/Play"); }, 5));
+  game.Play(5);
+  EXPECT_EQ(UserService::Instance().CurrentLevel, 0);
   EXPECT_THAT(game.Errors(), testing::IsEmpty());
 }
 

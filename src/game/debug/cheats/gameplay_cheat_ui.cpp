@@ -8,6 +8,7 @@
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/gameplay/powers/special_power.h"
 #include "game/player/user_service.h"
+#include "game/tutorial/steps.h"
 #include "game/util/string_builder.h"
 
 namespace QIV::Gameplay::UI {
@@ -16,7 +17,8 @@ ENGINE_REGISTER(GameplayCheatUI);
 
 namespace {
 constexpr std::string_view fullChargeCheatKey = "Cheats.100PercentCharge";
-}
+constexpr int lastTutorialLevel = 3;  // counted from 0
+}  // namespace
 
 void GameplayCheatUI::Describe(Engine::Description<GameplayCheatUI>& d) {
   using G = GameplayCheatUI;
@@ -50,6 +52,7 @@ void GameplayCheatUI::Disabled() {
 }
 
 void GameplayCheatUI::ChangeLevel(int index) {
+  if (index > lastTutorialLevel) FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::FTUEEndFTUE);
   Backend::UserService::Instance().ToNextLevel(index);
   Backend::UserService::Instance().SaveUserData();
   RestartLevel();
