@@ -163,15 +163,21 @@ TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
   const std::string script =
       "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
       "  Flow\n    FTUEEndFTUE +FlowElement\n  Contextual";
-  auto& tutorials = *Engine::World::Current().Place(Engine::BuildTemplate({"Steps.tree", script})).Get<QIV::FTUE::FTUEService>();
+  auto& tutorials = *Engine::World::Current()
+                         .Place(Engine::BuildTemplate({"Steps.tree", script}))
+                         .Get<QIV::FTUE::FTUEService>();
   QIV::ServiceLocator::SetFTUEService(&tutorials);
-  tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(true, std::array{QIV::FTUE::FTUEStep::FTUEEndFTUE}));
+  tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(
+      true, std::array{QIV::FTUE::FTUEStep::FTUEEndFTUE}));
 
   for (const int index : {3, 4}) {
-    ASSERT_TRUE(game.Until([] { return Level().State() == QIV::Gameplay::IGameplayService::States::Playing; }));
+    ASSERT_TRUE(
+        game.Until([] { return Level().State() == QIV::Gameplay::IGameplayService::States::Playing; }));
     QIV::CheatScreens::ShowForWhatIsInView();
     game.Play(1);
-    QIV::ServiceLocator::GetUIService()->GetCachedUIContainer<QIV::Gameplay::UI::GameplayCheatUI>().ChangeLevel(index);
+    QIV::ServiceLocator::GetUIService()
+        ->GetCachedUIContainer<QIV::Gameplay::UI::GameplayCheatUI>()
+        .ChangeLevel(index);
     EXPECT_EQ(UserService::Instance().CurrentLevel, index);
     EXPECT_EQ(QIV::FTUE::DurationExtensions::IsComplete(QIV::FTUE::FTUEStep::FTUEEndFTUE), index == 4);
   }

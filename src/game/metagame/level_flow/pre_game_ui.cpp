@@ -146,7 +146,9 @@ void PreGameUI::CloseClicked() {
 void PreGameUI::Close() {
   const bool leavesLostLevel = std::exchange(shownAfterRetry, false);
   UIContainer::Close();
-  if (leavesLostLevel) QIV::UI::UIHelper::LeaveFinishedLevel(*gameService, /*levelWon=*/false);
+  if (!leavesLostLevel) return;
+  DataCortexTrackingService::Instance().SendLevelFailEvent("cancel");
+  QIV::UI::UIHelper::LeaveFinishedLevel(*gameService, /*levelWon=*/false);
 }
 
 void PreGameUI::Closed() {
@@ -188,6 +190,7 @@ void PreGameUI::StartLevel() {
 }
 
 void PreGameUI::RestartLevel() {
+  if (shownAfterRetry) DataCortexTrackingService::Instance().SendLevelFailEvent("retry");
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }

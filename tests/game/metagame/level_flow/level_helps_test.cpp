@@ -9,6 +9,7 @@
 #include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/ui_service.h"
 #include "platform/faults.h"
@@ -303,6 +304,21 @@ TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+}
+
+TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(6));
+  ASSERT_TRUE(game.Lose());
+  game.DoubleTap("PreGameUI/Retry");
+  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Close"));
+
+  std::vector<std::string> choices;
+  for (const auto& event : com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents())
+    if (event.phylum == "level_fail") choices.push_back(event.order);
+  EXPECT_EQ(choices, (std::vector<std::string>{"retry", "cancel"}));
 }
 
 TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
