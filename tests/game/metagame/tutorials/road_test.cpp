@@ -134,6 +134,23 @@ TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   }
 }
 
+TEST(TutorialRoad, LeadsToTheFreeGemsUntilTheyAreClaimed) {
+  TutorialGame game;
+  game.StartAsOlderPlayer(10);
+  ASSERT_TRUE(game.PlayUntilShown(Step::FTUEFreeDailyDiamonds1));
+  const int gems = game.User().Gems;
+  for (const Step step : {Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds4})
+    ASSERT_TRUE(game.PlayUntilShown(step));
+  EXPECT_GT(game.BalanceOnBackend("GE"), gems);
+  game.Kill();
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.Tap("StartScreen/Play"));
+  ASSERT_TRUE(game.Until([&] {
+    EXPECT_FALSE(game.Tutorials().ShowingComponent());
+    return game.IsComplete(Step::FTUEFreeDailyDiamonds5);
+  }));
+}
+
 TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
