@@ -82,6 +82,10 @@ BundleFile::~BundleFile() {
   if (packed.empty()) munmap(const_cast<std::byte*>(start), size);
 }
 
+void BundleFile::ReleasePages() const {
+  if (packed.empty()) madvise(const_cast<std::byte*>(start), size, MADV_DONTNEED);
+}
+
 bool BundleFile::ReadTable(std::string& fault) {
   Header header;
   std::memcpy(&header, start, sizeof header);

@@ -51,6 +51,9 @@ class BundleFile {
   const std::vector<BundleEntry>& Entries() const { return entries; }
   /// The first one of this path and kind; none when there is none.
   const BundleEntry* Find(std::string_view path, AssetKind kind) const;
+  /// What has been read of a mapped file leaves the memory of the process; it comes back when it is read
+  /// again.
+  void ReleasePages() const;
 
  private:
   BundleFile(const std::byte* start, std::size_t size) : start(start), size(size) {}

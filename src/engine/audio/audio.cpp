@@ -202,7 +202,9 @@ class Player {
     if (list && list->playlist[piece] == unpackingPath)
       PlayPiece(samples);  // else another has been asked for
   }
-  void PlayPiece(const Samples& samples) {
+  /// An unpacked piece takes 17 MB, so no other is kept; one that still fades out is held by its voice.
+  void PlayPiece(Samples samples) {
+    std::erase_if(pieces, [this](const auto& kept) { return kept.first != list->playlist[piece]; });
     mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
   }
 

@@ -131,6 +131,7 @@ void Stage::DrawFrame() {
   glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
   stage.Draw(View::Pixels(Screen::Width(), Screen::Height()), nullptr);
   RenderTarget::Tidy();
+  Texture::EvictIdle();
   Log::Hold(false);
 }
 

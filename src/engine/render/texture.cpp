@@ -5,10 +5,19 @@
 #include "engine/assets/bundle.h"
 #include "engine/assets/packed_page.h"
 #include "engine/base/log.h"
+#include "engine/base/state.h"
+#include "engine/scene/frame.h"
 
 namespace Engine {
 
 namespace {
+constexpr double idlePageSeconds = 60;
+
+struct PagesOnCard {
+  PagesOnCard() { pages.reserve(64); }
+  std::vector<Ref<const Texture>> pages;
+};
+
 /// Colours of a bitmap stand alone; the card wants them multiplied by the opacity.
 std::vector<Rgba> MultiplyAll(std::vector<Rgba> pixels) {
   for (Rgba& p : pixels) {
@@ -47,6 +56,13 @@ void Texture::Evict() const {
   card.Set(0);
 }
 
+void Texture::EvictIdle() {
+  std::erase_if(State::Part<PagesOnCard>().pages, [](const Ref<const Texture>& page) {
+    if (page && Frame::Time() - page->lastDrawn > idlePageSeconds) page->Evict();
+    return !page || !page->card;
+  });
+}
+
 void Texture::SetPixels(Bitmap pixels) {
   bitmap = std::move(pixels);
   width = bitmap.width;
@@ -55,11 +71,14 @@ void Texture::SetPixels(Bitmap pixels) {
 }
 
 std::uint32_t Texture::Name() const {
-  if (!Graphics::Drawing() || (card && !stale)) return card.Name();
+  if (!Graphics::Drawing()) return card.Name();
+  lastDrawn = Frame::Time();
+  if (card && !stale) return card.Name();
   GLuint name = card.Name();
   if (!name) {
     glGenTextures(1, &name);
     card.Set(name);
+    if (!packed.empty()) State::Part<PagesOnCard>().pages.emplace_back(this);
   }
   stale = false;
   glBindTexture(GL_TEXTURE_2D, name);

@@ -32,6 +32,8 @@ class Texture : public Resource {
   std::uint32_t Name() const;
   /// Frees the card's copy of a page that won't be drawn for long; it is uploaded again when it is.
   void Evict() const;
+  /// Evicts the pages that have not been drawn for a minute; once a frame.
+  static void EvictIdle();
 
  private:
   friend class RenderTarget;
@@ -43,7 +45,8 @@ class Texture : public Resource {
   std::span<const std::byte> packed;  // a compressed page; its pixels live on the card alone
   Bitmap bitmap;
   mutable OnCard card;
-  mutable bool stale = false;  // the card has older pixels
+  mutable double lastDrawn = 0;  // in game time
+  mutable bool stale = false;    // the card has older pixels
 };
 
 }  // namespace Engine

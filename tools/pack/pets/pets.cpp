@@ -143,13 +143,13 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   Shape whole;
   for (Line& line : refined.lines) {
     const bool pair = TakeWord(line, "pair");
-    const std::optional<Vec3> litFrom =
-        line.Has("litFrom") ? std::optional(line.Vector("litFrom", {})) : std::nullopt;
+    const bool hasLitFrom = line.Has("litFrom");
+    const Vec3 litFrom = line.Vector("litFrom", {});
     std::erase_if(line.pairs, [](const Line::Pair& word) { return word.key == "litFrom"; });
     one.lines = {std::move(line)};
     Model::Piece piece;
     builder.Build(one, Model::Mat4(1), piece);
-    if (litFrom) RoundNormals(piece.shape, *litFrom);
+    if (hasLitFrom) RoundNormals(piece.shape, litFrom);
     whole.Add(piece.shape);
     if (pair) whole.Add(figure.Mirrored(piece.shape));
   }

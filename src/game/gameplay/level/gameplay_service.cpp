@@ -1,6 +1,7 @@
 // Levels begin and are cleared. How they end stands in level_end.cpp.
 #include "game/gameplay/level/gameplay_service.h"
 
+#include "engine/assets/bundle.h"
 #include "engine/base/memory.h"
 #include "engine/system/settings.h"
 #include "game/core/app.h"
@@ -90,6 +91,7 @@ void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayM
   Object().SetActive(true);
   ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Gameplay);
   Vexo::UIService::SetCamera(gameplayCamera.Get());
+  for (const auto& bundle : Engine::Assets::Bundles()) bundle->File().ReleasePages();
   Engine::Memory::Trim();  // what unpacked pages and the last place have left on the heap
   ui->Show(*game, *rack);
   ui->ShowObjectiveOf(setup.level->RackData());
