@@ -1,0 +1,30 @@
+// Pages of sprites leave the graphics card when nobody draws them.
+#include <GLES3/gl3.h>
+#include <gtest/gtest.h>
+
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/test_world.h"
+#include "engine/assets/asset.h"
+#include "engine/render/graphics.h"
+#include "engine/render/sprite.h"
+
+TEST(IdlePages, APageStaysWhileItIsUsedLeavesAfterAMinuteAndComesBack) {
+  const Engine::TestWorld world;
+  const Engine::OffscreenGraphics graphics(16, 16);
+  Engine::OpenContent();
+  const auto sprite = Engine::Load<Engine::Sprite>("pets/kinds/cat");
+  ASSERT_TRUE(sprite);
+  const auto pass = [](int seconds) {
+    for (int frame = 0; frame < seconds * 10; ++frame) Engine::StepFrame(0.1);
+  };
+  const GLuint name = sprite->Page().Name();
+  for (int use = 0; use < 2; ++use) {
+    pass(50);
+    ASSERT_TRUE(glIsTexture(name));
+    sprite->Page().Name();
+  }
+  pass(61);
+  EXPECT_FALSE(glIsTexture(name));
+  EXPECT_TRUE(glIsTexture(sprite->Page().Name()));
+}
