@@ -143,7 +143,9 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
 
 void GameplayService::CelebrationStarted() {
   Audio::PlaySound(Audio::AudioActionNames::PlayCelebrationSound);
-  score->ShowBonus(hopper->FinalRemainingBubbles(), launcher->GetTransform().Position());
+  // The result is counted after the launcher has been emptied.
+  const int paid = hopper->FinalRemainingBubbles() - launcher->FilledSlots();
+  score->ShowBonus(paid, launcher->GetTransform().Position());
 }
 
 void GameplayService::HideUIOnCelebrations() {

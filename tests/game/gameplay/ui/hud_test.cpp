@@ -4,6 +4,7 @@
 #include "engine/render/screen.h"
 #include "game/core/ids/item_type.h"
 #include "game/core/input/touch_input_handler.h"
+#include "game/gameplay/level/end_level_celebration.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/gameplay/ui/settings_icon_view.h"
@@ -53,6 +54,17 @@ TEST(GameplayUI, ShowsTheLevelsAnimalAndCountsTheBonusUpToTheFinalScore) {
   std::string shown(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
   ASSERT_GE(level.host.finalScore, 1000);
   EXPECT_EQ(shown, std::to_string(level.host.finalScore).insert(shown.size() - 4, ","));
+}
+
+TEST(GameplayUI, CountsNoBonusForLoadedBubblesWhenTheCelebrationStartsAtOnce) {
+  PlayedLevel level("shots 7", columnsOfTwo);
+  ASSERT_EQ(level.Service().Launcher()->FilledSlots(), 2);
+  auto& celebration = *level.Service().Object().GetBelow<EndLevelCelebration>();
+  celebration.Celebrate(7, {BubbleColor::Red});
+  celebration.StartCelebration();  // as when nothing is left to fall
+  level.world.Play(6);
+  const Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
+  EXPECT_EQ(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value(), "500");
 }
 
 TEST(GameplayUI, KeepsTheCountersAndTheRackBelowANotchAndTheLauncherAtTheLowerEdge) {
