@@ -63,7 +63,7 @@ TEST(GameplayUI, CountsNoBonusForLoadedBubblesWhenTheCelebrationStartsAtOnce) {
   celebration.Celebrate(7, {BubbleColor::Red});
   celebration.StartCelebration();  // as when nothing is left to fall
   level.world.Play(6);
-  const Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
+  Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   EXPECT_EQ(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value(), "500");
 }
 
