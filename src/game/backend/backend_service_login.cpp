@@ -58,7 +58,7 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
 }
 
 /// A save that has waited in the queue replaces whatever another device has saved meanwhile. This puts back
-/// what was ahead before the flush: the newer record, the higher level, the upgrades with the higher score.
+/// what was ahead before the flush: the newer record, the higher level, the upgrades that have come further.
 bool RestoreWhatWasAhead(const BackendService::CombinedInfo& beforeFlush,
                          BackendService::CombinedInfo& info) {
   using Upgrades = com::kvib::qiv::vo::islandupgrade::IslandUpgradeUserDataVO;
@@ -75,7 +75,7 @@ bool RestoreWhatWasAhead(const BackendService::CombinedInfo& beforeFlush,
   }
   const auto upgradesBefore = UserDataRecord<Upgrades>(beforeFlush, upgradesKey);
   const auto upgradesAfter = UserDataRecord<Upgrades>(info, upgradesKey);
-  if (upgradesBefore && upgradesAfter && upgradesBefore->UpgradeScore() > upgradesAfter->UpgradeScore()) {
+  if (upgradesBefore && upgradesAfter && upgradesAfter->IsBehind(*upgradesBefore)) {
     Vexo::SetValue(info.UserData, upgradesKey, {*beforeFlush.FindUserData(upgradesKey)});
     restored = true;
   }

@@ -13,6 +13,8 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
   void Initialize();
   /// Acts once, and never on a desktop.
   void MuteAudioOnBackgroundAudioPlaying(bool pause);
+  /// Whether another app plays audio. No platform of ours tells.
+  static bool _IsAudioPlaying() { return false; }
   void StartContiniousAudioStateCheck();
   /// For good.
   void StopContiniousAudioStateCheck();

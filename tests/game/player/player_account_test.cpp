@@ -210,6 +210,73 @@ TEST_F(RecordWithBackend, AFriendsLifeIsAcceptedAndSentBack) {
   EXPECT_TRUE(Messages::Instance().HasMessageOfType(Messages::MessageType::SendLives));
 }
 
+TEST_F(RecordWithBackend, AFriendsLifeCountsOnceAfterAKillWhileItIsAccepted) {
+  const std::string player = User().PlayFabUserId();
+  Lives().ConsumeLives(3);
+  EmptyTheQueue();
+  Start("friend");
+  Lives().SendLives({player});
+  EmptyTheQueue();
+
+  Start();
+  Lives().AcceptAndSendLivesBack({});
+  game.Kill();
+  Start();
+  EXPECT_EQ(Lives().Lives.Value(), 3);
+  EXPECT_TRUE(com::kvib::lib::message::MessageService::Instance().GetMessages().empty());
+  ExpectTheBackendToAgree();
+}
+
+TEST_F(RecordWithBackend, AFeedingIsNotDueAgainAfterAKillInItsFrame) {
+  DooberingService::Instance().FeedPet({});
+  game.Kill();
+  Start();
+  EXPECT_GT(User().dooberingData.nextGrant, Vexo::DateUtilities::GetCurrentLocalTimestamp());
+}
+
+TEST_F(RecordWithBackend, AnEarlierAnswerDoesNotBringUsedItemsBack) {
+  User().GrantItem({ItemType::AimLineExtension, 3});
+  EmptyTheQueue();
+  const auto uses = [] { return PlayerDevice::Inventory().GetRemainingUses(ItemType::AimLineExtension); };
+  const int left = uses().value() - 2;
+  Lives().ConsumeLives(1);  // answered with the whole inventory
+  for (int use = 0; use < 2; ++use)
+    User().ConsumeItem(PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension));
+  ASSERT_TRUE(game.Until([&] {
+    EXPECT_EQ(uses(), left);
+    return PlayerDevice::Actions().ActionQueueCount() == 0;
+  }));
+  ExpectTheBackendToAgree();
+}
+
+TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFromAnotherDevice) {
+  const std::string deviceId = User().DeviceId();
+  const auto minors = []() -> auto& { return PlayerDevice::Islands().GetIslandUpgradeUserData(0)->Minor; };
+  User().SaveUserData();  // waits in the queue file
+  game.Kill();
+  game.Wait(60);
+
+  game.Launch("tablet");
+  Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
+  ASSERT_TRUE(game.Load());
+  minors().push_back("minor1");
+  User().SaveUserData();
+  EmptyTheQueue();
+  game.Kill();
+  Start();
+  EXPECT_EQ(minors(), std::vector<std::string>{"minor1"});
+
+  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 3600);
+  User().SaveUserData({.onlySaveOffline = true});
+  game.Kill();
+  game.Wait(60);
+  Start("tablet");
+  User().SaveUserData();
+  EmptyTheQueue();
+  Start();
+  EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
+}
+
 TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
   const std::string account = User().PlayFabUserId(), deviceId = User().DeviceId();
   const auto playUpTo = [&](int level) {

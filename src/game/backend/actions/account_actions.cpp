@@ -18,6 +18,7 @@ const util::ActionFactory::Registered<vo::PlayFabLinkAndroidAccountVO, vo::PlayF
     persistedLinks;
 
 constexpr int badRequest = 400;
+constexpr int timeoutAfterFailedFacebookLogin = 10;  // seconds
 
 std::string GivenOrStoredToken(const std::string& given) {
   return given.empty() ? UserService::Instance().FacebookToken.tokenString : given;
@@ -38,6 +39,12 @@ void LoginAction::OnPlayFabError(const PlayFabError& error) {
   Retry();
 }
 
+void LoginAction::OnTimeout() {
+  if (retry == 0) return GiveUp();
+  --retry;
+  Retry();
+}
+
 bool LoginAction::SendDeviceLogin(std::string_view operation, const char* idKey) {
   const std::string& deviceId = credential.empty() ? UserService::Instance().DeviceId() : credential;
   return SendLogin(operation, {{idKey, deviceId}, {"CreateAccount", true}});
@@ -51,6 +58,17 @@ bool LoginAction::SendLogin(std::string_view operation, Json request) {
   return true;
 }
 
+void PlayFabLoginIOSAction::OnTimeout() {
+  if (retry == 0) OnTimedOut.CallListeners();
+  LoginAction::OnTimeout();
+}
+
+void PlayFabLoginFacebookAction::OnTimeout() {
+  if (--retry > 0) return Retry();
+  retry = 0;
+  GiveUp();
+}
+
 bool PlayFabLoginFacebookAction::Send() {
   return SendLogin("LoginWithFacebook",
                    {{"AccessToken", GivenOrStoredToken(credential)}, {"CreateAccount", false}});
@@ -59,6 +77,7 @@ bool PlayFabLoginFacebookAction::Send() {
 void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   if (--retry > 0 && error.HttpCode != badRequest) return Retry();
   retry = 0;
+  timeout = timeoutAfterFailedFacebookLogin;
   Fail(error.ErrorMessage);
 }
 

@@ -14,6 +14,7 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
   bool Prioritize() const override { return true; }
   bool IsStandalone() const override { return true; }
   bool IsReadOnly() const override { return true; }
+  void OnTimeout() override;
 
  protected:
   void OnClear() override { retry = retries; }
@@ -39,6 +40,7 @@ class PlayFabLoginAndroidAction : public LoginAction {
 class PlayFabLoginIOSAction : public LoginAction {
  public:
   using LoginAction::LoginAction;
+  void OnTimeout() override;
 
  private:
   bool Send() override { return SendDeviceLogin("LoginWithIOSDeviceID", "DeviceId"); }
@@ -48,6 +50,7 @@ class PlayFabLoginIOSAction : public LoginAction {
 class PlayFabLoginFacebookAction : public LoginAction {
  public:
   using LoginAction::LoginAction;
+  void OnTimeout() override;
 
  private:
   bool Send() override;

@@ -49,6 +49,7 @@ PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
 
 bool PlayFabSetLivesAction::Send() {
   if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return false;
+  service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   CallScript("setLives", {{"Amount", record.lives}}, [this](const ExecuteCloudScriptResult& result) {
     service::InventoryService::Instance().UpdateInventory(
         util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
@@ -62,6 +63,7 @@ bool PlayFabConvertCoinsAction::Send() {
     auto& user = QIV::Backend::UserService::Instance();
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
+    service::InventoryService::Instance().CacheToDiskDeferred();
     Succeed();
   });
   return true;

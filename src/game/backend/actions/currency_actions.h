@@ -64,8 +64,12 @@ namespace QIV::Backend {
 class PlayFabConsumeCurrencyAction
     : public InventoryAction<com::kvib::qiv::action::vo::PlayFabConsumeCurrencyVO, bool, int> {
  public:
-  using InventoryAction::InventoryAction;
+  explicit PlayFabConsumeCurrencyAction(com::kvib::qiv::action::vo::PlayFabConsumeCurrencyVO record)
+      : InventoryAction(std::move(record)) {
+    timeout = 3;
+  }
   bool Prioritize() const override { return true; }
+  bool AllowMultipleInstances() const override { return true; }
 
  private:
   bool Send() override;

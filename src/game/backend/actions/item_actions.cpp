@@ -96,12 +96,12 @@ bool PlayFabConsumeItemAction::Send() {
          const int remainingUses = data.value("RemainingUses", 0);
          auto& inventory = service::InventoryService::Instance();
          if (auto* item = inventory.GetItemInstance(instanceId)) {
-           item->RemainingUses =
-               remainingUses;  // the answer of an earlier action may have brought the old count back
+           item->RemainingUses = service::InventoryService::UsesLeft(instanceId, remainingUses);
            service::DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId,
                                                                                    remainingUses);
          }
-         inventory.CleanupItemInstance(instanceId);
+         inventory.CacheToDiskDeferred();
+         if (remainingUses < 1) inventory.CleanupItemInstance(instanceId);
          Succeed(instanceId, remainingUses);
        });
   return true;

@@ -33,6 +33,7 @@ class PlayFabGrantItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
+  bool AllowMultipleInstances() const override { return true; }
 
  private:
   bool Send() override;
@@ -42,8 +43,12 @@ class PlayFabGrantItemAction
 class PlayFabSetCustomItemDataAction
     : public QIV::Backend::InventoryAction<vo::PlayFabSetCustomItemDataVO, bool> {
  public:
-  using InventoryAction::InventoryAction;
+  explicit PlayFabSetCustomItemDataAction(vo::PlayFabSetCustomItemDataVO record)
+      : InventoryAction(std::move(record)) {
+    timeout = 3;
+  }
   bool Prioritize() const override { return true; }
+  bool AllowMultipleInstances() const override { return true; }
 
  private:
   bool Send() override;
@@ -59,6 +64,7 @@ class PlayFabConsumeItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
+  bool AllowMultipleInstances() const override { return true; }
 
  private:
   bool Send() override;

@@ -34,6 +34,12 @@ void PlayFabGetPlayerCombinedInfoAction::OnPlayFabError(const PlayFabError& erro
   Retry();
 }
 
+void PlayFabGetPlayerCombinedInfoAction::OnTimeout() {
+  if (retry == 0 || IsOffline()) return GiveUp();
+  --retry;
+  Retry();
+}
+
 bool PlayFabSaveUserDataAndIslandProgressAction::Send() {
   if (record.data.empty()) return false;
   Json request;

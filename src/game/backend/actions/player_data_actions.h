@@ -13,6 +13,7 @@ class PlayFabGetPlayerCombinedInfoAction
   PlayFabGetPlayerCombinedInfoAction() { retry = retries; }
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
+  void OnTimeout() override;
 
  private:
   static constexpr int retries = 2;
@@ -59,6 +60,8 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
 class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::PlayFabRemoveMessagesVO> {
  public:
   using PersistedAction::PersistedAction;
+  /// A message may hold a life. No pull or re-login may bring it back while its removal is on its way.
+  bool ChangesInventory() const override { return true; }
 
  private:
   bool Send() override;

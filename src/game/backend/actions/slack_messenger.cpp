@@ -19,7 +19,7 @@ MessageLook LookOf(SlackMessenger::SlackMessageType type) {
     case SlackMessenger::SlackMessageType::error: return {"[*Error*] ", ":scream:"};
     case SlackMessenger::SlackMessageType::none: break;
   }
-  return {"", ":alien:"};
+  return {"", SlackMessenger::icon};
 }
 }  // namespace
 

@@ -12,6 +12,7 @@ class SlackMessenger : public ActionBase<> {
  public:
   enum class SlackMessageType { none, info, warning, error };
   static constexpr const char* username = "LanternGuard";
+  static constexpr const char* icon = ":alien:";
   static std::string DefaultChannel();
 
   SlackMessenger& AddMessage(const SlackMessage& message);
@@ -34,6 +35,7 @@ class SlackMessenger : public ActionBase<> {
 struct SlackMessage {
   std::string channel = SlackMessenger::DefaultChannel();
   std::string username = SlackMessenger::username;
+  std::string icon = SlackMessenger::username;  // not posted: the type chooses the emoji
   SlackMessenger::SlackMessageType type = SlackMessenger::SlackMessageType::none;
   std::string text{};
 };

@@ -25,6 +25,7 @@ class PlayFabFetchTuningAction : public QIV::Backend::ActionBase<std::vector<QIV
  public:
   explicit PlayFabFetchTuningAction(vo::PlayFabFetchTuningVO record = {}) : fetchTuningVO(std::move(record)) {
     retry = 3;
+    timeout = 3;
   }
   bool Prioritize() const override { return true; }
   bool IsReadOnly() const override { return true; }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <nlohmann/json.hpp>
+#include <stdexcept>
 
 #include "engine/system/clock.h"
 #include "engine/system/crypto.h"
@@ -46,6 +47,8 @@ bool ActionBaseGeneric::IsOffline() const {
   const bool reachable = Engine::Device::Network() != Engine::Reachability::None;
   return NeedsPlayFabLogin() && !(reachable && BackendClient::Instance().IsClientLoggedIn());
 }
+
+void ActionBaseGeneric::OnTimeout() { throw std::logic_error("ActionBase.OnTimeout() has been removed!"); }
 
 void ActionBaseGeneric::setDelay(float seconds) {
   delayedStart = Engine::Clock::SecondsSinceStart() + seconds;
@@ -124,6 +127,11 @@ void ActionBaseGeneric::RetryAfterTimeout() {
 
 void ActionBaseGeneric::Finish() {
   if (std::exchange(isRunning, false)) ActionService::Instance().Finished(*this);
+}
+
+void ActionBaseGeneric::GiveUp() {
+  Clear(/*force=*/false);
+  Finish();
 }
 
 void ActionBaseGeneric::BackOff() {

@@ -80,6 +80,15 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool IsPersisted() const { return false; }
   virtual std::optional<SerializedActionVO> GetActionVO() const { return {}; }
 
+  // ---- declared for callers: the queue consults none of these
+  virtual bool AllowMultipleInstances() const { return false; }
+  virtual bool IsQueueable() const { return true; }
+  /// Seconds. Requests end by BackendClient::RequestTimeoutMs whatever it is.
+  void SetTimeout(int seconds) { timeout = seconds; }
+  int GetTimeout() const { return timeout; }
+  /// For a caller that gives up waiting for a running action. Throws unless its class has a rule for that.
+  virtual void OnTimeout();
+
   /// Of real time. The queue doesn't start it while it is delayed.
   void setDelay(float seconds);
   bool IsDelayed() const;
@@ -118,9 +127,12 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Calls the timeout listeners too.
   void RetryAfterTimeout();
   void Finish();
+  /// Ends the run without an outcome. Its listeners are forgotten unless it has retries left.
+  void GiveUp();
 
   /// Sendings left, for actions that count them.
   int retry = 0;
+  int timeout = 0;
   ActionListeners<const std::string&> onError;
   ActionListeners<> OnTimedOut;
 

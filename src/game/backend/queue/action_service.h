@@ -45,6 +45,16 @@ class ActionService : public Vexo::Singleton<ActionService> {
     const ActionPtr* waiting = FindWaiting(typeid(T));
     return waiting && AccountOf(**waiting) == accountId ? static_cast<const T*>(waiting->get()) : nullptr;
   }
+  /// All of exactly this class that wait.
+  template <class T>
+  std::vector<const T*> Waiting() const {
+    return OfClass<T>(actionQueue);
+  }
+  /// All of exactly this class that were sent and are not finished yet.
+  template <class T>
+  std::vector<const T*> Running() const {
+    return OfClass<T>(runningActions);
+  }
   /// Those that wait and those that run.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
   /// The backend's balances and items are behind those of the game.
@@ -74,6 +84,14 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void ReportError(const Action& action, const std::string& text) const;
 
   static const std::string& AccountOf(const Action& action) { return action.accountId; }
+  template <class T>
+  static std::vector<const T*> OfClass(const std::vector<ActionPtr>& actions) {
+    std::vector<const T*> found;
+    for (const ActionPtr& place : actions)
+      if (const Action& action = *place; typeid(action) == typeid(T))
+        found.push_back(static_cast<const T*>(&action));
+    return found;
+  }
   void Adopt(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;

@@ -7,6 +7,7 @@
 #include "engine/base/stack.h"
 #include "engine/describe/json.h"
 #include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
 #include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
@@ -80,8 +81,9 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   UserService& user = UserService::Instance();
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();
   user.dooberingData.nextGrant = NextFeedingTimestamp();
-  user.SaveUserData({.deferred = true});  // or a crash would let the pets be fed again
 
+  // A kill leaves the grant and the next feeding time, or neither.
+  const com::kvib::qiv::service::ActionService::Batch wholeFeeding;
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();
   if (backend && backend->IsOnlineAndLoggedIn()) {
@@ -95,6 +97,7 @@ void DooberingService::FeedPet(const Emitter& emitter) {
     if (const auto granted = Grant(feed.item, feed.minQuantity, feed.maxQuantity, emitter))
       latestGrants.push_back(*granted);
   }
+  user.SaveUserData();
   OnPetFed.CallListeners();
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/describe/json.h"
+#include "game/backend/actions/item_actions.h"
+#include "game/backend/queue/action_service.h"
 #include "game/core/listeners/delayed_event_caller.h"
 
 namespace com::kvib::qiv::service {
@@ -106,7 +108,10 @@ void InventoryService::Replace(const std::vector<PlayFab::ItemInstance>& items,
                                const Vexo::PairList<int>& amounts,
                                const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes) {
   Clear();
-  for (const PlayFab::ItemInstance& instance : items) inventory.Items.emplace_back(instance);
+  for (const PlayFab::ItemInstance& instance : items) {
+    vo::ItemVO& item = inventory.Items.emplace_back(instance);
+    item.RemainingUses = UsesLeft(item.ItemInstanceId, item.RemainingUses);
+  }
   for (const auto& [code, amount] : amounts) {
     vo::CurrencyVO currency{.Id = code, .Amount = amount};
     if (const auto* recharge = Vexo::FindValue(rechargeTimes, code)) {
@@ -122,12 +127,20 @@ void InventoryService::Replace(const std::vector<PlayFab::ItemInstance>& items,
 void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& instances) {
   for (const PlayFab::ItemInstance& instance : instances) {
     if (vo::ItemVO* known = GetItemInstance(instance.ItemInstanceId))
-      known->RemainingUses = instance.RemainingUses.value_or(-1);
+      known->RemainingUses = UsesLeft(instance.ItemInstanceId, instance.RemainingUses.value_or(-1));
     else
       inventory.Items.emplace_back(instance);
   }
   CacheToDiskDeferred();
   OnInventoryUpdated.CallListeners({.itemUpdateOnly = true});
+}
+
+int InventoryService::UsesLeft(std::string_view itemInstanceId, int usesOnBackend) {
+  int uses = usesOnBackend;
+  for (const auto* use : ActionService::Instance().Waiting<QIV::Backend::PlayFabConsumeItemAction>())
+    if (use->Record().itemInstance == itemInstanceId && uses > 0)
+      uses -= std::clamp(use->Record().amount, 0, uses);
+  return uses;
 }
 
 void InventoryService::UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables) {

@@ -53,6 +53,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void UpdateInventory(vo::InventoryCacheVO cache);
   /// A known instance gets its new RemainingUses, any other is added.
   void UpdateItems(const std::vector<PlayFab::ItemInstance>& instances);
+  /// The backend's count of an instance, less the uses that still wait in the queue. -1 stays.
+  static int UsesLeft(std::string_view itemInstanceId, int usesOnBackend);
   void UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables);
   void UpdateVirtualCurrencyDetails(QIV::Backend::VirtualCurrencyDetails details);
   /// Removes it when it has no use left.

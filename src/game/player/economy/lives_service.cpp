@@ -7,6 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/text.h"
 #include "game/backend/actions/currency_actions.h"
+#include "game/backend/actions/item_actions.h"
 #include "game/backend/actions/player_data_actions.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
@@ -14,6 +15,7 @@
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/player/records/backend_settings.h"
 #include "game/player/records/game_data.h"
 #include "game/player/user_service.h"
 #include "game/services/messages/message_service.h"
@@ -38,6 +40,18 @@ constexpr float acceptLivesTimeout = 10;  // seconds
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
 bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
+
+/// A total that is sent now would reach the backend after the refill, and take its lives away again.
+bool RefillIsOnItsWay() {
+  using Purchase = action::PlayFabPurchaseItemAction;
+  const auto isRefill = [](const Purchase* purchase) {
+    return purchase->Record().itemId == QIV::Backend::BackendSettings::PlayFabRefillLivesBundle ||
+           purchase->Record().itemType == QIV::ItemType::RefillLivesBundle;
+  };
+  const ActionService& queue = ActionService::Instance();
+  return std::ranges::any_of(queue.Running<Purchase>(), isRefill) ||
+         std::ranges::any_of(queue.Waiting<Purchase>(), isRefill);
+}
 
 void ShowFacebookError() {
   if (auto* ui = QIV::ServiceLocator::GetUIService())
@@ -107,7 +121,7 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
   const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
   if (!calculateLocalOnly && amount >= 0 && !SetLivesActionWaits())
     SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
-  else if (!HasUnlimitedLives() && Regenerate())
+  else if (!HasUnlimitedLives() && Regenerate() && !RefillIsOnItsWay())
     SendLivesToBackend();
 }
 
@@ -197,6 +211,7 @@ void LivesService::OnAppRequestProcessed(const std::string& requestId, const vo:
 
 void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   using lib::message::MessageService;
+  Regenerate();
   auto accepted = MessageService::Instance().GetMessages(MessageService::MessageType::SendLives);
   const auto room = static_cast<std::size_t>(std::max(0, maxLives - Lives.Value()));
   accepted.resize(std::min(accepted.size(), room));
@@ -207,14 +222,14 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
   Vexo::LoadingScreen::ShowSpinner(ShowFacebookError, acceptLivesTimeout);
-  MessageService::Instance().Remove(
-      accepted, [this, count = static_cast<int>(accepted.size()), senders, onDone = std::move(onDone)] {
-        Vexo::LoadingScreen::HideSpinner();
-        Regenerate();
-        SetLives(Lives.Value() + count);
-        if (!senders.empty()) SendLives(senders);
-        if (onDone) onDone();
-      });
+  // A kill leaves the lives and the removal of their messages, or neither.
+  const ActionService::Batch wholeGift;
+  MessageService::Instance().Remove(accepted, [this, senders, onDone = std::move(onDone)] {
+    Vexo::LoadingScreen::HideSpinner();
+    if (!senders.empty()) SendLives(senders);
+    if (onDone) onDone();
+  });
+  SetLives(Lives.Value() + static_cast<int>(accepted.size()));
 }
 
 void LivesService::SendLives(std::vector<std::string> playfabIds) {

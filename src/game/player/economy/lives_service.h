@@ -58,6 +58,8 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// one.
   void AcceptAndSendLivesBack(std::function<void()> onDone);
   void SendLives(std::vector<std::string> playfabIds);
+  /// A place for a breakpoint or a log line while looking into lives; it does nothing.
+  static void Debug(std::string_view /*headline*/, std::string_view /*message*/) {}
 
  private:
   void InventoryUpdated(InventoryService::Update update);

@@ -49,9 +49,7 @@ bool IslandUpgradeModel::IsBehind(std::string_view otherJson) const {
   if (otherJson.empty()) return false;
   vo::islandupgrade::IslandUpgradeUserDataVO other;
   Engine::FromJsonText(other, otherJson);
-  const int minors = userIslandUpgradeData ? userIslandUpgradeData->MinorCount() : 0;
-  return std::pair(UserIslandUpgradeDataScore(), minors) <
-         std::pair(other.UpgradeScore(), other.MinorCount());
+  return userIslandUpgradeData.value_or(vo::islandupgrade::IslandUpgradeUserDataVO{}).IsBehind(other);
 }
 
 std::string IslandUpgradeModel::UserIslandUpgradeDataJson() const {

@@ -65,6 +65,11 @@ struct IslandUpgradeUserDataVO {
     for (const auto& island : Upgrades) count += static_cast<int>(island.Minor.size());
     return count;
   }
+  /// By score, and at equal score by minors.
+  bool IsBehind(const IslandUpgradeUserDataVO& other) const {
+    if (UpgradeScore() != other.UpgradeScore()) return UpgradeScore() < other.UpgradeScore();
+    return MinorCount() < other.MinorCount();
+  }
 
   std::vector<IslandUpgradeUserDataEntryVO> Upgrades;
 };

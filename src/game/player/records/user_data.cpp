@@ -181,7 +181,10 @@ void UserData::TakeSaveData(const SaveData& data) {
 }
 
 void UserData::TakeOnlineData(const OnlineData& data) {
+  // Unlimited lives are paid for: a later save of a device that has not heard of them must not end them.
+  const Vexo::DateTime unlimitedLivesEnd = TargetUnlimitedLivesDateTime;
   TakeSharedData(*this, data);
+  if (unlimitedLivesEnd > TargetUnlimitedLivesDateTime) TargetUnlimitedLivesDateTime = unlimitedLivesEnd;
   hasRated = data.hasRatedUs;
 }
 

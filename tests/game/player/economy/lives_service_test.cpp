@@ -110,7 +110,18 @@ TEST_F(PlayersLives, OnlyAsManyGiftsAreAcceptedAsThereIsRoomFor) {
   for (const auto& message : com::kvib::lib::message::MessageService::Instance().GetMessages())
     left.push_back(message.Id());
   EXPECT_EQ(left, (Texts{"e", "3"}));
-  EXPECT_EQ(Count(), 3) << "they count once the backend has removed the messages";
+  EXPECT_EQ(Count(), 5);
+}
+
+TEST_F(PlayersLives, ALifeThatComesBackDoesNotUndoARefillOnItsWay) {
+  LogIn();
+  BackendSays(/*lives*/ 0, /*secondsToNext*/ 10);
+  User().PurchaseItem(15, ItemType::RefillLivesBundle, ItemType::Diamonds, {}, {}, /*buyAsBundle*/ false);
+  Step();
+  Restart(/*secondsLater*/ 60);
+  EXPECT_EQ(Count(), 1);
+  EXPECT_EQ(Waiting("PurchaseItem"), 1);
+  EXPECT_EQ(Waiting("SetLives"), 0);
 }
 
 }  // namespace
