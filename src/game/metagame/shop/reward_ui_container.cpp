@@ -1,6 +1,7 @@
 #include "game/metagame/shop/reward_ui_container.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/metagame/shop/pending_purchase.h"
 #include "game/player/user_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"
@@ -31,7 +32,7 @@ void RewardUIContainer::Claim() {
   if (!Open() || CurrentState() == State::Closing) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   const Action onContinue = std::exchange(continueCallback, {});
-  Close();
+  CloseAfterAnswer(this);  // a tutorial's toaster may have come up under the finger
   if (onContinue) onContinue();
 }
 

@@ -126,6 +126,7 @@ std::optional<Reward> DooberingService::Grant(ItemType item, int minQuantity, in
   if (int* today = TodaysCounter(item)) *today += reward.amount;
   Vexo::Audio::PlaySound(Audio::AudioActionNames::PlayDooberingXPSound);
   if (emitter) emitter(item, reward.amount);
+  OnGranted.CallListeners(reward);
   return reward;
 }
 

@@ -16,6 +16,7 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
 
   /// The island's cue to feed its pets.
   EventList<> OnFeedingDue;
+  EventList<Reward> OnGranted{1};  // what a tapped or fed pet has given
   EventList<> OnPetFed;
 
   /// Listens for the pause of the app.

@@ -1,6 +1,8 @@
 // UserService: logging in to Facebook and out, and the stored token.
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
 #include "game/player/social/facebook_actions.h"
 #include "game/player/social/social_account.h"
 #include "game/player/user_service.h"
@@ -23,6 +25,8 @@ std::int64_t TokenTime(const std::string& text) {
 }  // namespace
 
 void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
+  // After a start without a network nobody has logged in yet, and a link needs the session.
+  if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto login = qiv::util::ActionFactory::CreateActionForVO(
       qiv::action::vo::FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
   login->RegisterErrorEvent([](const std::string&) {
@@ -34,6 +38,8 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
     if (PlayFabFacebookId != token.userId) {
       // Also when the account is linked to somebody else: the next start must not log in as this one.
       PlayFabFacebookId.clear();
+      if (auto* backend = ServiceLocator::GetBackendService(); backend && !backend->IsOnlineAndLoggedIn())
+        return SocialAccount::ShowError();  // the next login links
       return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking);
     }
     Vexo::LoadingScreen::HideSpinner();

@@ -1,4 +1,4 @@
-// What was built stays built and is paid for once, and what the pets give is counted.
+// What was built stays built and is paid for once.
 #include "engine/system/simulation.h"
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
@@ -6,7 +6,6 @@
 #include "game/debug/journey/rule.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
 
 namespace QIV::Debug {
 
@@ -15,7 +14,6 @@ namespace {
 struct IslandsSeen {
   int start = 0;
   int built = 0, worth = 0;  // upgrades and unlocked islands, and their price
-  int coins = 0, todaysCoins = 0;
 };
 
 /// The most that a living game has had.
@@ -25,8 +23,7 @@ struct SurelyBuilt {
 
 IslandsSeen CountIslands(int start) {
   auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
-  const Backend::UserService& user = Backend::UserService::Instance();
-  IslandsSeen seen{.start = start, .coins = user.Coins, .todaysCoins = user.TodaysCoins};
+  IslandsSeen seen{.start = start};
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
     if (!progress) break;
@@ -66,11 +63,6 @@ void LookAtIslands(Robot& robot) {
     robot.NoteProgress();
     count(before.worth - now.worth);
   }
-  // A login brings the day's count too, and a new day begins it at 0.
-  const int gained = now.coins - before.coins;
-  if (gained > 0 && now.todaysCoins != before.todaysCoins &&
-      (gained == now.todaysCoins - before.todaysCoins || gained == now.todaysCoins))
-    count(gained);
 }
 
 const Check islandsCheck("islands", LookAtIslands);

@@ -1,5 +1,6 @@
 // Life on the island: the robot taps and feeds its pets, recolours what it has built, and opens the chest.
 #include "engine/render/screen.h"
+#include "engine/system/simulation.h"
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
 #include "game/debug/journey/checks/earnings.h"
@@ -8,6 +9,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/ui/ui_service.h"
 
@@ -81,6 +83,27 @@ const ScreenRule<com::kvib::qiv::view::ColorPickerDialogView> colorPickerRule([]
     robot.PressBackKey();
   else
     robot.Tap(std::string("ColorPickerDialogView/") + controls[robot.Random().Int(0, std::size(controls))]);
+});
+
+struct PetCoins {
+  int start = 0;  // in which the robot listens
+  int inThisFrame = 0;
+  void Count(Reward reward) {
+    if (reward.itemType == ItemType::Coins) inThisFrame += reward.amount;
+  }
+};
+
+const Check petCoinsCheck("coins from pets", [](Robot& robot) {
+  auto& pets = robot.Memory<PetCoins>();
+  if (const int coins = std::exchange(pets.inThisFrame, 0)) {
+    robot.Note("gets " + std::to_string(coins) + " coins from a pet");
+    if (Engine::Simulation::Killed())
+      robot.Memory<Earnings>().unsure.push_back({.coins = coins});
+    else
+      robot.Memory<Earnings>().other += {.coins = coins};
+  }
+  if (!Sight::GameIsLoaded() || std::exchange(pets.start, robot.Starts()) == robot.Starts()) return;
+  Backend::DooberingService::Instance().OnGranted.RegisterListener(Engine::Listen<&PetCoins::Count>(&pets));
 });
 
 struct ChestsCounted {
