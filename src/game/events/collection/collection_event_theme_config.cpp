@@ -1,0 +1,100 @@
+#include "game/events/collection/collection_event_theme_config.h"
+
+#include "engine/assets/bundle.h"
+#include "engine/base/log.h"
+#include "engine/base/state.h"
+
+namespace com::kvib::qiv::data {
+
+ENGINE_REGISTER(CollectionEventThemeConfig);
+
+namespace {
+struct LoadedEventTheme {
+  Engine::Asset<CollectionEventThemeConfig> config;
+  CollectionEventThemeConfig::ThemeId id = CollectionEventThemeConfig::ThemeId::None;
+  EventList<CollectionEventThemeConfig::ThemeId> onEventIdChanged{1};
+};
+}  // namespace
+
+void EventGeneralThemeConfig::Describe(Engine::Description<EventGeneralThemeConfig>& d) {
+  using G = EventGeneralThemeConfig;
+  d.Fields<&G::MetagameButtonIcon, &G::MetagameButtonColor, &G::CollectibleTexture>();
+}
+
+void EventGameplayThemeConfig::Describe(Engine::Description<EventGameplayThemeConfig>& d) {
+  d.Fields<&EventGameplayThemeConfig::HazardBubbleSkin>();
+}
+
+void EventRewardThemeConfig::Describe(Engine::Description<EventRewardThemeConfig>& d) {
+  d.Base<EventThemePart>().Fields<&EventRewardThemeConfig::RewardBackgroundImageType>();
+}
+
+void CollectionEventDynamicUIThemeConfig::Describe(
+    Engine::Description<CollectionEventDynamicUIThemeConfig>& d) {
+  d.Fields<&CollectionEventDynamicUIThemeConfig::DynamicUIElements>();
+}
+
+Engine::Template<Engine::SceneObject> CollectionEventDynamicUIThemeConfig::GetDynamicUIElementById(
+    DynamicUIElementId id) const {
+  for (const auto& [listed, decoration] : DynamicUIElements)
+    if (listed == id) return decoration;
+  return {};
+}
+
+void CollectionEventThemeConfig::Describe(Engine::Description<CollectionEventThemeConfig>& d) {
+  using C = CollectionEventThemeConfig;
+  d.Base<Resource>()
+      .Fields<&C::sheet, &C::general, &C::ftueScreen, &C::welcomeScreen, &C::informationScreen,
+              &C::diamondShopScreen, &C::gameplay, &C::reward, &C::postgame, &C::mainScreen, &C::contributors,
+              &C::pregame, &C::dynamicUI>();
+}
+
+void CollectionEventThemeConfig::AfterRead() {
+  CompleteScreens();
+  if (!general.MetagameButtonIcon)
+    general.MetagameButtonIcon = Engine::Load<Engine::Sprite>(sheet.pictures + "/find");
+  if (!general.CollectibleTexture && general.MetagameButtonIcon)
+    general.CollectibleTexture = general.MetagameButtonIcon->Part().texture;
+  if (Engine::ControlColours& button = general.MetagameButtonColor; button == Engine::ControlColours()) {
+    button.normal = button.highlighted = sheet.frame;
+    button.pressed = button.pressed * sheet.frame;
+  }
+
+  // The templates in the sheet's folder come after those that content has named.
+  if (!gameplay.HazardBubbleSkin)
+    gameplay.HazardBubbleSkin = decltype(gameplay.HazardBubbleSkin)::Load(sheet.pictures + "/Skin");
+  const std::pair<DynamicUIElementId, const char*> decorations[] = {
+      {DynamicUIElementId::PCE_BackgroundDetails_v01, "/SceneLife"},
+      {DynamicUIElementId::PCE_BackgroundDetails_v02, "/Vessel"},
+      {DynamicUIElementId::PCE_BackgroundDetails_v03, "/Foot"}};
+  for (const auto& [id, name] : decorations)
+    if (auto decoration = Engine::Template<Engine::SceneObject>::Load(sheet.pictures + name))
+      dynamicUI.DynamicUIElements.emplace_back(id, std::move(decoration));
+}
+
+Engine::Asset<CollectionEventThemeConfig> CollectionEventThemeConfig::GetConfigById(ThemeId id) {
+  auto& loaded = Engine::State::Part<LoadedEventTheme>();
+  if (loaded.config && loaded.id == id) return loaded.config;
+
+  const std::string name(Engine::NamesOf<ThemeId>::Name(id));
+  const auto config =
+      Engine::Load<CollectionEventThemeConfig>("Configurations/ThemeConfigs/" + name + "ThemeConfig");
+  const auto previous = std::exchange(loaded.config, config);
+  loaded.id = config ? id : ThemeId::None;
+  if (config) loaded.onEventIdChanged.CallListeners(id);
+  if (previous) Engine::Assets::Unload(previous.Get());
+  if (!config) Engine::Log::Error("No event configuration file found for the given ID '" + name + '\'');
+  return config;
+}
+
+bool CollectionEventThemeConfig::TryGetConfigById(ThemeId id,
+                                                  Engine::Asset<CollectionEventThemeConfig>& config) {
+  config = GetConfigById(id);
+  return bool(config);
+}
+
+EventList<CollectionEventThemeConfig::ThemeId>& CollectionEventThemeConfig::OnEventIdChanged() {
+  return Engine::State::Part<LoadedEventTheme>().onEventIdChanged;
+}
+
+}  // namespace com::kvib::qiv::data
