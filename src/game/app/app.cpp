@@ -1,6 +1,7 @@
 #include "game/app/app.h"
 
 #include "engine/system/device.h"
+#include "game/app/game_service.h"
 #include "game/app/start_screen_ui.h"
 #include "game/app/start_steps.h"
 #include "game/backend/backend_service.h"
@@ -8,6 +9,8 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/live_events.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/inventory_service.h"
@@ -78,6 +81,14 @@ void App::InitServices() {
       {"user events", [] { Backend::UserService::Instance().RegisterOnApplicationEvents(); }},
       {"user", [] { Backend::UserService::Instance().Initialize(); }},
       {"analytics", [] { service::DataCortexSendEventService::Instance().Init(); }},
+      {"daily challenge",
+       [] {
+         auto& challenge = service::DailyChallengeService::Instance();
+         GameService::OnFinishedInitialization().RegisterListener(
+             Engine::Listen<&service::DailyChallengeService::GameInitializationFinished>(&challenge));
+         challenge.Initialize();
+       }},
+      {"live events", [] { LiveEvents::Instance().Join(); }},
       {"experiments",
        [this] {
          ExperimentManagerService::Instance().Init(

@@ -6,6 +6,7 @@
 #include "game/app/start_steps.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/dialogs/rate_us_ui.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
@@ -65,6 +66,7 @@ void GameService::Created() {
                              {"account screens", &GameService::JoinAccountToScreens},
                              {"pets", &GameService::InitializePets},
                              {"levels", &GameService::InitializeLevels},
+                             {"live events", &GameService::JoinLiveEvents},
                              {"tutorials", &GameService::InitializeTutorials},
                              {"island colours", &GameService::MigrateIslandColors}});
 }
@@ -124,6 +126,12 @@ void GameService::InitializeLevels() {
   gameplay->Initialize(*this, *levels);
 }
 
+void GameService::JoinLiveEvents() {
+  levels->SetEventLevels(&eventLevels);
+  IEventScreens::Set(&eventScreens);
+  islandEvents.Initialize();
+}
+
 void GameService::MigrateIslandColors() {
   IslandUpgradeService::Instance().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
 }
@@ -155,6 +163,11 @@ void GameService::InitializeBackend() {
 }
 
 Metagame::IslandData& GameService::IslandToShow() const {
+  if (const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
+      challenge.IsAbleToPlay())
+    if (auto* threatened =
+            ServiceLocator::GetBackendService()->GetIslandData(challenge.PlayerData()->AffectedIslandIndex))
+      return *threatened;
   Metagame::IslandData* active = Backend::UserService::Instance().GetActiveIsland();
   return active ? *active : *ServiceLocator::GetBackendService()->GetIslandData(0);
 }

@@ -7,6 +7,9 @@
 #include "game/core/camera/camera_service.h"
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/events/event_levels.h"
+#include "game/metagame/events/event_screens.h"
+#include "game/metagame/events/island_events.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/tutorial/game_ftue_service.h"
@@ -68,6 +71,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void JoinAccountToScreens();
   void InitializePets();
   void InitializeLevels();
+  void JoinLiveEvents();
   void MigrateIslandColors();
   void InitializeTutorials();
   void InitializeBackend();
@@ -93,6 +97,9 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   ExperimentGroups experiments;
   AccountScreens accountScreens;
   PictureSource pictureSource;
+  EventLevels eventLevels;
+  EventScreens eventScreens;
+  Metagame::IslandEvents islandEvents;
   EventList<> onMetagameStarted{5}, onResetPlayerProgress{5};
   EventList<Gameplay::GameplayMode> onGameplayStarted{5};
   bool levelFinishedEventNeedsFiring = false, startedGameplayFromCollectionUI = false;

@@ -4,6 +4,7 @@
 
 #include "engine/base/state.h"
 #include "engine/base/tracked.h"
+#include "game/events/challenge/daily_challenge_theme_id.h"
 
 namespace Vexo {
 class UIContainer;
@@ -17,6 +18,7 @@ class IEventScreens : public Engine::Tracked {
  public:
   using Action = std::function<void()>;
   using Answer = std::function<void(Vexo::UIContainer& offer)>;
+  using ChallengeTheme = com::kvib::qiv::data::DailyChallengeThemeId;
 
   static IEventScreens& Get();
   static void Set(IEventScreens* screens);
@@ -27,6 +29,11 @@ class IEventScreens : public Engine::Tracked {
   virtual bool ShowContinueOffer(int /*bubbles*/, const Answer& /*confirm*/, const Answer& /*cancel*/) {
     return false;
   }
+  /// Asks whether the player wants to give the challenge up. Staying calls nobody.
+  virtual bool ShowDontLeave(const Action& /*onLeave*/) { return false; }
+  /// With the time until the next challenge.
+  virtual bool ShowEndOfChallenge(const Action& /*onContinue*/, ChallengeTheme /*ended*/) { return false; }
+  virtual bool ShowNoMoreChallenges(const Action& /*onContinue*/, ChallengeTheme /*ended*/) { return false; }
   /// After a won level; false when no introduction is due.
   virtual bool ShowChallengeIntroduction(const Action& /*onClosed*/) { return false; }
   /// False when the collection event can't be played any more.

@@ -23,6 +23,7 @@ std::string AddReward(Call& call) {
   const std::string& id = reward.Text("Id");
   const CatalogItem* item = call.title.FindItem(reward.Text("ItemId"));
   if (!item || item->kind != CatalogItem::Kind::Reward) return notAllowed;
+  if (call.title.challenges && !call.title.challenges->HasReward(id, item->id, call.now)) return notAllowed;
 
   Json rewards = call.account->DataList(rewardsKey, "rewards");
   if (FindReward(rewards, id) == rewards.end()) {

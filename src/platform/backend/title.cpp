@@ -74,6 +74,7 @@ std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcM
   for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, offerCycleDays, utcMilliseconds));
   data.emplace_back("specialOffers_clientVersion1006002",
                     Json{{"currentRunningPromotions", std::move(promotions)}}.dump());
+  if (challenges) data.emplace_back(ChallengeCalendar::titleDataKey, challenges->JsonAt(utcMilliseconds));
   return data;
 }
 

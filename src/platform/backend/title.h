@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/backend/challenge_calendar.h"
+
 namespace Platform::Backend {
 
 constexpr std::string_view coins = "CO", gems = "GE", lives = "EN", experience = "XP";
@@ -108,6 +110,7 @@ struct Title {
   std::vector<std::pair<std::string, std::string>> fixedData;
   std::vector<Offer> offers;
   int offerCycleDays = 1;
+  std::optional<ChallengeCalendar> challenges;
 };
 
 /// As the game tells the kinds apart.

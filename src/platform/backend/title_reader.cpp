@@ -19,6 +19,7 @@ using ItemKind = CatalogItem::Kind;
 constexpr const char* catalogFile = "backend/catalog.tree";
 constexpr const char* titleDataFile = "backend/title_data.tree";
 constexpr const char* offersFile = "backend/offers.tree";
+constexpr const char* challengesFile = "backend/challenges.tree";  // a title may do without
 constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
 /// The packer makes these from the islands' texts.
 constexpr std::pair<const char*, const char*> islandTitleData[] = {
@@ -133,6 +134,8 @@ class TitleReader {
     for (const ContentLine& line : dataLines) CheckItemsOfTitleData(line);
     if (title.coinPrices.empty()) dataLines.front().Fail("convertCoinsGemsTable is missing");
     for (const ContentLine& line : LinesOf(offersFile)) ReadOfferLine(line);
+    if (files.files.contains(challengesFile))
+      title.challenges = ChallengeCalendar::Read(LinesOf(challengesFile), title);
     for (const auto& [key, path] : islandTitleData) title.fixedData.emplace_back(key, FileAt(path).text);
 
     Json items = Json::array();
@@ -384,7 +387,7 @@ class TitleReader {
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile) Title::Read(TitleFiles::FromContent());
-  return path == catalogFile || path == titleDataFile || path == offersFile;
+  return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile;
 }
 const Engine::ContentCheck titleCheck(&CheckTitle);
 
@@ -392,7 +395,7 @@ const Engine::ContentCheck titleCheck(&CheckTitle);
 
 TitleFiles TitleFiles::FromContent() {
   TitleFiles found;
-  for (const std::string_view path : {catalogFile, titleDataFile, offersFile, petsFile,
+  for (const std::string_view path : {catalogFile, titleDataFile, offersFile, challengesFile, petsFile,
                                       islandTitleData[0].second, islandTitleData[1].second}) {
     const auto point = path.rfind('.');
     for (const auto& bundle : Engine::Assets::Bundles())

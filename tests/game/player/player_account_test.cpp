@@ -109,7 +109,7 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   EXPECT_EQ(Holdings(), expected);
 
   RewardService& rewards = RewardService::Instance();
-  rewards.AddReward({.Id = "1:Default",
+  rewards.AddReward({.Id = "tutorial:UFO",
                      .ItemId = "DailyChallengeTutorialReward",
                      .Source = com::kvib::qiv::data::RewardSource::DailyChallenge,
                      .DateRequested = PlayerDevice::Now()});
@@ -117,7 +117,7 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   std::string outcomes;
   for (int claim = 0; claim < 2; ++claim) {
     rewards.ClaimReward(
-        "1:Default", [&](auto*) { outcomes += "paid "; }, [&](auto*) { outcomes += "refused"; });
+        "tutorial:UFO", [&](auto*) { outcomes += "paid "; }, [&](auto*) { outcomes += "refused"; });
     game.Play(0.5);
   }
   EXPECT_EQ(outcomes, "paid refused");

@@ -173,12 +173,13 @@ void MetagameService::EndZoom() {
 
 UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
 
-void MetagameService::StartLevel() {
-  if (UserService::Instance().ReachedEndOfLevelContent())
+void MetagameService::StartLevel(PreGameUIState state) {
+  const bool eventLevel =
+      state == PreGameUIState::DailyChallengeStandard || state == PreGameUIState::CollectionEventStandard;
+  if (!eventLevel && UserService::Instance().ReachedEndOfLevelContent())
     return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
-  using Gameplay::UI::PreGameUI;
-  gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Standard,
-                                                      Gameplay::GameplayMode::Standard);
+  gameService->UI()->GetUIContainer<Gameplay::UI::PreGameUI>().Show(*gameService, state,
+                                                                    Gameplay::GameplayMode::Standard);
 }
 
 void MetagameService::CheckPetShopHighlighter() {

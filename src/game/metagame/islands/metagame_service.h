@@ -9,6 +9,7 @@
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/player/islands/island_data.h"
 #include "game/player/records/reward_vo.h"
 #include "game/tutorial/steps.h"
@@ -31,7 +32,10 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
   MetaGameElementPools& MetagameElementsPool() const override { return *metagameElementsPool; }
 
-  void StartLevel() override;
+  using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
+  void StartLevel() override { StartLevel(PreGameUIState::Standard); }
+  /// The state of an event opens the pre-game screen of its next level, also when no main level is left.
+  void StartLevel(PreGameUIState state);
   bool UpdateLivesTimer() const override { return updateLivesTimer; }
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
   void CheckPetShopHighlighter() override;

@@ -1,6 +1,7 @@
 #include "game/metagame/level_flow/ui_helper.h"
 
 #include "game/core/i_game_service.h"
+#include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/player/economy/lives_service.h"
@@ -16,23 +17,31 @@ namespace QIV::UI {
 void UIHelper::QuitGameplay(IGameService& game) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
   if (game.Gameplay()->CurrentTurn() < 1) return ConfirmedQuitGameplay(game);
+  const auto leave = [game = Engine::Ref<IGameService>(&game)] { ConfirmedQuitGameplay(*game); };
+  if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge &&
+      IEventScreens::Get().ShowDontLeave(leave))
+    return;
   game.UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
       Text::QuitHeadline(), Loc::ScriptLocalization::Settings::KeepPlaying(), Text::GiveUp(),
       Text::QuitText(), [](ConfirmUI& dialog) { dialog.Close(); },
-      [game = Engine::Ref<IGameService>(&game)](ConfirmUI& dialog) {
+      [leave](ConfirmUI& dialog) {
         dialog.Close();
-        ConfirmedQuitGameplay(*game);
+        leave();
       });
 }
 
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // it is being left already
-  if (game.Gameplay()->CurrentTurn() > 0)
+  const bool hasShot = game.Gameplay()->CurrentTurn() > 0;
+  if (hasShot)
     ++Backend::UserService::Instance().LostLevels;
   else if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard)
     com::kvib::qiv::service::LivesService::Instance().AddLives(1);  // the one that its start has taken
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
-  game.StartMetagame(false);
+  if (!hasShot || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
+    return game.StartMetagame(false);
+  game.UI()->CloseAllPopups();
+  com::kvib::qiv::service::DailyChallengeService::Instance().Quit();
 }
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {

@@ -1,6 +1,7 @@
 #include "game/metagame/shop/reward_ui_container.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/events/challenge/daily_challenges_theme_config.h"
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/player/user_service.h"
 #include "game/ui/sprite_configuration.h"
@@ -26,6 +27,14 @@ void RewardUIContainer::ShowInSkin(RewardUIType type, const Engine::Template<UI:
   continueCallback = std::move(onContinue);
   petId = Pet::None;
   Show(skin);
+}
+
+bool RewardUIContainer::ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeThemeId themeId,
+                                           std::vector<Reward> granted, Action onContinue) {
+  const auto theme = com::kvib::qiv::data::DailyChallengesThemeConfig::GetConfigById(themeId);
+  if (!theme || !theme->RewardUI()) return false;
+  ShowInSkin(RewardUIType::DailyChallenge, theme->RewardUI(), std::move(granted), std::move(onContinue));
+  return true;
 }
 
 void RewardUIContainer::Claim() {

@@ -5,6 +5,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "game/core/ids/reward.h"
+#include "game/events/challenge/daily_challenge_theme_id.h"
 #include "game/ui/dynamic_ui_container.h"
 
 namespace QIV {
@@ -23,6 +24,9 @@ class RewardUIContainer : public UI::DynamicUIContainer {
   /// With the content that an event's theme names.
   void ShowInSkin(RewardUIType type, const Engine::Template<UI::DynamicUIContent>& skin,
                   std::vector<Reward> rewards, Action onContinue);
+  /// In the skin of that theme. False when it has none: nothing opens then.
+  bool ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeThemeId themeId, std::vector<Reward> rewards,
+                          Action onContinue);
   using DynamicUIContainer::Show;
 
   RewardUIType UIType() const { return uiType; }

@@ -1,0 +1,76 @@
+#include "game/events/challenge/daily_challenge_config_vo.h"
+
+#include <algorithm>
+
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::vo::dailychallenge {
+
+using data::DailyChallengeThemeNames;
+
+void DailyChallengeConfigThemeVO::Describe(Engine::Description<DailyChallengeConfigThemeVO>& d) {
+  using T = DailyChallengeConfigThemeVO;
+  d.Fields<&T::theme, &T::rewardItemId, &T::levels>();
+}
+
+void DailyChallengeConfigThemeVO::AfterRead() {
+  if (const auto named = DailyChallengeThemeNames::Value(theme))
+    themeId = *named;
+  else
+    Platform::ReportCrash("Daily Challenge Theme theme does not exists!",
+                          "The theme " + theme + " does not exists!");
+}
+
+DailyChallengeConfigThemeVO DailyChallengeConfigThemeVO::ApplyOverrides(
+    const DailyChallengeConfigEntryVO& entry) const {
+  DailyChallengeConfigThemeVO result = *this;
+  const auto found = std::ranges::find(entry.ThemeOverrides(), themeId, &DailyChallengeConfigThemeVO::Theme);
+  if (found == entry.ThemeOverrides().end()) return result;
+  if (!found->rewardItemId.empty()) result.rewardItemId = found->rewardItemId;
+  if (!found->levels.empty()) result.levels = found->levels;
+  return result;
+}
+
+void DailyChallengeConfigEntryVO::Describe(Engine::Description<DailyChallengeConfigEntryVO>& d) {
+  using T = DailyChallengeConfigEntryVO;
+  d.Fields<&T::id, &T::startDateUtc, &T::endDateUtc, &T::themes, &T::themeOverrides>();
+}
+
+void DailyChallengeConfigEntryVO::AfterRead() {
+  ReadDates();
+  themeIds.clear();
+  for (const std::string& name : themes) {
+    if (const auto named = DailyChallengeThemeNames::Value(name))
+      themeIds.push_back(*named);
+    else
+      Platform::ReportCrash("Daily Challenge theme does not exists!",
+                            "The theme " + name + " does not exists!");
+  }
+}
+
+/// Without a start the end is not read: such an entry would have been running since ever.
+void DailyChallengeConfigEntryVO::ReadDates() {
+  if (startDateUtc.empty() && endDateUtc.empty()) return;
+  start = Vexo::ParseDateTime(startDateUtc);
+  if (start != Vexo::minDateTime) end = Vexo::ParseDateTime(endDateUtc);
+  if (end == Vexo::minDateTime)
+    Platform::ReportCrash("Daily Challenge start and/or end date is broken!",
+                          '"' + (start == Vexo::minDateTime ? startDateUtc : endDateUtc) + "\" is no date");
+}
+
+void DailyChallengeConfigVO::Describe(Engine::Description<DailyChallengeConfigVO>& d) {
+  using T = DailyChallengeConfigVO;
+  d.Fields<&T::activated, &T::availableFromLevel, &T::signPostAvailableFromLevel,
+           &T::notifyBeforeTheEndInSeconds, &T::tutorialTheme, &T::tutorialLevels,
+           &T::tutorialDurationInSeconds, &T::dailyChallenges, &T::themes>();
+}
+
+void DailyChallengeConfigVO::AfterRead() {
+  if (const auto named = DailyChallengeThemeNames::Value(tutorialTheme))
+    tutorialThemeId = *named;
+  else
+    Platform::ReportCrash("Daily Challenge tutorial theme does not exists!",
+                          "The tutorial theme " + tutorialTheme + " does not exists!");
+}
+
+}  // namespace com::kvib::qiv::vo::dailychallenge

@@ -1,0 +1,165 @@
+// The daily challenge: which one runs, how far the player is in it, and what a level's end means for it.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "engine/scene/routine.h"
+#include "game/backend/level_lists.h"
+#include "game/core/listeners/event_list.h"
+#include "game/core/singleton.h"
+#include "game/events/challenge/daily_challenge_config_vo.h"
+#include "game/events/challenge/daily_challenge_vo.h"
+#include "game/player/cache_file.h"
+#include "game/player/i_live_events.h"
+
+namespace com::kvib::qiv::service {
+
+/// All dates are server time, and a challenge may end in any frame: whoever needs it later keeps a copy.
+/// A player's first challenge is the tutorial challenge, which has its own levels and runs from that moment.
+class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
+ public:
+  using Challenge = vo::dailychallenge::DailyChallengeVO;
+  using Player = vo::dailychallenge::DailyChallengePlayerVO;
+  using Entry = vo::dailychallenge::DailyChallengeConfigEntryVO;
+  using ThemeId = data::DailyChallengeThemeId;
+
+  static constexpr std::string_view PLAYFAB_TITLE_DATA_CONFIG_KEY =
+      QIV::Backend::ILiveEvents::dailyChallengeTitleKey;
+  static constexpr std::string_view PLAYFAB_USER_TITLE_DATA_KEY =
+      QIV::Backend::ILiveEvents::dailyChallengeUserKey;
+  static constexpr const char* TUTORIAL_ID = "tutorial";
+  static constexpr const char* TUTORIAL_REWARD_ITEM_ID = "DailyChallengeTutorialReward";
+  static constexpr const char* LEVEL_DATA_RESOURCE_FOLDER = "LevelData";
+  static constexpr const char* LEVEL_DATA_FILE = "DailyChallengeLevelData";
+  static constexpr const char* CONFIG_FILE = "daily_challenge_config.dat";
+  static constexpr const char* PLAYER_FILE = "daily_challenge_player.dat";
+  static constexpr QIV::Backend::CacheFile::Salt FILE_ENCRYPTION_KEY{"daily_challenge_file_salt",
+                                                                     "Hd3QwL9xTn6BvKe2RpYm8FzCs4JaUg7N"};
+
+  /// The player was started on a challenge.
+  EventList<> OnDailyChallengeStarted;
+  /// Its time is over, or the configuration has it no more. There is no current one during this call.
+  EventList<const Challenge&> OnDailyChallengeEnded;
+  /// The last level of a theme was won.
+  EventList<> OnDailyChallengeFinished;
+  /// A level was lost or quit.
+  EventList<> OnDailyChallengeFailed;
+  EventList<> OnRemoteConfigChanged;
+  /// Another device has come further: theme, island and pet may be others now, or the challenge is over.
+  EventList<> OnRemotePlayerDataAdopted;
+
+  /// Reads the cache files. Once.
+  void Initialize();
+  /// Levels and islands are known. From here on the player is started on challenges, and levels are judged.
+  void GameInitializationFinished();
+
+  // ---- what the player may do
+  bool IsFeatureEnabled() const;
+  bool HasReachedLevelToPlay() const;
+  /// In the last levels before challenges can be played.
+  bool ShowSignPost() const;
+  /// The player was started on the current challenge, and has neither completed nor failed it.
+  bool IsAbleToPlay() const;
+  bool IsAbleToStart() const;
+  /// The number of that level, counted from 1.
+  int AvailableFromLevel() const { return config ? config->AvailableFromLevel() : 0; }
+  ThemeId TutorialThemeId() const { return IsFeatureEnabled() ? config->TutorialTheme() : ThemeId::None; }
+
+  // ---- the current challenge; it runs whether the player takes part or not
+  const std::optional<Challenge>& DailyChallenge() const { return dailyChallenge; }
+  bool IsRunning() const { return dailyChallenge.has_value(); }
+  ThemeId CurrentThemeId() const { return dailyChallenge ? dailyChallenge->Theme : ThemeId::None; }
+  /// Of the current theme; empty without one.
+  std::string LocalizationPrefix() const;
+  /// Seconds; -1 without a challenge.
+  int TimeLeft() const;
+  /// "-" when there is none.
+  std::string TimeLeftFormated() const;
+  /// None before the first challenge.
+  const std::optional<Player>& PlayerData() const { return playerData; }
+  bool IsTutorialChallenge() const { return playerData && playerData->Id == TUTORIAL_ID; }
+  /// 0 when there is no level to play.
+  int CurrentLevelId() const;
+  /// Of that level, counted through all themes.
+  int CurrentLevelIndex() const;
+  /// Loaded when it is first needed, until the challenge ends.
+  const Engine::Asset<QIV::Backend::AllLevelData>& LevelData();
+  /// The challenge as it was when its latest level began; it may have ended since.
+  const std::optional<Challenge>& PlayedDailyChallenge() const { return playedDailyChallenge; }
+
+  // ---- what the island has yet to show
+  /// The theme that was just finished, until its threats have left or the challenge ends.
+  const std::optional<Challenge>& OldDailyChallenge() const { return oldDailyChallenge; }
+  void SetOldDailyChallenge(std::optional<Challenge> value) { oldDailyChallenge = std::move(value); }
+  const std::optional<Challenge>& VisibleDailyChallenge() const {
+    return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
+  }
+  /// The toaster before the current theme's introduction was shown in this run of the game.
+  bool IsIntroDialogDone() const { return isIntroDialogDone; }
+  void SetIsIntroDialogDone(bool value) { isIntroDialogDone = value; }
+  void SetCurrentThemeIntroductionDone();
+  /// The theme whose end the player has not been told yet, or None.
+  ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }
+  /// Tells it. `onContinue` may be empty, and is called at once when no popup opens.
+  void ShowEndOfChallengeUI(const std::function<void()>& onContinue);
+
+  // ---- the configuration; an entry lasts until another configuration comes
+  /// The first in the list that has not begun.
+  const Entry* GetNextDailyChallengeConfigEntry() const;
+  const Entry* GetDailyChallengConfigById(std::string_view id) const;
+
+  // ---- playing
+  /// Chooses the threatened island and pet. Without force only when IsAbleToStart.
+  void StartDailyChallenge(bool forceStart);
+  /// For every level, before the player's CurrentLevel moves on.
+  void LevelEnded(bool won);
+  /// The running level counts as lost, and the overview opens.
+  void Quit();
+
+  // ---- files and backend (daily_challenge_service_storage.cpp)
+  void DeserializeRemoteConfig(const std::string& json);
+  void DeserializeRemotePlayerData(const std::string& json);
+  void SavePlayerData(bool saveRemotely);
+
+ private:
+  void NoteChallengeThatEndedWhileAway();
+  std::optional<Challenge> CreateDailyChallengeData() const;
+  std::optional<Challenge> CreateChallengeOfEntry(Vexo::DateTime now) const;
+  Challenge CreateTutorialChallenge() const;
+  bool IsFinishedTutorialCurrent() const;
+  void UpdateCurrentChallenge();
+  void SetCurrentChallenge(std::optional<Challenge> challenge);
+  void EndCurrentChallenge();
+  void ScheduleEvents();
+  Engine::Routine UpdateCurrentChallengeAfter(Vexo::DateTime date);
+  void CleanUp();
+
+  void MetagameStarted() { StartDailyChallenge(/*forceStart=*/false); }
+  void LevelStarted();
+  void FinishTheme();
+  void Fail();
+  void FinishChallenge(ThemeId lastTheme);
+  void ApplicationQuitEvent();
+  void ApplicationPauseEvent(bool paused);
+  void ScheduleNotifications() const;
+
+  void LoadCacheFiles();
+  bool IsFurtherThanLocal(const Player& remote) const;
+
+  bool initialized = false, gameIsInitialized = false;
+  QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,
+                                     "Was not able to load daily challenge config from disk"};
+  QIV::Backend::CacheFile playerFile{PLAYER_FILE, FILE_ENCRYPTION_KEY,
+                                     "Was not able to load daily challenge player data from disk"};
+  std::optional<vo::dailychallenge::DailyChallengeConfigVO> config;
+  std::string remoteConfigJson;  // as it was last adopted
+  Engine::RoutineHandle eventExecution;
+  ThemeId endedDailyChallengeThemeId = ThemeId::None;
+  Engine::Asset<QIV::Backend::AllLevelData> levelData;
+  std::optional<Player> playerData;
+  std::optional<Player> playerDataAtLevelStart;  // until that challenge level has ended
+  std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
+  bool isIntroDialogDone = false;
+};
+
+}  // namespace com::kvib::qiv::service

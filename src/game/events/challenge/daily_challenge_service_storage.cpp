@@ -1,0 +1,81 @@
+// The daily challenge's configuration and progress: in the cache files, and from and to the backend.
+#include <nlohmann/json.hpp>
+
+#include "engine/base/log.h"
+#include "engine/base/stack.h"
+#include "game/backend/queue/action_service.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/challenge/save_daily_challenge_player_action.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::service {
+
+using vo::dailychallenge::DailyChallengeConfigVO;
+
+namespace {
+/// Throws for any text but a JSON object of that record.
+template <class Record>
+Record ReadChallengeRecord(std::string_view text) {
+  if (!Engine::Json::parse(text).is_object()) throw std::runtime_error("expected a JSON object");
+  Record record;
+  Engine::FromJsonText(record, text);
+  return record;
+}
+}  // namespace
+
+void DailyChallengeService::LoadCacheFiles() {
+  configFile.Read([&](std::string_view json) { config = ReadChallengeRecord<DailyChallengeConfigVO>(json); });
+  playerFile.Read([&](std::string_view json) { playerData = ReadChallengeRecord<Player>(json); });
+}
+
+void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
+  if (json.empty() || json == remoteConfigJson) return;
+  try {
+    config = ReadChallengeRecord<DailyChallengeConfigVO>(json);
+  } catch (const std::exception& fault) {
+    return Platform::ReportCrash("DailyChallenge config JSON exception", fault.what(),
+                                 Engine::StackOfThrow());
+  }
+  remoteConfigJson = json;
+  configFile.Write(Engine::ToJsonText(*config));
+  UpdateCurrentChallenge();
+  OnRemoteConfigChanged.CallListeners();
+}
+
+void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json) {
+  if (json.empty()) return;
+  Player remote;
+  try {
+    remote = ReadChallengeRecord<Player>(json);
+  } catch (const std::exception&) {
+    return Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
+  }
+  if (playerData && !IsFurtherThanLocal(remote)) return;
+
+  if (!playerData || playerData->Id != remote.Id || playerData->ThemeIndex != remote.ThemeIndex) {
+    isIntroDialogDone = false;
+    oldDailyChallenge.reset();
+  }
+  playerData = std::move(remote);
+  SavePlayerData(/*saveRemotely=*/false);
+  UpdateCurrentChallenge();
+  OnRemotePlayerDataAdopted.CallListeners();
+}
+
+bool DailyChallengeService::IsFurtherThanLocal(const Player& remote) const {
+  if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
+  const Player& local = *playerData;
+  return remote.Id != local.Id || remote.ThemeIndex > local.ThemeIndex ||
+         (remote.ThemeIndex == local.ThemeIndex && remote.LevelIndex > local.LevelIndex) ||
+         (remote.Failed && !local.Failed) || remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
+}
+
+void DailyChallengeService::SavePlayerData(bool saveRemotely) {
+  if (!playerData) return;
+  playerFile.Write(Engine::ToJsonText(*playerData));
+  if (saveRemotely)
+    ActionService::Instance().EnqueueAction(
+        std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
+}
+
+}  // namespace com::kvib::qiv::service

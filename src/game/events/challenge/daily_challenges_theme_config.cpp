@@ -1,0 +1,85 @@
+#include "game/events/challenge/daily_challenges_theme_config.h"
+
+#include "engine/assets/bundle.h"
+#include "engine/base/log.h"
+#include "engine/base/random.h"
+#include "engine/base/state.h"
+
+namespace com::kvib::qiv::data {
+
+ENGINE_REGISTER(DailyChallengesThemeConfig, DailyChallenges_LocalDebugData);
+
+namespace {
+struct LoadedChallengeAssets {
+  Engine::Asset<DailyChallengesThemeConfig> loadedConfig;
+  DailyChallengeThemeId loadedThemeEventId = DailyChallengeThemeId::None;
+  Engine::Asset<DailyChallenges_LocalDebugData> debugData;
+};
+LoadedChallengeAssets& Loaded() { return Engine::State::Part<LoadedChallengeAssets>(); }
+}  // namespace
+
+void DailyChallengesThemeConfig::Describe(Engine::Description<DailyChallengesThemeConfig>& d) {
+  using T = DailyChallengesThemeConfig;
+  d.Base<Engine::Resource>()
+      .Fields<&T::localizationRootName, &T::threatTemplates, &T::petAnimation,
+              &T::hideThreatsDuringMetaGameAnimations, &T::chestTemplate, &T::metagameButtonSprite,
+              &T::metagameSignPostButtonSprite, &T::featureUI, &T::welcomeUI, &T::teaserUI,
+              &T::noMoreChallengesUI, &T::endOfChallengesUI, &T::dontLeaveUI, &T::desperateBuyUI,
+              &T::rewardUI, &T::introAnimationDuration, &T::outroAnimationDuration, &T::pregame>();
+}
+
+Engine::Asset<DailyChallengesThemeConfig> DailyChallengesThemeConfig::GetConfigById(
+    DailyChallengeThemeId themeId) {
+  LoadedChallengeAssets& loaded = Loaded();
+  if (loaded.loadedConfig && loaded.loadedThemeEventId == themeId) return loaded.loadedConfig;
+
+  // The new one comes first, so that what both use stays loaded.
+  const std::string name(DailyChallengeThemeNames::Name(themeId));
+  auto config = Engine::Load<DailyChallengesThemeConfig>("Configurations/ThemeConfigs/DailyChallenge/" +
+                                                         name + "ThemeConfig");
+  Unload();
+  if (!config) {
+    Engine::Log::Error("No daily challenge configuration file found for the given ID '" + name + "'");
+    return {};
+  }
+  loaded.loadedThemeEventId = themeId;
+  return loaded.loadedConfig = config;
+}
+
+bool DailyChallengesThemeConfig::TryGetConfigById(DailyChallengeThemeId themeId,
+                                                  Engine::Asset<DailyChallengesThemeConfig>& config) {
+  config = GetConfigById(themeId);
+  return bool(config);
+}
+
+void DailyChallengesThemeConfig::Unload() {
+  Loaded().loadedThemeEventId = DailyChallengeThemeId::None;
+  if (const auto held = std::exchange(Loaded().loadedConfig, {})) Engine::Assets::Unload(held.Get());
+}
+
+DailyChallengesThemeConfig::ObjectTemplate DailyChallengesThemeConfig::GetRandomThreatTemplate() const {
+  if (threatTemplates.empty()) {
+    Engine::Log::Error(Where() + " defines no threat templates");
+    return {};
+  }
+  const int drawn = Engine::Random::Looks().Int(0, static_cast<int>(threatTemplates.size()));
+  return threatTemplates[static_cast<std::size_t>(drawn)];
+}
+
+void DailyChallenges_LocalDebugData::Describe(Engine::Description<DailyChallenges_LocalDebugData>& d) {
+  using T = DailyChallenges_LocalDebugData;
+  d.Base<Engine::Resource>().Fields<&T::dailyChallengeVO, &T::playerVO>();
+}
+
+Engine::Asset<DailyChallenges_LocalDebugData> DailyChallenges_LocalDebugData::Instance() {
+  auto& held = Loaded().debugData;
+  if (!held) held = Engine::Load<DailyChallenges_LocalDebugData>(path);
+  if (!held) Engine::Log::Error("No configuration file found.");
+  return held;
+}
+
+void DailyChallenges_LocalDebugData::Unload() {
+  if (const auto held = std::exchange(Loaded().debugData, {})) Engine::Assets::Unload(held.Get());
+}
+
+}  // namespace com::kvib::qiv::data

@@ -1,0 +1,83 @@
+// The look of each theme of the daily challenge, and a sample challenge for previews.
+#pragma once
+#include "game/core/ids/animation_parameter.h"
+#include "game/events/challenge/daily_challenge_vo.h"
+#include "game/ui/dynamic_ui_container.h"
+#include "game/ui/pregame_view_theme_config.h"
+
+namespace com::kvib::qiv::data {
+
+/// "Configurations/ThemeConfigs/DailyChallenge/UFOThemeConfig". The last one asked for stays loaded.
+class DailyChallengesThemeConfig : public Engine::Resource {
+ public:
+  using Content = Engine::Template<QIV::UI::DynamicUIContent>;
+  using ObjectTemplate = Engine::Template<Engine::SceneObject>;
+  static void Describe(Engine::Description<DailyChallengesThemeConfig>& d);
+
+  /// A theme without an asset, as None is, gives none and logs an error.
+  static Engine::Asset<DailyChallengesThemeConfig> GetConfigById(DailyChallengeThemeId themeId);
+  static bool TryGetConfigById(DailyChallengeThemeId themeId,
+                               Engine::Asset<DailyChallengesThemeConfig>& config);
+  static void Unload();
+
+  /// The category of its terms: "DailyChallengesUFO".
+  const std::string& LocalizationPrefix() const { return localizationRootName; }
+
+  // ---- on the island
+  const std::vector<ObjectTemplate>& ThreatTemplates() const { return threatTemplates; }
+  /// None when there are none, which logs an error.
+  ObjectTemplate GetRandomThreatTemplate() const;
+  /// The bool that is set on the threatened pet.
+  QIV::Metagame::AnimationParameter PetAnimation() const { return petAnimation; }
+  bool HideThreatsDuringMetaGameAnimations() const { return hideThreatsDuringMetaGameAnimations; }
+  /// Seconds.
+  float IntroAnimationDuration() const { return introAnimationDuration; }
+  float OutroAnimationDuration() const { return outroAnimationDuration; }
+
+  // ---- in screens
+  const ObjectTemplate& ChestTemplate() const { return chestTemplate; }
+  const Engine::Asset<Engine::Sprite>& MetagameButtonSprite() const { return metagameButtonSprite; }
+  const Engine::Asset<Engine::Sprite>& MetagameSignPostButtonSprite() const {
+    return metagameSignPostButtonSprite;
+  }
+  const Content& FeatureUI() const { return featureUI; }
+  const Content& WelcomeUI() const { return welcomeUI; }
+  const Content& TeaserUI() const { return teaserUI; }
+  const Content& NoMoreChallengesUI() const { return noMoreChallengesUI; }
+  const Content& EndOfChallengesUI() const { return endOfChallengesUI; }
+  const Content& DontLeaveUI() const { return dontLeaveUI; }
+  const Content& DesperateBuyUI() const { return desperateBuyUI; }
+  const Content& RewardUI() const { return rewardUI; }
+  const DailyChallengePregameViewThemeConfig& Pregame() const { return pregame; }
+
+ private:
+  std::string localizationRootName;
+  std::vector<ObjectTemplate> threatTemplates;
+  QIV::Metagame::AnimationParameter petAnimation = QIV::Metagame::AnimationParameter::none;
+  bool hideThreatsDuringMetaGameAnimations = false;
+  ObjectTemplate chestTemplate;
+  Engine::Asset<Engine::Sprite> metagameButtonSprite, metagameSignPostButtonSprite;
+  Content featureUI, welcomeUI, teaserUI, noMoreChallengesUI, endOfChallengesUI, dontLeaveUI, desperateBuyUI,
+      rewardUI;
+  float introAnimationDuration = 0, outroAnimationDuration = 0;
+  DailyChallengePregameViewThemeConfig pregame;
+};
+
+/// What the challenge's screens show in a scene without the game root.
+class DailyChallenges_LocalDebugData : public Engine::Resource {
+ public:
+  static constexpr std::string_view path = "Configurations/Development/DailyChallenges_LocalDebugData";
+  static void Describe(Engine::Description<DailyChallenges_LocalDebugData>& d);
+  /// None when it is missing, which logs an error.
+  static Engine::Asset<DailyChallenges_LocalDebugData> Instance();
+  static void Unload();
+
+  const vo::dailychallenge::DailyChallengeVO& DailyChallengeVO() const { return dailyChallengeVO; }
+  const vo::dailychallenge::DailyChallengePlayerVO& PlayerVO() const { return playerVO; }
+
+ private:
+  vo::dailychallenge::DailyChallengeVO dailyChallengeVO;
+  vo::dailychallenge::DailyChallengePlayerVO playerVO;
+};
+
+}  // namespace com::kvib::qiv::data

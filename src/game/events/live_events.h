@@ -1,0 +1,22 @@
+// The live events, as the player's record and the tutorials see them.
+#pragma once
+#include "game/core/singleton.h"
+#include "game/player/i_live_events.h"
+
+namespace QIV {
+
+class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEvents {
+ public:
+  /// Before the first login.
+  void Join();
+
+  void ImportTitleData(std::string_view key, const std::string& json) override;
+  void ImportPlayerData(const std::string& json) override;
+  void Clear() override;
+  bool IsCollectionEventOpen() const override;
+
+ private:
+  static std::string EventText(std::string_view key);
+};
+
+}  // namespace QIV

@@ -1,0 +1,58 @@
+#include "game/metagame/events/island_events.h"
+
+#include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using Engine::Listen;
+
+void IslandEvents::Initialize() {
+  Join(this);
+  DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
+      Listen<&IslandEvents::OnDailyChallengeEnded>(this));
+}
+
+// ---- The daily challenge
+
+bool IslandEvents::HasOldDailyChallenge() const {
+  return DailyChallengeService::Instance().OldDailyChallenge().has_value();
+}
+
+std::optional<IIslandEvents::ChallengeIntroduction> IslandEvents::DueChallengeIntroduction() const {
+  const DailyChallengeService& challenge = DailyChallengeService::Instance();
+  if (!challenge.IsAbleToPlay() || challenge.PlayerData()->IsCurrentThemeIntroductionDone()) return {};
+  return ChallengeIntroduction{.localizationPrefix = challenge.LocalizationPrefix(),
+                               .affectedIslandIndex = challenge.PlayerData()->AffectedIslandIndex,
+                               .isIntroDialogDone = challenge.IsIntroDialogDone()};
+}
+
+void IslandEvents::SetIntroDialogDone() { DailyChallengeService::Instance().SetIsIntroDialogDone(true); }
+
+bool IslandEvents::HasEndedDailyChallenge() const {
+  const DailyChallengeService& challenge = DailyChallengeService::Instance();
+  return challenge.HasReachedLevelToPlay() &&
+         challenge.EndedDailyChallengeThemeId() != DailyChallengeService::ThemeId::None;
+}
+
+void IslandEvents::ShowEndOfChallengeUI() { DailyChallengeService::Instance().ShowEndOfChallengeUI({}); }
+
+bool IslandEvents::ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) {
+  const auto theme = com::kvib::qiv::data::DailyChallengeThemeNames::Value(themeName);
+  return theme && ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowDailyChallenge(
+                      *theme, rewards, {});
+}
+
+/// During a level the overview tells of the end.
+void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&) {
+  MetagameService* metagame = ServiceLocator::GetMetagameService();
+  if (metagame && metagame->Activated()) metagame->OnDailyChallengeEnded();
+}
+
+// ---- The collection event
+
+}  // namespace QIV::Metagame

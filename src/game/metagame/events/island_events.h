@@ -1,0 +1,27 @@
+// The daily challenge and the collection event, for the island's welcome chain and banner.
+#pragma once
+#include "game/events/challenge/daily_challenge_vo.h"
+#include "game/metagame/islands/i_island_events.h"
+
+namespace QIV::Metagame {
+
+class IslandEvents : public Engine::Tracked, public IIslandEvents {
+ public:
+  /// Joins the island, and tells it from then on what happens to the events.
+  void Initialize();
+
+  // ---- The daily challenge
+  bool HasOldDailyChallenge() const override;
+  std::optional<ChallengeIntroduction> DueChallengeIntroduction() const override;
+  void SetIntroDialogDone() override;
+  bool HasEndedDailyChallenge() const override;
+  void ShowEndOfChallengeUI() override;
+  bool ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) override;
+
+  // ---- The collection event
+
+ private:
+  void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,153 @@
+#include "platform/backend/challenge_calendar.h"
+
+#include <algorithm>
+
+#include "platform/backend/arguments.h"
+#include "platform/backend/title.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr int secondsPerHour = 3600;
+/// A reward that was won offline waits in the game's queue; so long after its day it is still taken.
+constexpr int daysToHandInAReward = 365;
+
+/// "daily-2027-03-01"
+std::string ChallengeIdOf(std::int64_t day) {
+  const std::string date = DateText(day * millisecondsPerDay);
+  return "daily-" + date.substr(0, date.find('T'));
+}
+
+std::vector<int> ReadLevelIds(const ContentLine& line) {
+  std::vector<int> ids;
+  for (const std::string& word : line.Words("levels")) {
+    ids.push_back(WholeNumber(word).value_or(0));
+    if (ids.back() < 1) line.Fail("\"" + word + "\" is no level id");
+  }
+  if (ids.empty()) line.Fail("levels expected");
+  return ids;
+}
+
+std::string ReadRewardItem(const ContentLine& line, const Title& title) {
+  const std::string id = line.Text("reward");
+  const CatalogItem* item = title.FindItem(id);
+  if (!item || item->kind != CatalogItem::Kind::Reward) line.Fail("the catalog has no reward \"" + id + '"');
+  return id;
+}
+
+}  // namespace
+
+ChallengeCalendar ChallengeCalendar::Read(const std::vector<ContentLine>& lines, const Title& title) {
+  ChallengeCalendar calendar;
+  for (const ContentLine& line : lines) calendar.ReadLine(line, title);
+  if (calendar.tutorialLevels.empty() || calendar.levelSets.empty() || calendar.cycle.empty())
+    lines.front().Fail("a tutorial, a set and a day expected");
+  return calendar;
+}
+
+void ChallengeCalendar::ReadLine(const ContentLine& line, const Title& title) {
+  if (line.Head() == "challenges") {
+    line.AllowOnly(
+        {"activated", "fromLevel", "signPostFromLevel", "notifyBeforeEnd", "startHour", "daysAhead"});
+    activated = line.Flag("activated");
+    fromLevel = line.Count("fromLevel");
+    signPostFromLevel = line.Count("signPostFromLevel");
+    notifyBeforeEnd = line.Count("notifyBeforeEnd");
+    startHour = line.Count("startHour");
+    daysAhead = line.Count("daysAhead");
+    if (startHour > 23) line.Fail("startHour is from 0 to 23");
+  } else if (line.Head() == "tutorial") {
+    line.AllowOnly({"reward", "levels", "hours"});
+    tutorial = {.name = line.Name(), .reward = ReadRewardItem(line, title)};
+    tutorialLevels = ReadLevelIds(line);
+    tutorialHours = line.Count("hours");
+    if (tutorialHours < 1 || tutorialHours > 24 * 365) line.Fail("from an hour to a year expected");
+  } else if (line.Head() == "theme") {
+    line.AllowOnly({"reward"});
+    if (FindTheme(line.Name())) line.Fail(line.Name() + " is there twice");
+    themes.push_back({.name = line.Name(), .reward = ReadRewardItem(line, title)});
+  } else if (line.Head() == "set") {
+    line.AllowOnly({"levels"});
+    levelSets.push_back(ReadLevelIds(line));
+  } else if (line.Head() == "day") {
+    line.AllowOnly({"themes"});
+    const auto& names = cycle.emplace_back(line.Words("themes"));
+    if (names.empty()) line.Fail("themes expected");
+    for (const std::string& name : names) {
+      if (!FindTheme(name)) line.Fail("no theme \"" + name + "\" stands above");
+      if (std::ranges::count(names, name) > 1) line.Fail(name + " is there twice, and has one reward a day");
+    }
+  } else {
+    line.Fail("\"" + std::string(line.Head()) + "\" means nothing among the challenges");
+  }
+}
+
+const ChallengeCalendar::Theme* ChallengeCalendar::FindTheme(std::string_view name) const {
+  const auto found = std::ranges::find(themes, name, &Theme::name);
+  return found == themes.end() ? nullptr : &*found;
+}
+
+std::int64_t ChallengeCalendar::DayAt(std::int64_t utcMilliseconds) const {
+  return std::max<std::int64_t>(utcMilliseconds - StartOf(0), 0) / millisecondsPerDay;
+}
+
+std::int64_t ChallengeCalendar::StartOf(std::int64_t day) const {
+  return day * millisecondsPerDay + startHour * secondsPerHour * 1000;
+}
+
+const std::vector<std::string>& ChallengeCalendar::ThemesOf(std::int64_t day) const {
+  return cycle[static_cast<std::size_t>(day) % cycle.size()];
+}
+
+std::int64_t ChallengeCalendar::ThemesBefore(std::int64_t day) const {
+  const std::int64_t days = std::ssize(cycle);
+  std::int64_t count = 0;
+  for (std::int64_t i = 0; i < days; ++i)
+    count += std::ssize(ThemesOf(i)) * (day / days + (i < day % days ? 1 : 0));
+  return count;
+}
+
+std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
+  Json entries = Json::array();
+  const std::int64_t today = DayAt(utcMilliseconds);
+  for (std::int64_t day = today; day <= today + daysAhead; ++day) {
+    Json overrides = Json::array();
+    auto set = static_cast<std::size_t>(ThemesBefore(day));
+    for (const std::string& name : ThemesOf(day))
+      overrides.push_back(
+          {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[set++ % levelSets.size()]}});
+    // One ends at the moment the next begins, so that there is no second without a challenge.
+    entries.push_back({{"id", ChallengeIdOf(day)},
+                       {"startDateUtc", DateText(StartOf(day))},
+                       {"endDateUtc", DateText(StartOf(day + 1))},
+                       {"themes", ThemesOf(day)},
+                       {"themeOverrides", std::move(overrides)}});
+  }
+  Json definitions = Json::array();
+  for (const Theme& theme : themes)
+    definitions.push_back(
+        {{"theme", theme.name}, {"rewardItemId", theme.reward}, {"levels", levelSets.front()}});
+  return Json{{"activated", activated},
+              {"availableFromLevel", fromLevel},
+              {"signPostAvailableFromLevel", signPostFromLevel},
+              {"notifyBeforeTheEndInSeconds", notifyBeforeEnd},
+              {"tutorialTheme", tutorial.name},
+              {"tutorialLevels", tutorialLevels},
+              {"tutorialDurationInSeconds", tutorialHours * secondsPerHour},
+              {"dailyChallenges", std::move(entries)},
+              {"themes", std::move(definitions)}}
+      .dump();
+}
+
+bool ChallengeCalendar::HasReward(std::string_view rewardId, std::string_view itemId,
+                                  std::int64_t utcMilliseconds) const {
+  if (rewardId == "tutorial:" + tutorial.name) return itemId == tutorial.reward;
+  const std::int64_t today = DayAt(utcMilliseconds);
+  for (std::int64_t day = today; day >= std::max<std::int64_t>(today - daysToHandInAReward, 0); --day)
+    for (const std::string& name : ThemesOf(day))
+      if (rewardId == ChallengeIdOf(day) + ':' + name) return itemId == FindTheme(name)->reward;
+  return false;
+}
+
+}  // namespace Platform::Backend

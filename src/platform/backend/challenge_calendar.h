@@ -1,0 +1,50 @@
+// The daily challenges of the embedded backend: one each day, from the rule in backend/challenges.tree.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/content_line.h"
+
+namespace Platform::Backend {
+
+struct Title;
+
+class ChallengeCalendar {
+ public:
+  static constexpr const char* titleDataKey = "dailyChallenges_clientVersion1007000";
+
+  /// The title has its catalog already. Throws Engine::ContentError at the first mistake.
+  static ChallengeCalendar Read(const std::vector<ContentLine>& lines, const Title& title);
+
+  /// The challenge that runs and those of the days ahead. The text changes only when a challenge begins.
+  std::string JsonAt(std::int64_t utcMilliseconds) const;
+  /// Whether the tutorial, or a challenge that has begun, gives this item under this id:
+  /// "<challenge>:<theme>".
+  bool HasReward(std::string_view rewardId, std::string_view itemId, std::int64_t utcMilliseconds) const;
+
+ private:
+  struct Theme {
+    std::string name, reward;
+  };
+
+  void ReadLine(const ContentLine& line, const Title& title);
+  const Theme* FindTheme(std::string_view name) const;
+  /// Days count from 1970.
+  std::int64_t DayAt(std::int64_t utcMilliseconds) const;
+  std::int64_t StartOf(std::int64_t day) const;
+  const std::vector<std::string>& ThemesOf(std::int64_t day) const;
+  std::int64_t ThemesBefore(std::int64_t day) const;
+
+  bool activated = false;
+  int fromLevel = 0, signPostFromLevel = 0, notifyBeforeEnd = 0, startHour = 0, daysAhead = 0;
+  Theme tutorial;
+  std::vector<int> tutorialLevels;
+  int tutorialHours = 0;
+  std::vector<Theme> themes;
+  std::vector<std::vector<int>> levelSets;
+  std::vector<std::vector<std::string>> cycle;  // the themes of each day
+};
+
+}  // namespace Platform::Backend
