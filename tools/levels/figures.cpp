@@ -4,6 +4,7 @@
 #include <sstream>
 #include <vector>
 
+#include "bot/level_use.h"
 #include "engine/system/crypto.h"
 #include "engine/system/files.h"
 
@@ -15,7 +16,8 @@ static constexpr std::string_view head =
     "each level 200 times. Half of "
     "the games needed no more shots than stand under \"needed\". It should win more than 95 % up to level "
     "10, "
-    "80 to 90 % after that, and 35 to 50 % of the hard levels 20, 30, 40 …\n\n"
+    "80 to 90 % up to level 40, 55 to 75 % after that, 35 to 50 % of the hard levels 20, 30, 40 …, 85 to 95 % "
+    "in daily challenges (from 1001), and 70 to 90 % in collection events (from 2001), with their collectibles.\n\n"
     "| level | idea | shots | needed | won % | turn s | file |\n"
     "|--:|:--|--:|--:|--:|--:|:--|\n";
 
@@ -51,6 +53,8 @@ bool WriteTable(const Table& table) {
 }
 
 Aim AimOf(int level) {
+  if (Bot::UseOf(level) == Bot::Use::DailyChallenge) return {85, 95};  // one loss ends a challenge
+  if (Bot::UseOf(level) == Bot::Use::CollectionEvent) return {70, 90};
   if (level <= 10) return {95, 100};
   if (level % 10 == 0) return {35, 50};
   return level <= 40 ? Aim{80, 90} : Aim{55, 75};

@@ -19,7 +19,7 @@ struct Figures {
 };
 
 using Table = std::map<int, Figures>;  // by level
-inline constexpr const char* tableFile = "content/game/Levels/figures.md";
+inline constexpr const char* tableFile = "content/commons_leveldata/Levels/figures.md";
 
 /// Empty when there is no file.
 Table ReadTable();

@@ -2,12 +2,12 @@
 
 #include <filesystem>
 
+#include "bot/level_use.h"
 #include "engine/system/files.h"
 
 namespace Levels {
 
-static constexpr const char* folder = "content/game/Levels";
-static constexpr int firstHidden = 900;  // those from here on belong to tests and tools
+static constexpr const char* folder = "content/commons_leveldata/Levels";
 
 std::string LevelFile::Idea() const {
   return text.starts_with("# ") ? text.substr(2, text.find('\n') - 2) : "";
@@ -18,7 +18,7 @@ std::map<int, LevelFile> AllLevels() {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".level") continue;
     const int number = std::stoi(entry.path().stem());
-    if (number < firstHidden) levels[number] = {entry.path(), Engine::Files::Read(entry.path()).value()};
+    if (Bot::UseOf(number) != Bot::Use::Test) levels[number] = {entry.path(), Engine::Files::Read(entry.path()).value()};
   }
   return levels;
 }

@@ -1,5 +1,6 @@
 #include "engine/app/content.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <set>
@@ -17,6 +18,8 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view tools[] = {"gallery"};
+/// Beside "game". Tools and the embedded level server read levels without, or before, the game's start.
+constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
 
 /// By their bundles' names.
 std::map<std::string, std::string> FilesOf(const std::string& folder) {
@@ -42,7 +45,9 @@ void TakeLayers(const Bundle& game) {
 
 void OpenContent(const std::string& toolsBundle) {
   std::vector<std::string> files{"android/game"};
-  if (fs::exists(Files::Package() + "/android/models")) files.push_back("android/models");
+  for (std::string_view name : alwaysOpen)
+    if (const std::string file = "android/" + std::string(name); fs::exists(Files::Package() + '/' + file))
+      files.push_back(file);
   if (!toolsBundle.empty()) files.push_back("unshipped/" + toolsBundle);
   for (const std::string& file : files) {
     std::string fault;
@@ -66,8 +71,8 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   const auto tell = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
   std::vector<Bundle*> bundles;
   for (const auto& [name, file] : files) {
-    if (name != "game" && name != "models" && name != toolsBundle && (isTool(name) || !toolsBundle.empty()))
-      continue;
+    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
+    if (!isAlwaysOpen && name != toolsBundle && (isTool(name) || !toolsBundle.empty())) continue;
     std::string fault;
     auto opened = BundleFile::Open(file, &fault);
     if (!opened) {

@@ -5,7 +5,7 @@ namespace QIV::Backend {
 ENGINE_REGISTER(AllLevelData, HopperABData);
 
 void AllLevelData::Describe(Engine::Description<AllLevelData>& d) {
-  d.Base<Resource>().Fields<&AllLevelData::levels, &AllLevelData::folder>();
+  d.Base<Resource>().Fields<&AllLevelData::levels, &AllLevelData::folder, &AllLevelData::first>();
 }
 
 Engine::Asset<Gameplay::LevelData> AllLevelData::Find(int levelId) const {
@@ -16,7 +16,7 @@ Engine::Asset<Gameplay::LevelData> AllLevelData::Find(int levelId) const {
 
 void AllLevelData::AfterRead() {
   if (folder.empty()) return;
-  for (int number = Count() + 1;
+  for (int number = first + Count();
        auto level = Engine::Load<Gameplay::LevelData>(folder + '/' + std::to_string(number)); ++number)
     levels.push_back(std::move(level));
 }

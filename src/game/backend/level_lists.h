@@ -8,6 +8,7 @@ namespace QIV::Backend {
 /// Levels in the order of play: the player's CurrentLevel is an index into them.
 ///
 ///     +AllLevelData folder=Levels                    # Levels/1, Levels/2 … as far as they go
+///     +AllLevelData folder=Levels first=1001
 ///     +AllLevelData levels=[Levels/3 Levels/1]
 class AllLevelData : public Engine::Resource {
  public:
@@ -27,6 +28,7 @@ class AllLevelData : public Engine::Resource {
 
  private:
   std::string folder;  // its levels go on from where the named ones end
+  int first = 1;       // the number of the folder's first level
 };
 
 struct HopperExperimentLevelAdditions {

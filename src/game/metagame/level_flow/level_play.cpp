@@ -88,6 +88,9 @@ void LevelPlay::Initialize(IGameService& root) {
 }
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
+  if (const int tried = Engine::State::Part<LevelToBeginWith>().number;
+      tried > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(tried))
+    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(tried));  // of an event, or a test
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
