@@ -16,8 +16,10 @@ static constexpr std::string_view head =
     "each level 200 times. Half of "
     "the games needed no more shots than stand under \"needed\". It should win more than 95 % up to level "
     "10, "
-    "80 to 90 % up to level 40, 55 to 75 % after that, 35 to 50 % of the hard levels 20, 30, 40 …, 85 to 95 % "
-    "in daily challenges (from 1001), and 70 to 90 % in collection events (from 2001), with their collectibles.\n\n"
+    "80 to 90 % up to level 40, 55 to 75 % after that, 35 to 50 % of the hard levels 20, 30, 40 …, 85 to 95 "
+    "% "
+    "in daily challenges (from 1001), and 70 to 90 % in collection events (from 2001), with their "
+    "collectibles.\n\n"
     "| level | idea | shots | needed | won % | turn s | file |\n"
     "|--:|:--|--:|--:|--:|--:|:--|\n";
 

@@ -18,7 +18,8 @@ std::map<int, LevelFile> AllLevels() {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".level") continue;
     const int number = std::stoi(entry.path().stem());
-    if (Bot::UseOf(number) != Bot::Use::Test) levels[number] = {entry.path(), Engine::Files::Read(entry.path()).value()};
+    if (Bot::UseOf(number) != Bot::Use::Test)
+      levels[number] = {entry.path(), Engine::Files::Read(entry.path()).value()};
   }
   return levels;
 }

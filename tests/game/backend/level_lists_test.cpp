@@ -45,7 +45,8 @@ TEST_F(LevelLists, HoldEachLevelOfTheBundleOnce) {
 }
 
 TEST_F(LevelLists, FunnelsPlayTheMainLevelsInAnotherOrder) {
-  for (const char* path : {"LevelData/AllLevelData_LEVEL_FUNNEL_A", "LevelData/AllLevelData_LEVEL_FUNNEL_B"}) {
+  for (const char* path :
+       {"LevelData/AllLevelData_LEVEL_FUNNEL_A", "LevelData/AllLevelData_LEVEL_FUNNEL_B"}) {
     const std::vector<int> ids = IdsOf(*Engine::Load<AllLevelData>(path));
     EXPECT_NE(ids, IdsOf(*Main())) << path;
     EXPECT_TRUE(std::ranges::is_permutation(ids, IdsOf(*Main()))) << path;
