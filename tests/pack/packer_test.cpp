@@ -60,18 +60,20 @@ TEST_F(Packer, LaysPicturesOnPages) {
   Write({{"game/ui/mark.svg", drawing},
          {"game/ui/plain.svg", drawing},
          {"game/ui/wall.svg", drawing},
+         {"game/ui/large.svg", drawing},
          {"game/ui/pictures.tree",
           "raster=2 pixelsPerUnit=80\n"
           "mark size=40 pivot=0,1\n"
           "  whole\n"
           "  corner\n"
           "  framed borders=5,1,4,2 draws=[half corner]\n"
+          "large size=500\n"
           "wall alone=yes raster=1\n"},
          {"game/more.svg", drawing}});
   ASSERT_EQ(Pack(), "");
   const auto bundle = Open();
   const Sprites sprites(*bundle);
-  EXPECT_EQ(sprites.Count(), 6u);
+  EXPECT_EQ(sprites.Count(), 7u);
 
   const PackedSprite& whole = sprites["ui/mark"];
   EXPECT_EQ(whole.size, Vec2(40, 20));
@@ -102,7 +104,10 @@ TEST_F(Packer, LaysPicturesOnPages) {
   EXPECT_EQ(sprites["ui/plain"].size, Vec2(20, 10));
   EXPECT_EQ(sprites["ui/plain"].width, 40);
   EXPECT_EQ(sprites["more"].pixelsPerUnit, 100);
-  EXPECT_EQ(sprites["more"].page, whole.page) << "folders share pages";
+  EXPECT_EQ(sprites["ui/plain"].page, whole.page) << "a folder shares a page";
+  EXPECT_NE(sprites["more"].page, whole.page) << "but not with another";
+  EXPECT_NE(sprites["ui/large"].page, whole.page) << "nor with its large drawings";
+  EXPECT_LE(sprites.Page(whole).width, 256) << "and takes little more room than it needs";
   const PackedPage wall = sprites.Page(sprites["ui/wall"]);
   EXPECT_EQ(wall.width, 20);
   EXPECT_EQ(wall.height, 10);

@@ -75,7 +75,11 @@ double MegabytesAfterFortyLevels() {
   OpenFirstScene();
   RunToStartScreen();
   const auto play = [](int seconds) {
-    for (int frame = 0; frame < seconds * 20; ++frame) Engine::StepFrame(1 / 20., /*draw=*/frame % 10 == 0);
+    for (int frame = 0; frame < seconds * 20; ++frame) {
+      Engine::StepFrame(1 / 20., /*draw=*/frame % 10 == 0);
+      Engine::Graphics::Wait();  // as a window does when it shows the picture; else frames pile up in the
+                                 // driver
+    }
   };
   play(10);  // a new player is led on to the island
   ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);

@@ -1,5 +1,7 @@
 #include "pack/sprite_pages.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <map>
 #include <tuple>
@@ -63,44 +65,48 @@ bool Take(PageLayout& layout, Sprite& sprite, std::size_t page) {
   return true;
 }
 
-bool TakeAll(const std::vector<Sprite*>& sprites, PageLayout& layout, std::size_t page) {
-  PageLayout trial = layout;
-  for (Sprite* sprite : sprites)
-    if (!Take(trial, *sprite, page)) return false;
-  layout = trial;
-  return true;
-}
+int Area(const Sprite& sprite) { return Cell(sprite.record.width) * Cell(sprite.record.height); }
 
-/// Pictures of one folder are shown together, so they share a page where they can: every change of page costs
-/// the game a call.
-void LayOutFolder(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
+/// On the smallest square that takes them all, or on as many whole pages as they need.
+void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
+  constexpr int sideStep = 32;
   std::sort(sprites.begin(), sprites.end(), [](const Sprite* a, const Sprite* b) {
     return std::tuple(-a->record.height, -a->record.width, a->name) <
            std::tuple(-b->record.height, -b->record.width, b->name);
   });
-  for (std::size_t page = 0; page < layouts.size(); ++page)
-    if (TakeAll(sprites, layouts[page], page)) return;
   while (!sprites.empty()) {
+    int area = 0;
+    for (const Sprite* sprite : sprites) area += Area(*sprite);
     const std::size_t page = layouts.size();
-    PageLayout& layout = layouts.emplace_back(pageSize, pageSize);
+    const auto takesAll = [&](int side) {
+      PageLayout trial(side, side);
+      return std::ranges::all_of(sprites, [&](Sprite* s) { return Take(trial, *s, page); });
+    };
+    int side = int(std::sqrt(area));
+    while (side < pageSize && !takesAll(side)) side += sideStep;
+    side = std::min(side, pageSize);
+    PageLayout& layout = layouts.emplace_back(side, side);
     std::erase_if(sprites, [&](Sprite* s) { return Take(layout, *s, page); });
   }
 }
 
-std::vector<Page> LayOut(std::vector<Sprite>& sprites) {
-  std::map<std::string, std::vector<Sprite*>> byFolder;
+/// A page lies on the graphics card whole, and every change of page costs the game a call. So what is shown
+/// together shares a page, and nothing else: the small drawings of a folder, or the layers of a large one.
+std::map<std::string, std::vector<Sprite*>> Groups(std::vector<Sprite>& sprites) {
+  const auto drawing = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
+  const auto folder = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.rfind('/') + 1); };
+  std::map<std::string, int> areas;
+  for (const Sprite& sprite : sprites) areas[drawing(sprite)] += Area(sprite);
+  std::map<std::string, std::vector<Sprite*>> groups;
   for (Sprite& sprite : sprites)
-    if (!sprite.alone) byFolder[sprite.name.substr(0, sprite.name.rfind('/') + 1)].push_back(&sprite);
-  std::vector<std::tuple<int, std::string, std::vector<Sprite*>>> folders;
-  for (auto& [name, own] : byFolder) {
-    int area = 0;
-    for (const Sprite* sprite : own) area += Cell(sprite->record.width) * Cell(sprite->record.height);
-    folders.emplace_back(-area, name, own);
-  }
-  std::sort(folders.begin(), folders.end());
+    if (!sprite.alone)
+      groups[areas[drawing(sprite)] > largeDrawing ? drawing(sprite) : folder(sprite)].push_back(&sprite);
+  return groups;
+}
 
+std::vector<Page> LayOut(std::vector<Sprite>& sprites) {
   std::vector<PageLayout> layouts;
-  for (auto& [area, name, own] : folders) LayOutFolder(own, layouts);
+  for (const auto& [name, group] : Groups(sprites)) LayOutGroup(group, layouts);
   std::vector<Page> pages;
   for (const PageLayout& layout : layouts) pages.push_back({layout.UsedWidth(), layout.UsedHeight(), {}});
   for (Sprite& sprite : sprites) {

@@ -8,6 +8,7 @@ namespace Pack {
 // sampling nor the first two smaller copies of a page mix neighbours.
 constexpr int pageGap = 4;
 constexpr int pageSize = 2048;
+constexpr int largeDrawing = 512 * 512;  // texels of all its layers; one with more shares no page
 
 /// Draws those that have changed, and adds the pages and the table of sprites.
 void AddSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes, Product& bundle);

@@ -169,13 +169,14 @@ std::string Shader::Compile(Program& program, bool cut) const {
   const GLuint name = glCreateProgram();
   for (const GLuint compiled : stages) {
     glAttachShader(name, compiled);
-    glDeleteShader(compiled);  // once the program goes
+    glDeleteShader(compiled);  // once it is detached
   }
   GLint fine = 0;
   if (faults.empty()) {
     glLinkProgram(name);
     glGetProgramiv(name, GL_LINK_STATUS, &fine);
   }
+  for (const GLuint compiled : stages) glDetachShader(name, compiled);
   if (!fine) {
     char report[2000] = "";
     if (faults.empty()) glGetProgramInfoLog(name, sizeof report, nullptr, report);
