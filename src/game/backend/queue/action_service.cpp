@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/scene/frame.h"
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "game/backend/queue/action_factory.h"
@@ -16,6 +17,7 @@ using QIV::Backend::BackendClient;
 namespace {
 constexpr int queueFileVersion = 1;
 constexpr std::size_t largestQueueFile = 16 << 20;  // bytes: months of play without a network fit
+constexpr double secondsBetweenTriesToSave = 10;
 
 struct QueueFileEntry {
   static void Describe(Engine::Description<QueueFileEntry>& d) {
@@ -113,11 +115,13 @@ bool ActionService::Save() {
       if (auto record = action->GetActionVO())
         file.actions.push_back({record->type, action->actionId, action->accountId, std::move(record->json)});
     fileIsStale = false;
+    nextTryToSave.reset();
     if (file.actions.empty()) {
       Engine::Files::Delete(QueueFilePath());
       return false;
     }
     if (Engine::Files::Write(QueueFilePath(), Engine::ToJsonText(file))) return true;
+    nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
     const std::string reason = "FileStream is NULL, Unable to Open File: " + QueueFilePath();
     Platform::ReportCrash("ActionService.Save filestream is NULL", reason);
     Engine::Log::Error("[ActionService.SaveQueue] " + reason);
@@ -213,6 +217,7 @@ void ActionService::TakeOutOfRunning(const Action& action) {
 Engine::Routine ActionService::ExecuteQueuedActions() {
   for (;;) {
     Pump();
+    fileIsStale |= nextTryToSave && Engine::Frame::Time() >= *nextTryToSave;
     SaveChanges();
     co_await Engine::Seconds(actionQueueExecutionDelayInSec);
   }

@@ -1,6 +1,7 @@
 // The queue of backend actions: runs them when they can run, and keeps them over the end of the process.
 #pragma once
 #include <map>
+#include <optional>
 #include <typeindex>
 
 #include "game/backend/queue/action_base.h"
@@ -112,6 +113,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;
+  std::optional<double> nextTryToSave;  // after a write that has failed
   int openBatches = 0;
 };
 

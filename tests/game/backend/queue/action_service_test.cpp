@@ -1,5 +1,6 @@
 #include "game/backend/queue/action_service.h"
 
+#include <filesystem>
 #include <fstream>
 
 #include "engine/system/device.h"
@@ -83,6 +84,21 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
   backend.Refuse(400);
   EXPECT_EQ(errors, 1);
   EXPECT_EQ(backend.Queue().ActionQueueCount(), 0) << "a reported error is final";
+}
+
+TEST(ActionService, WritesItsFileOnceTheDiskAllowsItAgain) {
+  ScriptedBackend backend;
+  std::filesystem::create_directory(backend.QueueFile() + ".new");  // stands in the way of the write
+  Engine::Log::Quiet(true);
+  backend.Queue().ExecuteImmediate(AddCoins(5));
+  backend.world.Play(1);
+  Engine::Log::Quiet(false);
+  EXPECT_EQ(backend.crashes.Take().size(), 1u);
+  ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+
+  std::filesystem::remove(backend.QueueFile() + ".new");
+  backend.world.Play(10);
+  EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
 }
 
 TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
