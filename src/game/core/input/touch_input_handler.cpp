@@ -200,8 +200,12 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
 }
 
 void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {
-  if (what.ui) PauseUI();
   const Engine::Ref<const Engine::Tracked> requester(requestingObject);
+  if (what.ui) {
+    PauseUI();
+    if (std::ranges::find(uiPauseRequesters, requester) == uiPauseRequesters.end())
+      uiPauseRequesters.push_back(requester);
+  }
   if (std::ranges::find(pauseRequesterList, requester) == pauseRequesterList.end())
     pauseRequesterList.push_back(requester);
   if (paused) return;
@@ -215,10 +219,17 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));
   std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; });
+  ReleaseUI(requestingObject);
   if (pauseRequesterList.empty()) Resume();
+}
+// A screen that pauses only the camera or the gestures needs its buttons, or its own pause would never end.
+void TouchInputHandler::ReleaseUI(const Engine::Tracked* requestingObject) {
+  const auto leaves = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
+  if (std::erase_if(uiPauseRequesters, leaves) && uiPauseRequesters.empty()) UnPauseUI();
 }
 // Whoever went without a word holds nothing any more.
 void TouchInputHandler::DropLostRequesters() {
+  ReleaseUI(nullptr);
   if (std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; }) &&
       pauseRequesterList.empty())
     Resume();

@@ -54,6 +54,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
  private:
   bool IsPointerOverInteractableUIObject() const;
   void DropLostRequesters();
+  void ReleaseUI(const Engine::Tracked* requestingObject);
   void Resume();
   void TellBackButton();
   void CheckForInputAndUpdateListeners();
@@ -70,6 +71,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   bool isPrimaryDown = false, paused = false;
   std::vector<Engine::UIHit> hitsOfOtherFinger;
   std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
+  std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;  // those of them that paused the UI
 };
 
 }  // namespace QIV::Input

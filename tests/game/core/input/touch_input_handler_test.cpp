@@ -116,6 +116,17 @@ TEST_F(TouchInput, HoldsItsPauseUntilTheLastRequesterIsGone) {
   EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone") << "only the camera was locked";
 }
 
+TEST_F(TouchInput, FreesTheButtonsWhenNobodyIsLeftWhoPausedThem) {
+  const Engine::Tracked petShop, flight, rack;
+  input.Pause(&petShop, {.cameraMovement = true});
+  input.Pause(&flight, {.ui = true});
+  input.Pause(&rack, {.ui = true});
+  input.UnPause(&flight);
+  EXPECT_FALSE(Engine::UIEvents::Enabled());
+  input.UnPause(&rack);
+  EXPECT_TRUE(Engine::UIEvents::Enabled()) << "or the shop could never be closed";
+}
+
 TEST_F(TouchInput, FollowsAPressAcrossAPause) {
   const Engine::Tracked rack;
   EXPECT_EQ(Play("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
