@@ -193,5 +193,18 @@ TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
   EXPECT_EQ(User().FacebookToken.tokenString, "") << "an older copy has brought it back";
 }
 
+TEST_F(SavedRecord, AKillLeavesNoCoinsThatTheQueueWillTake) {
+  LogIn();
+  for (int writes = 0; writes <= 3; ++writes) {
+    User().SaveUserData();
+    const int coins = User().Coins, payments = Waiting("ConsumeCurrency");
+    Engine::Simulation::Kill(writes);
+    User().ConsumeCoins(100);
+    Restart();
+    EXPECT_LE(User().Coins, coins - 100 * (Waiting("ConsumeCurrency") - payments)) << writes << " writes";
+  }
+  EXPECT_GT(Waiting("ConsumeCurrency"), 0);
+}
+
 }  // namespace
 }  // namespace QIV::Backend

@@ -39,6 +39,10 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
   ActionService::Instance().ExecuteImmediate(action);
 }
 
+/// Before the action is queued. A kill between the two files must not leave a cache with more than the
+/// backend will have: offline, the player would spend it again.
+void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
+
 /// Gems are not spent while a store purchase may still bring some: then the player is told to wait.
 bool MayPurchaseWith(ItemType currency) {
   if (currency != ItemType::Diamonds || !UserService::Instance().StorePurchaseIsPending()) return true;
@@ -121,7 +125,10 @@ void UserService::AddXP(int amount) {
 }
 
 void UserService::Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail) {
-  if (amount > 0) AddLocally(currency, -std::int64_t{amount});  // the action refuses any other
+  if (amount > 0) {  // the action refuses any other
+    AddLocally(currency, -std::int64_t{amount});
+    CacheSpending();
+  }
   const auto answered = [this, currency, onDone = std::move(onDone)](bool status, int balance) {
     if (onDone) onDone(status, balance);
     TakeBackendBalance(currency, status, balance);
@@ -159,7 +166,7 @@ void UserService::ConsumeCurrency(int amount, std::string_view currencyCode, Bal
 bool UserService::ConsumeItem(ItemVO* item, ConsumedCallback onDone, int amount, Action onError) {
   if (!item || amount < 1) return false;
   item->RemainingUses -= amount;
-  InventoryService::Instance().CacheToDiskDeferred();
+  CacheSpending();
   SendRequest(Requests::PlayFabConsumeItemVO{item->ItemInstanceId, amount}, std::move(onDone),
               [itemId = item->ItemId, onError = std::move(onError)](const std::string& error) {
                 Engine::Log::Error("Consume failed " + itemId + ": " + error);
