@@ -81,7 +81,12 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   Vexo::LoadingScreen::ShowSpinner();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Backend::UserService::Instance().PurchasePet(
-      offer.item, [pending, offer](const auto&) { PetWasPurchased(offer); }, PetPurchaseFailed);
+      offer.item,
+      [pending, offer, petList](const auto&) {
+        CloseAfterAnswer(petList.Get());  // opened again while the answer was late
+        PetWasPurchased(offer);
+      },
+      PetPurchaseFailed);
 }
 
 }  // namespace

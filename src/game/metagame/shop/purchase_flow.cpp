@@ -2,7 +2,9 @@
 
 #include <stdexcept>
 
+#include "game/backend/actions/item_actions.h"
 #include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/shop/convert_coins_ui.h"
 #include "game/metagame/shop/diamond_shop_ui.h"
@@ -21,6 +23,20 @@ namespace QIV {
 using Backend::UserService, Vexo::LoadingScreen;
 using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
 
+namespace {
+/// A pet's price leaves the balance only with the answer, which may be long in coming.
+std::uint32_t CoinsOwedForPets() {
+  using Purchase = com::kvib::qiv::action::PlayFabPurchasePetAction;
+  const auto& queue = com::kvib::qiv::service::ActionService::Instance();
+  std::uint32_t owed = 0;
+  for (const auto& purchases : {queue.Running<Purchase>(), queue.Waiting<Purchase>()})
+    for (const Purchase* purchase : purchases)
+      if (const auto* pet = CatalogService::Instance().GetItem(purchase->Record().itemId))
+        owed += PurchaseFlow::GetItemPriceAndCurrency(*pet).price;
+  return owed;
+}
+}  // namespace
+
 bool PurchaseFlow::CheckOnline() {
   if (ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
@@ -35,7 +51,13 @@ void PurchaseFlow::CheckCurrencyPurchase(ItemType currency, std::uint32_t amount
       notice.Close();
       onOffline();
     });
-  if (UserService::Instance().HasEnoughCurrency(currency, amount)) return onDone();
+  const std::uint32_t owed = currency == ItemType::Coins ? CoinsOwedForPets() : 0;
+  if (UserService::Instance().HasEnoughCurrency(currency, amount + owed)) return onDone();
+  if (owed > 0) {
+    namespace Bank = Loc::ScriptLocalization::Bank;
+    return ui.GetUIContainer<ConfirmUI>().Show(Bank::WaitForPurchaseFinishedHeader(),
+                                               Bank::WaitForPurchaseFinishedMessage());
+  }
 
   IGameService& game = *ServiceLocator::GetGameService();
   if (currency == ItemType::Diamonds)

@@ -236,6 +236,25 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   EXPECT_TRUE(OnTop<PetListUI>());
 }
 
+TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
+  User().ConsumeCoins(User().Coins - 100);
+  ASSERT_TRUE(EmptyQueue());
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  BackendFaults().FailNext(1000, 503);
+  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  Play(1);
+  bool mayPay = false;
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, 100, [&] { mayPay = true; });
+  EXPECT_FALSE(mayPay);
+  Screens().CloseAllPopups();
+
+  ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 30));
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  Platform::Faults::Clear();
+  ASSERT_TRUE(OnTop<PetStatsUI>(60));
+  EXPECT_EQ(Screens().PopupCount(), 1) << "the shop would cover the pet's arrival";
+}
+
 TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
