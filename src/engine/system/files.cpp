@@ -45,7 +45,8 @@ class File {
   }
   /// False only when another one holds the lock. It goes with the file, and so with a process that is killed.
   bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
-  bool Flush() { return ::fsync(number) == 0; }
+  /// A simulation loses no power.
+  bool Flush() { return Simulation::Running() || ::fsync(number) == 0; }
 
   bool Read(std::string& bytes) {
     struct stat facts {};

@@ -268,12 +268,20 @@ struct HttpRequest::Waiting {
   std::vector<std::shared_ptr<Exchange>> exchanges;
 };
 
+Signal<const HttpCall&>& HttpRequest::OnStart() {
+  struct Watchers {
+    Signal<const HttpCall&> signal;
+  };
+  return State::Part<Watchers>().signal;
+}
+
 HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   HttpRequest request;
   request.exchange = std::make_shared<Exchange>();
   request.exchange->call = std::move(call);
   request.exchange->then = std::move(then);
   if (Simulation::Killed()) return request;
+  OnStart()(request.exchange->call);
   if (request.exchange->Offline())
     Post([exchange = request.exchange] { exchange->End(HttpReply::Failure(offlineError)); });
   else if (HttpRoute* route = HttpRoute::Find(request.exchange->call.address))

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/answer.h"
+#include "engine/base/listener.h"
 
 namespace Engine {
 
@@ -53,6 +54,9 @@ class HttpRequest {
   /// The answer comes once, in step 1 of a later frame. While Device::Network() is None all but files fail,
   /// and so does a request whose answer arrives then.
   static HttpRequest Start(HttpCall call, Answer<const HttpReply&> then = {});
+
+  /// For tools that watch what a program asks for.
+  static Signal<const HttpCall&>& OnStart();
 
   bool Done() const;
   /// 0 to 1; moves as long as anything arrives, and is 1 only at the end.

@@ -64,7 +64,9 @@ const UIFlowElementComponent* FTUEService::ShowingComponent() const {
   return nullptr;
 }
 
-std::vector<FlowElement*> FTUEService::MainFlow() const { return ElementsBelow(flow.Get()); }
+std::vector<FlowElement*> FTUEService::MainFlow() const {
+  return flowElements.empty() ? ElementsBelow(flow.Get()) : flowElements;
+}
 std::vector<FlowElement*> FTUEService::ContextualElements() const { return ElementsBelow(contextual.Get()); }
 
 void FTUEService::Created() {

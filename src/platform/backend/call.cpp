@@ -15,11 +15,20 @@ const CatalogItem& Call::Item(const char* key) const {
   return *item;
 }
 
+const std::vector<Handler>& AllHandlers() {
+  static const std::vector<Handler> all = [] {
+    std::vector<Handler> list;
+    for (const auto subject : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(), ItemHandlers(),
+                               RewardHandlers(), MessageHandlers()})
+      list.insert(list.end(), subject.begin(), subject.end());
+    return list;
+  }();
+  return all;
+}
+
 const Handler& FindHandler(Handler::Kind kind, std::string_view name) {
-  for (const auto subject : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(), ItemHandlers(),
-                             RewardHandlers(), MessageHandlers()})
-    for (const Handler& handler : subject)
-      if (handler.kind == kind && handler.name == name) return handler;
+  for (const Handler& handler : AllHandlers())
+    if (handler.kind == kind && handler.name == name) return handler;
   if (kind == Handler::Function) throw Refusal(ErrorCode::CloudScriptNotFound, "There is no such function");
   throw Refusal(ErrorCode::OperationNotFound, "There is no such operation");
 }

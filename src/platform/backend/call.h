@@ -53,7 +53,7 @@ struct ScriptError : std::runtime_error {
 inline std::string Declined(const char* reason) { return Json{{"Status", reason}}.dump(); }
 inline std::string Granted(Json instances) { return "{\"Items\":" + instances.dump() + '}'; }
 
-// A file for each subject. A new one is also named in FindHandler.
+// A file for each subject. A new one is also named in AllHandlers.
 std::span<const Handler> AccountHandlers();
 std::span<const Handler> PlayerDataHandlers();
 std::span<const Handler> CurrencyHandlers();
@@ -61,6 +61,7 @@ std::span<const Handler> ItemHandlers();
 std::span<const Handler> RewardHandlers();
 std::span<const Handler> MessageHandlers();
 
+const std::vector<Handler>& AllHandlers();
 /// Throws Refusal when there is none.
 const Handler& FindHandler(Handler::Kind kind, std::string_view name);
 

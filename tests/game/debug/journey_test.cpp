@@ -41,6 +41,12 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
       {"but the backend", [] { UserService::Instance().Gems.Set(1); }},
       {"the social_token_key stands in log.txt",
        [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); }},
+      {"without a press of its own",
+       [] {
+         for (int i = 0; i < 3; ++i)
+           UserService::Instance().PurchaseItem(1, ItemType::PowerUpFireball, ItemType::Diamonds, {}, {},
+                                                true);
+       }},
       {"earned:", [] { UserService::Instance().AddCoins(5); }},
   };
   for (const auto& c : cases)

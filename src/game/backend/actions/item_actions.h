@@ -10,10 +10,10 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
+  std::string ItemId() const;
 
  private:
   bool Send() override;
-  std::string ItemId() const;
 };
 
 /// The same for a pet, whose price the backend knows. An empty id sends nothing and calls nobody.

@@ -15,9 +15,12 @@
 #include "engine/system/files.h"
 #include "engine/system/log_file.h"
 #include "engine/system/temporary_folder.h"
+#include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/mishaps.h"
 #include "game/debug/journey/rule.h"
+#include "game/debug/journey/step_kills.h"
+#include "game/debug/journey/stray_taps.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "platform/addresses.h"
 #include "platform/crash_reports.h"
@@ -70,6 +73,8 @@ class Journey : public Engine::Tracked {
   const Engine::TemporaryFolder home;
   Robot player, guest;
   Mishaps mishaps;
+  StrayTaps strayTaps;
+  StepKills stepKills;
   JourneyReport report;
   bool goalReached = false;
 
@@ -99,6 +104,7 @@ JourneyReport Journey::Make() {
   for (Robot* each : {&player, &guest}) {
     if (each->Starts() > 0 && report.fault.empty()) RunGame(*each, Purpose::Settle);
     report.levels += each->Memory<LevelsWon>().shown;
+    for (const auto& [name, met] : each->Memory<Coverage>().met) report.met[name] |= met;
   }
   return report;
 }
@@ -168,16 +174,20 @@ bool Journey::BeforeFrame() {
   robot->Look(double(Engine::Frame::UnscaledDelta()));
   if (const auto view = robot->TakeNewView(); view && robot == &player && !options.shots.empty())
     if (!Simulation::Killed()) Engine::WriteShot(options.shots + '/' + *view + ".png");
-  if (Engine::App::AskedToQuit()) robot->Fail("the game has ended by itself");
+  const bool quits = Engine::App::AskedToQuit();
+  if (quits && !(options.strayTaps && Sight::AsksWhetherToQuit()))
+    robot->Fail("the game has ended by itself");
+  if (options.killAtEachStep && robot == &player && purpose == Purpose::Play) stepKills.Step(player);
   if (options.mishaps && purpose == Purpose::Play && !Simulation::Killed()) {
     mishaps.Step(*robot, frame);
     robot->Look(0);  // at what a pause has brought about
   }
-  if (Simulation::Killed() || !robot->Fault().empty() || IsDone()) {
+  if (Simulation::Killed() || !robot->Fault().empty() || quits || IsDone()) {
     GameEnds();
     return false;
   }
   if (options.beforeFrame) options.beforeFrame(*robot);
+  if (options.strayTaps && purpose == Purpose::Play) strayTaps.Step(*robot, frame);
   robot->Act(/*errands=*/purpose == Purpose::Play);
   return true;
 }

@@ -1,6 +1,7 @@
 // The whole game, played by a robot from the first start to a goal, over as many starts as its luck brings.
 #pragma once
 #include <functional>
+#include <map>
 #include <string>
 
 #include "game/debug/journey/robot.h"
@@ -11,6 +12,8 @@ struct JourneyOptions {
   std::int32_t seed = 1;
   std::string goal = "level:3";  // see Goal
   bool mishaps = false;          // then a second profile takes turns on the same services, too
+  bool strayTaps = false;        // it also taps anywhere and presses the back key
+  bool killAtEachStep = false;   // of the tutorials, once
   std::string backend = {};      // the address of ./dev backend; empty: the embedded one
   std::string shots = {};        // a folder for a picture of each screen
   bool watch = false;            // in a window, at the speed of life
@@ -22,7 +25,9 @@ struct JourneyOptions {
 
 struct JourneyReport {
   int levels = 0, starts = 0, kills = 0;
-  double days = 0;    // of the game's clock
+  double days = 0;  // of the game's clock
+  /// "screen ShopUI", "step PetFeedingTap", "function purchasePet": all there are, and whether it met them.
+  std::map<std::string, bool> met;
   std::string fault;  // with all that helps to find it; empty when the goal was reached
 };
 

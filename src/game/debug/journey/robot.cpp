@@ -31,6 +31,7 @@ void Robot::FollowTarget() {
 
 void Robot::Press(Engine::Vec2 pixel, double seconds, std::string_view what) {
   Note(what);
+  ++presses;
   Engine::Input::Take({InputKind::TouchDown, 0, pixel});
   fingerDown = pixel;
   aimedAt.reset();
@@ -39,6 +40,7 @@ void Robot::Press(Engine::Vec2 pixel, double seconds, std::string_view what) {
 
 void Robot::PressBackKey() {
   Note("presses the back key");
+  ++presses;
   for (const InputKind kind : {InputKind::KeyDown, InputKind::KeyUp})
     Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
   Rest();

@@ -45,6 +45,10 @@ class Robot {
   /// Seconds of frames in all starts, and the number of this start.
   double Time() const { return time; }
   int Starts() const { return starts; }
+  /// How often it has pressed the screen or the back key.
+  int Presses() const { return presses; }
+  /// Where its finger is down.
+  std::optional<Engine::Vec2> Finger() const { return fingerDown; }
 
   /// The game has come nearer to a goal. A minute without this is a fault; taps alone don't count.
   void NoteProgress() { stalled = 0; }
@@ -84,7 +88,7 @@ class Robot {
   Engine::Random random;
   std::map<std::type_index, std::shared_ptr<void>> memories;
   double time = 0, stalled = 0;
-  int starts = 0;
+  int starts = 0, presses = 0;
   bool delicate = false, echo = false;
   std::string fault;
   std::deque<std::string> notes;

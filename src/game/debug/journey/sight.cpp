@@ -9,10 +9,12 @@
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/ui_flow_element_component.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"
 #include "game/util/enum_service.h"
+#include "game/util/script_localization.h"
 
 namespace QIV::Debug::Sight {
 
@@ -32,6 +34,15 @@ Gameplay::GameplayService* Level() {
   const IGameService* game = ServiceLocator::GetGameService();
   auto* level = game ? dynamic_cast<Gameplay::GameplayService*>(game->Gameplay()) : nullptr;
   return level && level->Level() ? level : nullptr;
+}
+
+bool AsksWhetherToQuit() {
+  const auto* dialog = dynamic_cast<const ConfirmUI*>(StandingScreen());
+  std::vector<Engine::Text*> texts;
+  if (dialog) dialog->Object().GetAllBelow(texts);
+  return std::ranges::any_of(texts, [](const Engine::Text* text) {
+    return text->Value() == Loc::ScriptLocalization::Misc::QuitDialogHeadline();
+  });
 }
 
 std::string NameOfView() {
@@ -59,6 +70,8 @@ std::string Describe() {
   if (const auto* input = dynamic_cast<Input::TouchInputHandler*>(ServiceLocator::GetInputService()))
     for (const auto& requester : input->PauseRequesters())
       if (requester) text += ' ' + requester->Where();
+
+  if (!Engine::UIEvents::Enabled()) text += " (the UI too)";
 
   if (const Backend::BackendService* backend = ServiceLocator::GetBackendService()) {
     const auto& queue = com::kvib::qiv::service::ActionService::Instance();

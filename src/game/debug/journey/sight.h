@@ -17,6 +17,9 @@ Vexo::UIContainer* StandingScreen();
 /// None between levels.
 Gameplay::GameplayService* Level();
 
+/// The dialog that the back key brings up on a main screen is in front.
+bool AsksWhetherToQuit();
+
 /// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
 std::string NameOfView();
 /// For the report of a fault: open screens, who pauses the input, the action queue, what a finger reaches.

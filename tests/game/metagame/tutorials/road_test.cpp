@@ -1,6 +1,4 @@
 // The road of a new player, with the real script.
-#include <set>
-
 #include "engine/system/settings.h"
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/sight.h"
@@ -13,14 +11,7 @@
 namespace {
 
 using QIV::Debug::MakeJourney;
-using QIV::Debug::Robot;
 using Step = QIV::FTUE::FTUEStep;
-
-/// PUFFLEWICK_TUTORIAL_RUNS=50 tries that many seeds.
-int TutorialRuns() {
-  const char* runs = std::getenv("PUFFLEWICK_TUTORIAL_RUNS");
-  return runs ? std::atoi(runs) : 1;
-}
 
 TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   TutorialGame game;
@@ -36,42 +27,13 @@ TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
 }
 
 TEST(TutorialRoad, GoesOnAfterAKillAtEachStep) {
-  for (int seed = 1; seed <= TutorialRuns(); ++seed) {
-    std::set<std::pair<Step, bool>> killedAt;
-    const auto killOnceAtEach = [&](Robot&) {
-      const auto* tutorials = QIV::ServiceLocator::GetFTUEService();
-      if (!tutorials || tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive)
-        return;
-      const auto* showing = tutorials->ShowingComponent();
-      if (killedAt.emplace(showing ? showing->Step() : tutorials->CurrentlyActiveFTUEFlowStep(), showing)
-              .second)
-        Engine::Simulation::Kill();
-    };
-    const auto report = MakeJourney({.seed = seed, .goal = "tutorial", .beforeFrame = killOnceAtEach});
-    EXPECT_EQ(report.fault, "");
-    EXPECT_GT(report.kills, 60);
-  }
+  const auto report = MakeJourney({.goal = "tutorial", .killAtEachStep = true});
+  EXPECT_EQ(report.fault, "");
+  EXPECT_GT(report.kills, 50);
 }
 
 TEST(TutorialRoad, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
-  for (int seed = 1; seed <= TutorialRuns(); ++seed) {
-    const auto fidget = [](Robot& robot) {
-      if (!QIV::Debug::Sight::GameIsLoaded() || !Engine::Input::Touches().empty() || !robot.Chance(0.08f))
-        return;
-      if (robot.Chance(0.25f)) return robot.PressBackKey();
-      robot.Press({robot.Random().Float() * static_cast<float>(Engine::Screen::Width()),
-                   robot.Random().Float() * static_cast<float>(Engine::Screen::Height())},
-                  0.05, "taps anywhere");
-    };
-    // Not where a tap wastes a shot or leaves the game.
-    const auto outsideOfPlay = [&](Robot& robot) {
-      const Vexo::UIContainer* top = QIV::Debug::Sight::StandingScreen();
-      if (dynamic_cast<const QIV::ConfirmUI*>(top)) return robot.Chance(0.5f) ? robot.PressBackKey() : void();
-      const auto* tutorials = QIV::ServiceLocator::GetFTUEService();
-      if (tutorials && (tutorials->IsOnIsland() || tutorials->ShowingComponent())) fidget(robot);
-    };
-    EXPECT_EQ(MakeJourney({.seed = seed, .goal = "tutorial", .beforeFrame = outsideOfPlay}).fault, "");
-  }
+  EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
 
 TEST(TutorialRoad, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
@@ -192,7 +154,7 @@ TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
 }
 
 TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
-  for (int seed = 1; seed <= 3 * TutorialRuns(); ++seed) {
+  for (int seed = 1; seed <= 3; ++seed) {
     SCOPED_TRACE(seed);
     TutorialGame game(seed);
     ASSERT_TRUE(game.Start());

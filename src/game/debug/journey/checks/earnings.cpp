@@ -4,6 +4,7 @@
 #include "game/core/service_locator.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/player/economy/catalog_service.h"
 #include "game/player/user_service.h"
 
 namespace QIV::Debug {
@@ -70,5 +71,10 @@ const Check earningsCheck("earnings", [](Robot& robot) {
              std::to_string(user.CurrentLevel));
 });
 }  // namespace
+
+Earnings::Amounts Earnings::ContentsOf(std::string_view itemId) {
+  const auto* rewards = com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(itemId);
+  return rewards ? AmountsOf(*rewards) : Amounts();
+}
 
 }  // namespace QIV::Debug

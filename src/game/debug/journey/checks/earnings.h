@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 namespace QIV::Debug {
@@ -18,11 +19,15 @@ struct Earnings {
   };
   std::optional<Amounts> first;   // of the new account
   std::map<int, Amounts> levels;  // by the level's number; one that a kill took back is paid anew
-  Amounts other;       // a rule that buys or collects something adds it here, a price as a negative
+  /// What was collected, and prices as negatives. Purchases of items and coins are counted by purchases.cpp.
+  Amounts other;
   Amounts linkReward;  // for connecting with friends: it comes once, or a mishap has taken it
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid, and perhaps not granted yet: nothing can be compared
   std::vector<Amounts> unsure;    // from the frame of a kill: each counts wholly or not at all
+
+  /// The coins and gems that an item of the catalog holds.
+  static Amounts ContentsOf(std::string_view itemId);
 
   /// For a player who has won so many levels.
   Amounts Expected(int levelsWon) const;

@@ -5,7 +5,6 @@
 #include "game/core/service_locator.h"
 #include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
-#include "game/player/economy/catalog_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/ftue_service.h"
@@ -23,6 +22,7 @@ struct TutorialSteps {
   /// The furthest that is Saved. The record is written by the end of the next frame.
   FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
   bool rewardIsEarned = false;
+  std::size_t milestones = 0;
 };
 
 void CountReward(Robot& robot, TutorialSteps& seen) {
@@ -30,9 +30,7 @@ void CountReward(Robot& robot, TutorialSteps& seen) {
   constexpr std::string_view item = "FTUEReward";
   if (seen.rewardIsEarned || !service::InventoryService::Instance().ContainsItem(item)) return;
   seen.rewardIsEarned = true;
-  for (const Reward& reward : *service::CatalogService::Instance().GetItemRewards(item))
-    robot.Memory<Earnings>().other += {.coins = reward.itemType == ItemType::Coins ? reward.amount : 0,
-                                       .gems = reward.itemType == ItemType::Diamonds ? reward.amount : 0};
+  robot.Memory<Earnings>().other += Earnings::ContentsOf(item);
 }
 
 void LookAtTutorials(Robot& robot) {
@@ -58,11 +56,15 @@ void LookAtTutorials(Robot& robot) {
     if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(0.2f))
       robot.NoteDelicateMoment();
   }
-  for (const Vexo::FTUE::FlowElement* element : tutorials->MainFlow())
-    if (tutorials->Progress().HasFTUEStepBeenSaved(element->Step())) seen.savedInThisFrame = element->Step();
+  const auto flow = tutorials->MainFlow();
+  const auto furthest = std::find_if(flow.rbegin(), flow.rend(), [&](const Vexo::FTUE::FlowElement* element) {
+    return tutorials->Progress().HasFTUEStepBeenSaved(element->Step());
+  });
+  if (furthest != flow.rend()) seen.savedInThisFrame = (*furthest)->Step();
 
   const auto& fired = Backend::UserService::Instance().FiredDataCortexFTUEEvents;
-  if (std::set(fired.begin(), fired.end()).size() != fired.size())
+  if (std::exchange(seen.milestones, fired.size()) != fired.size() &&
+      std::set(fired.begin(), fired.end()).size() != fired.size())
     robot.Fail("a milestone was reported twice");
 }
 

@@ -8,7 +8,6 @@
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_ui.h"
-#include "game/player/economy/catalog_service.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/ui/ui_service.h"
@@ -119,11 +118,7 @@ const Check chestsCheck("chests", [](Robot& robot) {
       continue;
     robot.Note("has opened the chest of " + island->SceneName());
     robot.NoteProgress();
-    const std::string& bundle = island->IslandUpgrade().TreasureChestBundleId;
-    for (const Reward& reward : *com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(bundle)) {
-      if (reward.itemType == ItemType::Coins) robot.Memory<Earnings>().other += {.coins = reward.amount};
-      if (reward.itemType == ItemType::Diamonds) robot.Memory<Earnings>().other += {.gems = reward.amount};
-    }
+    robot.Memory<Earnings>().other += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
   }
 });
 

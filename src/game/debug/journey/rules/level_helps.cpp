@@ -2,25 +2,23 @@
 #include "engine/render/camera.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
-#include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/level_flow/used_pets_info_ui.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
-#include "game/ui/loading_screen.h"
 
 namespace QIV::Debug {
 
 namespace {
 constexpr float chanceOfBoost = 0.3f, chanceOfRetryAd = 0.3f, chanceOfLeavingPreGame = 0.05f;
-constexpr float chanceOfPowerUp = 0.04f, chanceOfPuttingBack = 0.25f, chanceOfBuyingHelp = 0.4f;
+constexpr float chanceOfPowerUp = 0.04f, chanceOfPuttingBack = 0.25f;
+constexpr float chanceOfBuyingHelp = 0.4f, chanceOfBuyingWithoutMeans = 0.15f;
 
 struct Helps {
   int turnOfLastThought = -1;
   bool mayPutBack = false;
-  std::optional<Earnings::Amounts> price;  // confirmed, and not sent yet
 };
 
 const ScreenRule<Gameplay::UI::PreGameUI> preGameRule([](Robot& robot, auto&) {
@@ -63,27 +61,13 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
 /// Whatever that dialog sells.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
   const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::StandingScreen());
-  auto& helps = robot.Memory<Helps>();
   if (!dialog) return false;
   const ItemType currency = ItemTypeStringExtension::ToItemType(dialog->PriceCurrency());
-  const int price = static_cast<int>(dialog->Price());
-  helps.price.reset();
-  if (Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price()) &&
-      robot.Chance(chanceOfBuyingHelp) &&
-      robot.Tap(dialog->IsDesperateBuy() ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"))
-    helps.price =
-        currency == ItemType::Coins ? Earnings::Amounts{.coins = -price} : Earnings::Amounts{.gems = -price};
-  else
+  const bool canPay = Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price());
+  if (!robot.Chance(canPay ? chanceOfBuyingHelp : chanceOfBuyingWithoutMeans) ||
+      !robot.Tap(dialog->IsDesperateBuy() ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"))
     robot.Tap("PurchaseConfirmUI/Cancel");
   return true;
-});
-
-/// From the spinner on it is paid once, or a mishap has taken the purchase.
-const Check helpPricesCheck("prices of helps", [](Robot& robot) {
-  auto& helps = robot.Memory<Helps>();
-  if (!helps.price || !Sight::GameIsLoaded() || !Vexo::LoadingScreen::IsSpinnerActive()) return;
-  robot.Memory<Earnings>().unsure.push_back(*std::exchange(helps.price, std::nullopt));
-  robot.NoteDelicateMoment();
 });
 }  // namespace
 

@@ -19,7 +19,6 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/user_service.h"
-#include "game/ui/loading_screen.h"
 
 namespace QIV::Debug {
 
@@ -28,22 +27,12 @@ namespace {
 using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
 
 struct Shopping {
-  std::optional<Earnings::Amounts> exchange;  // tapped, and not sent yet
   std::set<std::string> pets;
   std::set<std::chrono::sys_days> daysWithFreeGems;
   std::map<std::string, std::string> openOrders;  // their products, by order id
 };
 
 Backend::UserService& Shopper() { return Backend::UserService::Instance(); }
-
-Earnings::Amounts ContentsOf(std::string_view itemId) {
-  Earnings::Amounts sum;
-  for (const Reward& reward : *CatalogService::Instance().GetItemRewards(itemId)) {
-    if (reward.itemType == ItemType::Coins) sum.coins += reward.amount;
-    if (reward.itemType == ItemType::Diamonds) sum.gems += reward.amount;
-  }
-  return sum;
-}
 
 /// Or with the back key, now and then.
 void LeaveBy(Robot& robot, std::string_view button) {
@@ -83,25 +72,16 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 // ---- gems and coins
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
-  robot.Memory<Shopping>().exchange.reset();
   if (robot.Tap("Gems/Gems0")) return robot.NoteDelicateMoment();  // the free ones
   // When no level is left to pay, only the shop brings coins for the islands.
   if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems/Gems5")) return;
   if (robot.Chance(0.25f) && robot.Tap("Gems/Gems1")) return;
-  const auto cheapestCoins = Metagame::UI::GetDiamondShopOffers().front();
-  if (robot.Chance(0.3f) && Shopper().HasEnoughCurrency(ItemType::Diamonds, cheapestCoins.priceAmount) &&
-      robot.Tap("Coins/Coins0"))
-    robot.Memory<Shopping>().exchange = {.coins = static_cast<int>(cheapestCoins.coinAmount),
-                                         .gems = -static_cast<int>(cheapestCoins.priceAmount)};
-  else
-    LeaveBy(robot, "DiamondShopUI/Close");
+  if (!robot.Chance(0.3f) || !robot.Tap("Coins/Coins0")) LeaveBy(robot, "DiamondShopUI/Close");
 });
 
-const ScreenRule<ConvertCoinsUI> convertCoinsRule([](Robot& robot, ConvertCoinsUI& dialog) {
-  robot.Memory<Shopping>().exchange.reset();
+const ScreenRule<ConvertCoinsUI> convertCoinsRule([](Robot& robot, auto&) {
   if (robot.Chance(Shopper().ReachedEndOfLevelContent() ? 0.2f : 0.6f) && robot.Tap("CloseButton")) return;
-  if (robot.Tap("ConvertCoinsUI/Confirm") && Shopper().Gems >= dialog.GemCost())
-    robot.Memory<Shopping>().exchange = {.coins = dialog.MissingCoins(), .gems = -dialog.GemCost()};
+  robot.Tap("ConvertCoinsUI/Confirm");
 });
 
 const ScreenRule<PromotionUI> promotionRule([](Robot& robot, auto&) {
@@ -155,7 +135,7 @@ void CountFreeGems(Robot& robot) {
       !robot.Memory<Shopping>().daysWithFreeGems.insert(std::chrono::floor<std::chrono::days>(last)).second)
     return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
-    if (Metagame::UI::IsFree(offer)) robot.Memory<Earnings>().other += ContentsOf(offer.itemId);
+    if (Metagame::UI::IsFree(offer)) robot.Memory<Earnings>().other += Earnings::ContentsOf(offer.itemId);
 }
 
 /// By the embedded store's own list: an order counts when it leaves that list.
@@ -169,7 +149,7 @@ void CountStoreOrders(Robot& robot) {
       listed[order.at("orderId")] = order.at("productId");
   }
   for (const auto& [id, product] : open)
-    if (!listed.contains(id)) robot.Memory<Earnings>().other += ContentsOf(product);
+    if (!listed.contains(id)) robot.Memory<Earnings>().other += Earnings::ContentsOf(product);
   open = std::move(listed);
   robot.Memory<Earnings>().storeOrderIsOpen = !open.empty();
 }
@@ -181,10 +161,6 @@ const Check shoppingCheck(
       CountPets(robot);
       CountFreeGems(robot);
       CountStoreOrders(robot);
-      // From the spinner on an exchange is made once, or a mishap has taken it.
-      auto& exchange = robot.Memory<Shopping>().exchange;
-      if (exchange && Vexo::LoadingScreen::IsSpinnerActive())
-        robot.Memory<Earnings>().unsure.push_back(*std::exchange(exchange, std::nullopt));
     },
     [](Robot& robot) { return robot.Memory<Shopping>().openOrders.empty(); });
 

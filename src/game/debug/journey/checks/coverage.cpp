@@ -1,0 +1,81 @@
+#include "game/debug/journey/checks/coverage.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/system/http.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/rule.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/ui_flow_element_component.h"
+#include "game/ui/ui_service.h"
+#include "game/util/enum_service.h"
+#include "platform/backend/call.h"
+
+namespace QIV::Debug {
+
+namespace {
+using FTUE::FTUEStep;
+
+std::string CoverageName(const Engine::ClassInfo& screen) { return "screen " + std::string(screen.name); }
+std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::EnumService::ToName(step)); }
+std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
+
+struct CoverageWatch {
+  int start = 0;  // in which it listens
+  bool knowsSteps = false;
+  const Engine::ClassInfo* lastScreen = nullptr;
+  std::vector<FTUEStep> stepsMet;
+  Coverage* coverage = nullptr;
+
+  void Requested(const Engine::HttpCall& call) {
+    constexpr std::string_view folder = "/Client/";
+    const std::size_t place = call.address.find(folder);
+    if (place == std::string::npos) return;
+    std::string name = call.address.substr(place + folder.size());
+    if (name == "ExecuteCloudScript") name = Engine::Json::parse(*call.body).at("FunctionName");
+    coverage->met[CoverageName(name)] = true;
+  }
+
+  void Meet(FTUEStep step) {
+    if (std::ranges::find(stepsMet, step) != stepsMet.end()) return;
+    stepsMet.push_back(step);
+    coverage->met[CoverageName(step)] = true;
+  }
+};
+
+/// A class that others derive from is listed only when it has been met.
+void ListScreensAndFunctions(Coverage& coverage) {
+  const auto classes = Engine::AllClasses();
+  for (const Engine::ClassInfo* type : classes)
+    if (type->Is(Engine::ClassOf<Vexo::UIContainer>()) &&
+        std::ranges::find(classes, type, &Engine::ClassInfo::base) == classes.end())
+      coverage.met.try_emplace(CoverageName(*type));
+  for (const auto& handler : Platform::Backend::AllHandlers())
+    coverage.met.try_emplace(CoverageName(handler.name));
+}
+
+void WatchSteps(CoverageWatch& watch, const Vexo::FTUE::FTUEService& tutorials) {
+  if (!std::exchange(watch.knowsSteps, true))
+    for (const auto& elements : {tutorials.MainFlow(), tutorials.ContextualElements()})
+      for (const Vexo::FTUE::FlowElement* element : elements)
+        watch.coverage->met.try_emplace(CoverageName(element->Step()));
+  if (tutorials.CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
+    watch.Meet(tutorials.CurrentlyActiveFTUEFlowStep());
+  if (const auto& contextuals = tutorials.CurrentAndNextContextuals(); !contextuals.empty())
+    watch.Meet(contextuals.front());
+}
+
+const Check coverageCheck("coverage", [](Robot& robot) {
+  auto& watch = robot.Memory<CoverageWatch>();
+  if (!watch.coverage) ListScreensAndFunctions(*(watch.coverage = &robot.Memory<Coverage>()));
+  if (std::exchange(watch.start, robot.Starts()) != robot.Starts())
+    Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::Requested>(&watch));
+  if (!Sight::GameIsLoaded()) return;
+  const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
+  if (top && std::exchange(watch.lastScreen, &top->Class()) != &top->Class())
+    watch.coverage->met[CoverageName(top->Class())] = true;
+  if (const auto* tutorials = ServiceLocator::GetFTUEService()) WatchSteps(watch, *tutorials);
+});
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,13 @@
+// Which screens, tutorial steps and functions of the backend a robot has met.
+#pragma once
+#include <map>
+#include <string>
+
+namespace QIV::Debug {
+
+/// A Robot::Memory.
+struct Coverage {
+  std::map<std::string, bool> met;  // as JourneyReport::met
+};
+
+}  // namespace QIV::Debug

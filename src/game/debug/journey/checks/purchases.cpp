@@ -1,0 +1,81 @@
+// A purchase needs a press of its own, costs what its dialog said, and is paid once. They are counted as they
+// enter the queue, so it doesn't matter which finger has made them.
+#include "engine/system/simulation.h"
+#include "game/backend/actions/currency_actions.h"
+#include "game/backend/actions/item_actions.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/shop/convert_coins_ui.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
+
+namespace QIV::Debug {
+
+namespace {
+using com::kvib::qiv::action::PlayFabConvertCoinsAction, com::kvib::qiv::action::PlayFabPurchaseItemAction;
+
+struct Purchases {
+  std::set<std::string> counted;  // their action ids
+  int pressesAtLastItem = -1;
+  // What the screen in front said in the frame before.
+  std::optional<int> priceShown;
+  Earnings::Amounts conversionShown;
+};
+
+template <class Action>
+std::vector<const Action*> PendingOf() {
+  const auto& queue = com::kvib::qiv::service::ActionService::Instance();
+  std::vector<const Action*> all = queue.Running<Action>();
+  for (const Action* action : queue.Waiting<Action>()) all.push_back(action);
+  return all;
+}
+
+void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
+  auto& purchases = robot.Memory<Purchases>();
+  const auto& order = purchase.Record();
+  const std::string what = purchase.ItemId() + " for " + std::to_string(order.price);
+  robot.Note("buys " + what);
+  robot.NoteDelicateMoment();
+  if (std::exchange(purchases.pressesAtLastItem, robot.Presses()) == robot.Presses())
+    robot.Fail("buys " + what + " without a press of its own");
+  if (purchases.priceShown.value_or(order.price) != order.price)
+    robot.Fail("buys " + what + ", though the dialog said " + std::to_string(*purchases.priceShown));
+
+  Earnings::Amounts change = Earnings::ContentsOf(purchase.ItemId());
+  (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
+  auto& earnings = robot.Memory<Earnings>();
+  if (mayBeRefused || Engine::Simulation::Killed())
+    earnings.unsure.push_back(change);
+  else
+    earnings.other += change;
+}
+
+void CountPurchases(Robot& robot) {
+  if (!Sight::GameIsLoaded()) return;
+  auto& purchases = robot.Memory<Purchases>();
+  const auto items = PendingOf<PlayFabPurchaseItemAction>();
+  const auto conversions = PendingOf<PlayFabConvertCoinsAction>();
+  // Gems that an earlier purchase will take still stand in the balance.
+  for (const auto* purchase : items)
+    if (purchases.counted.insert(purchase->ActionId()).second)
+      CountItem(robot, *purchase, /*mayBeRefused=*/items.size() + conversions.size() > 1);
+  // A conversion does not outlive its game.
+  for (const auto* conversion : conversions) {
+    if (!purchases.counted.insert(conversion->ActionId()).second) continue;
+    robot.Note("converts gems to " + std::to_string(purchases.conversionShown.coins) + " coins");
+    robot.NoteDelicateMoment();
+    robot.Memory<Earnings>().unsure.push_back(purchases.conversionShown);
+  }
+
+  const Vexo::UIContainer* screen = Sight::StandingScreen();
+  const auto* offer = dynamic_cast<const PurchaseConfirmUI*>(screen);
+  purchases.priceShown = offer ? std::optional(static_cast<int>(offer->Price())) : std::nullopt;
+  if (const auto* dialog = dynamic_cast<const ConvertCoinsUI*>(screen))
+    purchases.conversionShown = {.coins = dialog->MissingCoins(), .gems = -dialog->GemCost()};
+}
+
+const Check purchasesCheck("purchases", CountPurchases);
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,23 @@
+// Kills the game once at each step of the tutorials: while it waits, and again while it shows.
+#pragma once
+#include "game/debug/journey/robot.h"
+
+namespace QIV::Debug {
+
+class StepKills {
+ public:
+  /// After each frame.
+  void Step(Robot& robot);
+
+ private:
+  struct Moment {
+    int step = 0;
+    bool shows = false;
+    friend auto operator<=>(const Moment&, const Moment&) = default;
+  };
+  std::set<Moment> killedAt;
+  std::optional<Moment> doomed;  // the kill comes at `due`, or when this moment is over
+  double due = 0;
+};
+
+}  // namespace QIV::Debug

@@ -1,0 +1,73 @@
+#include "game/debug/journey/stray_taps.h"
+
+#include "engine/render/screen.h"
+#include "game/debug/journey/sight.h"
+#include "game/gameplay/ui/gameplay_ui.h"
+#include "game/player/user_service.h"
+#include "platform/prompt.h"
+
+namespace QIV::Debug {
+
+namespace {
+constexpr float longestInABurst = 0.4f, longestBetweenBursts = 8, longestUntilSecondTap = 0.25f;  // seconds
+constexpr float chanceOfBurst = 0.6f, chanceOfSecondTap = 0.15f;
+constexpr float chanceOfStrayBackKey = 0.25f, chanceOfSomeControl = 0.4f;
+constexpr float chanceWhileShooting = 0.08f;    // each is a wasted bubble, and levels must still be won
+constexpr double stallThatStopsStrayTaps = 15;  // they would keep the robot from its way, or hide a dead end
+constexpr double secondsOfAStrayTap = 0.03;
+
+/// These lead to another account, of which the robot's checks know nothing.
+bool LeavesTheAccount(Engine::Vec2 pixel) {
+  const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
+  if (shown && shown->prompt.kind == Platform::Prompt::Kind::Login) return true;
+  const bool connected = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
+  std::vector<Engine::UIHit> hits;
+  Engine::UIEvents::HitsAt(pixel, hits);
+  for (const Engine::UIHit& hit : hits)
+    for (const Engine::SceneObject* object = hit.object.Get(); object; object = object->Parent())
+      if (Engine::TapTargets::Matches(*object, "FacebookConflictUI/Restore") ||
+          (connected && Engine::TapTargets::Matches(*object, "SettingsUI/Connect")))
+        return true;
+  return false;
+}
+
+std::optional<Engine::Vec2> PixelOfSomeControl(Robot& robot) {
+  std::vector<Engine::TapTarget> all = Engine::TapTargets::All();
+  std::erase_if(all, [](const Engine::TapTarget& target) { return !Engine::Rect::Of(*target.object); });
+  if (all.empty()) return {};
+  return all[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(all.size())))].pixel;
+}
+}  // namespace
+
+void StrayTaps::Step(Robot& robot, double seconds) {
+  const auto lifted = std::exchange(lastFinger, robot.Finger());
+  if (robot.Finger() || !Sight::GameIsLoaded()) return;
+  if (lifted && robot.Chance(chanceOfSecondTap)) {
+    again = lifted;
+    untilNext = double(robot.Random().Float(0, longestUntilSecondTap));
+  }
+  if ((untilNext -= seconds) > 0) return;
+  untilNext =
+      double(robot.Random().Float(0, robot.Chance(chanceOfBurst) ? longestInABurst : longestBetweenBursts));
+  const bool shooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen());
+  if (robot.SecondsWithoutProgress() < stallThatStopsStrayTaps &&
+      (!shooting || robot.Chance(chanceWhileShooting)))
+    Strike(robot);
+  again.reset();
+}
+
+void StrayTaps::Strike(Robot& robot) {
+  if (!again && robot.Chance(chanceOfStrayBackKey)) return robot.PressBackKey();
+  std::optional<Engine::Vec2> pixel = again;
+  if (!pixel && robot.Chance(chanceOfSomeControl)) pixel = PixelOfSomeControl(robot);
+  if (!pixel)
+    pixel = {robot.Random().Float() * static_cast<float>(Engine::Screen::Width()),
+             robot.Random().Float() * static_cast<float>(Engine::Screen::Height())};
+  if (LeavesTheAccount(*pixel)) return;
+  std::vector<Engine::UIHit> hits;
+  Engine::UIEvents::HitsAt(*pixel, hits);
+  robot.Press(*pixel, secondsOfAStrayTap,
+              "strays to " + (hits.empty() ? std::string("nothing") : hits[0].object->Where()));
+}
+
+}  // namespace QIV::Debug

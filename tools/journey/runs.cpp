@@ -1,0 +1,74 @@
+#include "runs.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <nlohmann/json.hpp>
+
+#include "engine/base/stack.h"
+#include "engine/system/temporary_folder.h"
+
+namespace QIV::Debug {
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE(JourneyReport, levels, starts, kills, days, met, fault)
+}
+
+namespace Journeys {
+
+using QIV::Debug::JourneyOptions, QIV::Debug::JourneyReport;
+
+namespace {
+constexpr int cannotRun = 2;  // exit code: no journey would fare better
+
+[[noreturn]] void MakeAndWrite(const JourneyOptions& options, const std::string& path) {
+  try {
+    const nlohmann::json report = QIV::Debug::MakeJourney(options);
+    std::ofstream(path) << report.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    std::exit(cannotRun);
+  }
+  std::exit(0);
+}
+
+JourneyReport ReportOf(std::int32_t seed, int status, const std::string& path) {
+  if (WIFEXITED(status) && WEXITSTATUS(status) == 0) return nlohmann::json::parse(std::ifstream(path));
+  JourneyReport crashed;
+  crashed.fault = "seed " + std::to_string(seed) + ": its process ended with " +
+                  (WIFSIGNALED(status) ? "signal " + std::to_string(WTERMSIG(status))
+                                       : "exit code " + std::to_string(WEXITSTATUS(status))) +
+                  '\n';
+  return crashed;
+}
+}  // namespace
+
+void Run(JourneyOptions options, int runs, int jobs, const std::function<void(const JourneyReport&)>& take) {
+  if (runs == 1) return take(QIV::Debug::MakeJourney(options));  // where a debugger can follow
+  const Engine::TemporaryFolder folder;
+  // So that what a crashed journey leaves behind goes with this folder.
+  ::setenv("TMPDIR", folder.Path().c_str(), /*overwrite=*/true);
+  const auto pathOf = [&](std::int32_t seed) { return folder.Path() + '/' + std::to_string(seed) + ".json"; };
+  std::map<pid_t, std::int32_t> seeds;  // of those that run
+  bool hopeless = false;
+  while (!seeds.empty() || (runs > 0 && !hopeless)) {
+    if (runs > 0 && !hopeless && std::ssize(seeds) < jobs) {
+      std::fflush(nullptr);
+      const pid_t child = ::fork();
+      Engine::Require(child >= 0, "no room for another process");
+      if (child == 0) MakeAndWrite(options, pathOf(options.seed));
+      seeds[child] = options.seed++;
+      --runs;
+      continue;
+    }
+    int status = 0;
+    const auto ended = seeds.extract(::wait(&status));
+    if (!ended) continue;
+    hopeless |= WIFEXITED(status) && WEXITSTATUS(status) == cannotRun;
+    if (!hopeless) take(ReportOf(ended.mapped(), status, pathOf(ended.mapped())));
+  }
+  if (hopeless) throw std::runtime_error("The journeys were given up.");
+}
+
+}  // namespace Journeys
