@@ -1,5 +1,6 @@
 // The daily challenge and the collection event, for the island's welcome chain and banner.
 #pragma once
+#include "engine/scene/routine.h"
 #include "game/events/challenge/daily_challenge_vo.h"
 #include "game/metagame/islands/i_island_events.h"
 
@@ -22,6 +23,7 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
 
  private:
   void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+  static Engine::Routine WatchForDueChallengeContent(Engine::Ref<IslandEvents> self);
 };
 
 }  // namespace QIV::Metagame
