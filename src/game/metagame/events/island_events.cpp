@@ -17,6 +17,7 @@ void IslandEvents::Initialize() {
   DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
       Listen<&IslandEvents::OnDailyChallengeEnded>(this));
   ServiceLocator::GetRoutineService()->StartRoutine(WatchForDueChallengeContent(this));
+  JoinCollectionEvent();
 }
 
 // ---- The daily challenge
@@ -69,7 +70,5 @@ Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEven
     co_await Engine::Seconds(secondsBetweenLooks);
   }
 }
-
-// ---- The collection event
 
 }  // namespace QIV::Metagame
