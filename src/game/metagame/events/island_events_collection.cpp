@@ -27,10 +27,7 @@ Engine::Routine AwaitIslandAtRest() {
   for (float rested = 0; rested < secondsAtRestBeforeRewards;) {
     co_await Engine::NextFrame();
     const MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool rests = metagame && metagame->IsAtRest() &&
-                       !ServiceLocator::GetUIService()->IsInLetterboxMode() &&
-                       metagame->StartMetagameCameraZoomState() == CameraZoom::Finished;
-    rested = rests ? rested + Engine::Frame::Delta() : 0;
+    rested = metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
   }
 }
 
