@@ -20,8 +20,8 @@ static constexpr std::string_view head =
     "% "
     "in daily challenges (from 1001), and 70 to 90 % in collection events (from 2001), with their "
     "collectibles.\n\n"
-    "| level | idea | shots | needed | won % | turn s | file |\n"
-    "|--:|:--|--:|--:|--:|--:|:--|\n";
+    "| level | idea | shots | needed | won % | hardest seed % | turn s | file |\n"
+    "|--:|:--|--:|--:|--:|--:|--:|:--|\n";
 
 std::string Figures::SumOf(std::string_view file) {
   return Engine::Crypto::Hex(Engine::Crypto::Md5(file)).substr(0, 8);
@@ -37,10 +37,14 @@ Table ReadTable() {
       const std::size_t first = cell.find_first_not_of(' ');
       cells.push_back(first == cell.npos ? "" : cell.substr(first, cell.find_last_not_of(' ') - first + 1));
     }
-    if (cells.size() != 8 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
-    table[std::stoi(cells[1])] = {
-        cells[2], std::stoi(cells[3]), std::stoi(cells[4]), std::stoi(cells[5]), std::stod(cells[6]),
-        cells[7]};
+    if (cells.size() != 9 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
+    table[std::stoi(cells[1])] = {.idea = cells[2],
+                                  .shots = std::stoi(cells[3]),
+                                  .needed = std::stoi(cells[4]),
+                                  .won = std::stoi(cells[5]),
+                                  .hardestSeed = std::stoi(cells[6]),
+                                  .turn = std::stod(cells[7]),
+                                  .sum = cells[8]};
   }
   return table;
 }
@@ -50,7 +54,7 @@ bool WriteTable(const Table& table) {
   text << head << std::fixed << std::setprecision(1);
   for (const auto& [level, f] : table)
     text << "| " << level << " | " << f.idea << " | " << f.shots << " | " << f.needed << " | " << f.won
-         << " | " << f.turn << " | " << f.sum << " |\n";
+         << " | " << f.hardestSeed << " | " << f.turn << " | " << f.sum << " |\n";
   return Engine::Files::Write(tableFile, text.str());
 }
 

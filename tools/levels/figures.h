@@ -8,12 +8,13 @@ namespace Levels {
 
 /// What 200 games of a robot say about a level, and which drawing they were played on.
 struct Figures {
-  std::string idea;  // the first line of the level's file
-  int shots = 0;     // that the level gives
-  int needed = 0;    // by half of the games
-  int won = 0;       // percent
-  double turn = 0;   // seconds from shot to shot, the median
-  std::string sum;   // of the level's file
+  std::string idea;     // the first line of the level's file
+  int shots = 0;        // that the level gives
+  int needed = 0;       // by half of the games
+  int won = 0;          // percent
+  int hardestSeed = 0;  // percent won with it
+  double turn = 0;      // seconds from shot to shot, the median
+  std::string sum;      // of the level's file
 
   static std::string SumOf(std::string_view file);
 };

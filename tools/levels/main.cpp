@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
+#include <limits>
 #include <regex>
 
 #include "bot/game.h"
@@ -18,32 +19,54 @@ namespace Levels {
 using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 
 static constexpr int mostShots = 100;
+static constexpr int leastWonOfASeed = 10;  // percent: more than one lucky game
 
 /// How many shots each game needs, the shortest first. What it doesn't win with all shots counts as more.
-static std::vector<int> Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures) {
+using Needed = std::vector<int>;
+using NeededBySeed = std::map<int, Needed>;
+
+static NeededBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures) {
   const Engine::Asset<LevelData> level = LevelData::Read(file.text, file.path).release();
   const std::vector<int> seeds = level->Seeds();
+  if (seeds.empty()) throw std::runtime_error(file.path + " has no seeds");
   level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
-  std::vector<int> needed;
+  NeededBySeed needed;
   Bot::Result all;
   for (int run = 0; run < runs; ++run) {
-    const int seed = seeds.empty() ? run : seeds[static_cast<std::size_t>(run) % seeds.size()];
+    const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
     const Bot::Result result = game.Play(level, seed, 2 * mostShots);
-    needed.push_back(result.won ? result.hopperNeeded : mostShots + 1);
+    needed[seed].push_back(result.won ? result.hopperNeeded : mostShots + 1);
     all += result;
   }
-  std::sort(needed.begin(), needed.end());
+  for (auto& [seed, games] : needed) std::ranges::sort(games);
   figures.turn = all.MedianTurn();
   return needed;
 }
 
-static int Won(const std::vector<int>& needed, int shots) {
+static Needed AllSeeds(const NeededBySeed& bySeed) {
+  Needed all;
+  for (const auto& [seed, games] : bySeed) all.insert(all.end(), games.begin(), games.end());
+  std::ranges::sort(all);
+  return all;
+}
+
+static int Won(const Needed& needed, int shots) {
   const auto won = std::upper_bound(needed.begin(), needed.end(), shots) - needed.begin();
   return static_cast<int>(100 * won / static_cast<std::ptrdiff_t>(needed.size()));
 }
 
+static int ShotsOf(const LevelFile& file) {
+  return LevelData::Read(file.text, file.path)->HopperData().HopperSize();
+}
+
+static void ReplaceInLevel(LevelFile& file, const std::string& pattern, const std::string& text) {
+  file.text =
+      std::regex_replace(file.text, std::regex(pattern), text, std::regex_constants::format_first_only);
+  if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
+}
+
 /// Writes into the level's file how many shots bring the robot where it should be.
-static void Tune(LevelFile& file, int level, const std::vector<int>& needed) {
+static void TuneShots(LevelFile& file, int level, const Needed& needed) {
   const Aim aim = AimOf(level);
   const auto away = [&](int shots) { return std::abs(2 * Won(needed, shots) - aim.least - aim.most); };
   int shots = 3;
@@ -52,9 +75,37 @@ static void Tune(LevelFile& file, int level, const std::vector<int>& needed) {
   if (level <= 10) shots = std::max(shots, needed[needed.size() / 2] * 3 / 2);
   constexpr int shotsOfFirstLevel = 20;  // enough for a player who only aims where the tutorial's finger did
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
-  file.text = std::regex_replace(file.text, std::regex("\nshots [0-9]+"), "\nshots " + std::to_string(shots),
-                                 std::regex_constants::format_first_only);
-  if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
+  ReplaceInLevel(file, "\nshots [0-9]+", "\nshots " + std::to_string(shots));
+}
+
+/// Seeds that are won too seldom give way to the next numbers. False when there are none.
+static bool ReplaceHardSeeds(LevelFile& file, const NeededBySeed& bySeed) {
+  const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
+  int next = highest;
+  std::string kept, added;
+  for (const auto& [seed, games] : bySeed)
+    if (Won(games, shots) >= leastWonOfASeed)
+      kept += ' ' + std::to_string(seed);
+    else
+      added += ' ' + std::to_string(++next);
+  if (!added.empty()) ReplaceInLevel(file, "\nseeds [0-9 ]*[0-9]", "\nseeds" + kept + added);
+  return !added.empty();
+}
+
+static NeededBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int runs, Figures& figures) {
+  constexpr int mostRounds = 8;
+  for (int round = 1;; ++round) {
+    NeededBySeed needed = Play(game, file, runs, figures);
+    TuneShots(file, level, AllSeeds(needed));
+    if (round == mostRounds || !ReplaceHardSeeds(file, needed)) return needed;
+  }
+}
+
+/// Empty when the level is as it should be.
+static const char* Fault(int level, const Figures& figures) {
+  if (figures.won < AimOf(level).least) return "too hard";
+  if (figures.won > AimOf(level).most) return "too easy";
+  return figures.hardestSeed < leastWonOfASeed ? "too hard with one seed" : "";
 }
 
 /// After each level, so that a long run can be stopped. Rows of deleted levels go.
@@ -73,7 +124,10 @@ static int Check(const Table& table) {
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
       std::fprintf(stderr, "level %d has changed since it was played: ./dev levels\n", level), ++wrong;
   for (const auto& [level, figures] : table)
-    if (!levels.contains(level)) std::fprintf(stderr, "level %d is no more: ./dev levels\n", level), ++wrong;
+    if (!levels.contains(level))
+      std::fprintf(stderr, "level %d is no more: ./dev levels\n", level), ++wrong;
+    else if (const char* fault = Fault(level, figures); *fault)
+      std::fprintf(stderr, "level %d is %s: ./dev levels --level %d --tune\n", level, fault, level), ++wrong;
   return wrong > 0;
 }
 
@@ -82,15 +136,20 @@ static int Check(const Table& table) {
 int main(int count, char** words) {
   using namespace Levels;
   std::string picture;
-  int only = 0, runs = 200;
+  int only = 0, from = 0, to = std::numeric_limits<int>::max(), runs = 200;
   bool all = false, tune = false, check = false;
   const std::vector<Engine::Option> options{
       Engine::Takes("--level", "N", "plays this one, changed or not", only),
       Engine::Takes("--all", "plays all: the robot or the rules have changed", all),
+      Engine::Takes("--from", "N", "none before this one", from),
+      Engine::Takes("--to", "N", "none after this one", to),
       Engine::Takes("--runs", "N", "games of each", runs),
-      Engine::Takes("--tune", "gives the levels that it plays as many shots as they should have", tune),
+      Engine::Takes(
+          "--tune",
+          "gives the levels that it plays the shots that they should have, and seeds that can be won", tune),
       Engine::Takes("--picture", "FILE", "draws all levels side by side, and plays none", picture),
-      Engine::Takes("--check", "only tells whether the table is up to date", check)};
+      Engine::Takes("--check", "only tells whether the table is up to date, and all levels in their bands",
+                    check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
 
   try {
@@ -100,23 +159,25 @@ int main(int count, char** words) {
     Engine::TestWorld world;
     Engine::OpenContent();
     Bot::Game game(1 / 60.);
-    std::printf("%5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "turn");
+    std::printf("%5s %6s %6s %5s %5s %6s\n", "level", "shots", "needed", "won", "seed", "turn");
     for (auto& [level, file] : AllLevels()) {
+      if (level < from || level > to) continue;
       Figures figures;
       if (const auto known = before.find(level); known != before.end()) figures = known->second;
       if (only ? level != only : !all && figures.sum == Figures::SumOf(file.text)) continue;
-      const std::vector<int> needed = Play(game, file, runs, figures);
-      if (tune) Tune(file, level, needed);
+      const NeededBySeed bySeed =
+          tune ? PlayAndTune(game, file, level, runs, figures) : Play(game, file, runs, figures);
+      const Needed needed = AllSeeds(bySeed);
       figures.idea = file.Idea();
       figures.sum = Figures::SumOf(file.text);
-      figures.shots = LevelData::Read(file.text, file.path)->HopperData().HopperSize();
+      figures.shots = ShotsOf(file);
       figures.needed = needed[needed.size() / 2];
       figures.won = Won(needed, figures.shots);
-      const char* remark = AimOf(level).Holds(figures.won)    ? ""
-                           : figures.won < AimOf(level).least ? "  too hard"
-                                                              : "  too easy";
-      std::printf("%5d %6d %6d %4d%% %5.1fs%s\n", level, figures.shots, figures.needed, figures.won,
-                  figures.turn, remark);
+      figures.hardestSeed = 100;
+      for (const auto& [seed, games] : bySeed)
+        figures.hardestSeed = std::min(figures.hardestSeed, Won(games, figures.shots));
+      std::printf("%5d %6d %6d %4d%% %4d%% %5.1fs  %s\n", level, figures.shots, figures.needed, figures.won,
+                  figures.hardestSeed, figures.turn, Fault(level, figures));
       std::fflush(stdout);
       UpdateTable({{level, figures}});
     }
