@@ -50,7 +50,8 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
       .Fields<&P::level, &P::levelObjective, &P::lifeAmount, &P::lifeDuration, &P::gemAmount,
               &P::noAdAvailableText, &P::goal, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
               &P::pregameBoostSettings, &P::lifeUnlimitedSymbol, &P::adButtonGroup, &P::adButton,
-              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::dictionary>()
+              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::dictionary,
+              &P::dailyChallengeUIBehaviour>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
@@ -99,6 +100,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   adButtonGroup->SetActive(true);
   UpdateButtonSetup();
   DrawLifeTimer();
+  dailyChallengeUIBehaviour->Show(gameplayMode);
   OnPrepared.CallListeners(gameplayMode, levelData->LevelId());
 
   game.Input()->Pause(this, {.inputHandler = true});

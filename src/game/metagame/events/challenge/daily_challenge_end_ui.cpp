@@ -69,7 +69,9 @@ void EndOfChallenge::Initialize() {
 
 Engine::Routine EndOfChallenge::CountDownTo(Vexo::DateTime start) {
   for (;;) {
-    const auto left = std::chrono::ceil<std::chrono::seconds>(start - TIMEPROVIDER.ServerTimeUtc()).count();
+    const auto left = std::chrono::ceil<std::chrono::seconds>(
+                          start - com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc())
+                          .count();
     if (left < 0) break;
     timerText->Set(com::kvib::lib::util::TimeHelper::FormatDuration(static_cast<int>(left)));
     co_await Engine::Seconds(1);

@@ -4,11 +4,11 @@
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
-#include "game/metagame/events/challenge/challenge_screens.h"
-#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/economy/reward_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/tutorial/toasters.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -110,7 +110,7 @@ Engine::Routine Overview::RunTimer() {
   // A level that is being started closes the overview, and a purchase above it gets its answer first.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
-  if (parentUiContainer->InitializedOrOpen()) RunIsOverFlow();
+  RunWhileOpen(&Overview::RunIsOverFlow);
 }
 
 void Overview::Close(bool startMetagame) {
@@ -143,13 +143,11 @@ void Overview::OnCloseButtonClicked() {
 }
 
 void Overview::OnContinueButtonClicked() {
-  using Gameplay::UI::PreGameUI;
-  IGameService* game = ServiceLocator::GetGameService();
-  if (!Click() || !game) return;
+  using Metagame::MetagameService;
+  if (!Click() || IsStandaloneScene()) return;
   // Another device may have ended the challenge while the overview was open.
   if (!CanPlayOn() || !DailyChallengeService::Instance().IsAbleToPlay()) return Close(/*startMetagame=*/true);
-  game->UI()->GetUIContainer<PreGameUI>().Show(*game, PreGameUI::PreGameUIState::DailyChallengeStandard,
-                                               Gameplay::GameplayMode::Standard);
+  ServiceLocator::GetMetagameService()->StartLevel(MetagameService::PreGameUIState::DailyChallengeStandard);
 }
 
 void Overview::OnChestClicked() {
@@ -184,21 +182,21 @@ void Overview::RunIsOverFlow() {
 
 void Overview::RunRewardFlow() {
   if (!ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) return RewardNotClaimed();
-  const auto afterSpinner = [](Action step) {
-    return [step = std::move(step)] {
+  const auto afterSpinner = [this](Step step) {
+    return [self = Engine::Ref<Overview>(this), step] {
       Vexo::LoadingScreen::HideSpinner();
-      step();
+      if (self) self->RunWhileOpen(step);
     };
   };
   Vexo::LoadingScreen::ShowSpinner();
-  RewardService::Instance().ClaimReward(challenge.RewardId(),
-                                        afterSpinner(WhileOpen(&Overview::RewardClaimed)),
-                                        afterSpinner(WhileOpen(&Overview::RewardNotClaimed)));
+  RewardService::Instance().ClaimReward(challenge.RewardId(), afterSpinner(&Overview::RewardClaimed),
+                                        afterSpinner(&Overview::RewardNotClaimed));
 }
 
 void Overview::RewardClaimed() {
-  if (RewardUIContainer* popup = ChallengeScreens::ShowReward(challenge.Theme, challenge.Rewards, {}))
-    WhenClosed(*popup, WhileOpen(&Overview::RunFinishedOrCompletedFlow));
+  auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
+  if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, {}))
+    WhenClosed(popup, &Overview::RunFinishedOrCompletedFlow);
   else
     RunFinishedOrCompletedFlow();
 }
@@ -209,7 +207,7 @@ void Overview::RewardNotClaimed() {
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
               Get("DailyChallengesGeneric/offline_reward_body"), {}, {}, /*confirmOnly=*/true);
-  WhenClosed(dialog, WhileOpen(&Overview::RunFinishedOrCompletedFlow));  // also by the back key
+  WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also by the back key
 }
 
 void Overview::RunFinishedOrCompletedFlow() {
@@ -221,14 +219,25 @@ void Overview::RunFinishedOrCompletedFlow() {
 
 void Overview::ShowLastWords(std::string_view name) {
   const bool tutorial = DailyChallengeService::Instance().IsTutorialChallenge();
-  ShowChallengeToaster(tutorial ? "DailyChallengesGeneric/" + std::string(name) : ThemeTerm(name),
-                       WhileOpen(&Overview::RunIsOverFlow));
+  const std::string term = tutorial ? "DailyChallengesGeneric/" + std::string(name) : ThemeTerm(name);
+  auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
+  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(term),
+               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  WhenClosed(toaster, &Overview::RunIsOverFlow);  // after Show, which ends a closing that still runs
 }
 
-Action Overview::WhileOpen(void (Overview::*step)()) {
-  return [self = Engine::Ref<Overview>(this), step] {
-    if (self && self->parentUiContainer->InitializedOrOpen()) (self.Get()->*step)();
-  };
+void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {
+  stepAfterPopup = step;
+  popup.OnClosed.RegisterListener(Listen<&Overview::PopupAboveClosed>(this));
+}
+
+void Overview::PopupAboveClosed(Vexo::UIContainer* popup) {
+  popup->OnClosed.DeregisterListener(Listen<&Overview::PopupAboveClosed>(this));
+  RunWhileOpen(stepAfterPopup);
+}
+
+void Overview::RunWhileOpen(Step step) {
+  if (parentUiContainer->InitializedOrOpen()) (this->*step)();
 }
 
 }  // namespace QIV::DailyChallenge

@@ -50,6 +50,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   void OnChestClicked();
 
  private:
+  using Step = void (DailyChallengeFeatureUIController::*)();
   static Snapshot& Last();
   bool CanPlayOn() const { return state == State::Default || state == State::StepFinished; }
   void Setup(const DailyChallengePlayerVO& player);
@@ -64,8 +65,10 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   void RewardNotClaimed();
   void RunFinishedOrCompletedFlow();
   void ShowLastWords(std::string_view name);
-  /// Does nothing once the overview has closed.
-  Action WhileOpen(void (DailyChallengeFeatureUIController::*step)());
+  /// Runs the step once, in whichever way the popup closes.
+  void WhenClosed(Vexo::UIContainer& popup, Step step);
+  void PopupAboveClosed(Vexo::UIContainer* popup);
+  void RunWhileOpen(Step step);
   void Close(bool startMetagame);
 
   // ---- set up by content
@@ -78,6 +81,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   DailyChallengeVO challenge;  // of the snapshot
   State state = State::Default;
   bool isGamePlayActive = false;
+  Step stepAfterPopup = nullptr;
   int failedAnimationsLeft = 2;  // of the chest and of the rewards, in any order
 };
 

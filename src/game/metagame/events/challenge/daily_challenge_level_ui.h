@@ -3,7 +3,7 @@
 #pragma once
 #include "game/metagame/events/challenge/daily_challenge_end_ui.h"
 #include "game/metagame/events/challenge/daily_challenges_rewards_controller.h"
-#include "game/player/records/shop_records.h"
+#include "game/player/records/item_vo.h"
 
 namespace QIV::DailyChallenge {
 

@@ -3,28 +3,14 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
-#include "game/metagame/events/challenge/themed_part.h"
-#include "game/tutorial/toasters.h"
-#include "game/ui/ui_service.h"
-#include "game/util/script_localization.h"
+#include "game/events/challenge/themed_part.h"
 
 namespace QIV::DailyChallenge {
 
 using com::kvib::qiv::data::DailyChallenges_LocalDebugData;
 using com::kvib::qiv::service::DailyChallengeService;
 
-/// Stands on a popup until that has closed once.
-class ClosedOnceListener : public Vexo::SceneBehaviour {
- public:
-  static void Describe(Engine::Description<ClosedOnceListener>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  void PopupClosed(Vexo::UIContainer*) {
-    const Action run = std::exchange(action, {});
-    Engine::Destroy(this);
-    if (run) run();
-  }
-  Action action;
-};
-ENGINE_REGISTER(ThemedPopup, ClosedOnceListener);
+ENGINE_REGISTER(ThemedPopup);
 
 bool IsStandaloneScene() { return !ServiceLocator::GetGameService(); }
 
@@ -42,19 +28,6 @@ std::optional<DailyChallengePlayerVO> CurrentPlayer() {
 
 Engine::Asset<DailyChallengesThemeConfig> ConfigOf(DailyChallengeThemeId theme) {
   return theme == DailyChallengeThemeId::None ? nullptr : DailyChallengesThemeConfig::GetConfigById(theme);
-}
-
-void ShowChallengeToaster(std::string_view term, Action onClosed) {
-  auto& toaster = ServiceLocator::GetUIService()->GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(term),
-               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  WhenClosed(toaster, std::move(onClosed));  // after Show, which ends a closing that is still running
-}
-
-void WhenClosed(Vexo::UIContainer& popup, Action action) {
-  auto& listener = popup.Object().Add<ClosedOnceListener>();
-  listener.action = std::move(action);
-  popup.OnClosed.RegisterListener(Engine::Listen<&ClosedOnceListener::PopupClosed>(&listener));
 }
 
 void ThemedPopup::Describe(Engine::Description<ThemedPopup>& d) {

@@ -21,10 +21,6 @@ std::optional<DailyChallengeVO> CurrentChallenge();
 std::optional<DailyChallengePlayerVO> CurrentPlayer();
 /// None for the theme None, without a word in the log.
 Engine::Asset<DailyChallengesThemeConfig> ConfigOf(DailyChallengeThemeId theme);
-/// Wick's words; `onClosed` runs when the player has tapped them away.
-void ShowChallengeToaster(std::string_view term, Action onClosed);
-/// Runs `action` when the popup closes the next time, in whichever way.
-void WhenClosed(Vexo::UIContainer& popup, Action action);
 
 /// Every showing has a container of its own. One that has nothing to show answers false and is destroyed.
 class ThemedPopup : public UI::DynamicUIContainer {

@@ -1,4 +1,4 @@
-#include "game/metagame/events/challenge/themed_part.h"
+#include "game/events/challenge/themed_part.h"
 
 #include "engine/animate/animator.h"
 #include "engine/ui/image.h"
