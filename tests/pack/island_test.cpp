@@ -28,6 +28,7 @@ ground
     disc at=0,1,0 r=4,1 round=.3
 chest at=2,2
 threats at=-2,2
+  berth at=0,3.5
 pet at=0,1
 pet at=1,0
 major "Pole" at=0,-2 rarity=Rare paint=1
