@@ -4,7 +4,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
-#include "game/metagame/shop/pending_purchase.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/lives_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
@@ -153,7 +153,7 @@ void AskForLivesUI::AcceptLives() {
 }
 
 void AskForLivesUI::Finish(bool livesGranted) {
-  CloseAfterAnswer(this);
+  CloseWithPopupsAbove(this);
   if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);
 }
 

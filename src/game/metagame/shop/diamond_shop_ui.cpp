@@ -5,6 +5,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/shop/pending_purchase.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/purchase_status_ui.h"
 #include "game/metagame/shop/reward_ui_container.h"
@@ -150,7 +151,7 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   user.PurchaseItem(
       *item,
       [pending, self = Engine::Ref<DiamondShopUI>(this)](const PlayFab::PurchaseItemResult&) {
-        CloseAfterAnswer(self.Get());
+        CloseWithPopupsAbove(self.Get());
         ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
       },
       [](const std::string&) { ShowPurchaseStatus(ItemType::Coins, /*success=*/false); });
