@@ -48,9 +48,10 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
   using P = PreGameUI;
   d.Base<UIContainer>()
       .Fields<&P::level, &P::levelObjective, &P::lifeAmount, &P::lifeDuration, &P::gemAmount,
-              &P::noAdAvailableText, &P::goal, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
-              &P::pregameBoostSettings, &P::lifeUnlimitedSymbol, &P::adButtonGroup, &P::adButton,
-              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::dictionary>()
+              &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration,
+              &P::pregameBoosterChooseButtons, &P::pregameBoostSettings, &P::lifeUnlimitedSymbol,
+              &P::adButtonGroup, &P::adButton, &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects,
+              &P::dictionary>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
@@ -91,6 +92,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   shownLevelId = levelData->LevelId();
   UserService& user = UserService::Instance();
   ShowPanelOf(reason);
+  headerBanner->Object().SetActive(false);
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
                                                                gameplayMode);

@@ -1,8 +1,8 @@
 #include "game/metagame/level_flow/waiting_purchase.h"
 
 #include "game/core/service_locator.h"
-#include "game/ui/close_with_popups_above.h"
 #include "game/player/user_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

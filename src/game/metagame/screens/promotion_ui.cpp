@@ -198,7 +198,9 @@ void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
-  if (stage != Stage::Offering || !InitializedOrOpen() || ServiceLocator::GetUIService()->GetTopUIContainer() != this) return;
+  if (stage != Stage::Offering || !InitializedOrOpen() ||
+      ServiceLocator::GetUIService()->GetTopUIContainer() != this)
+    return;
   if (WasPaidLate())
     OnPurchaseConfirmed();
   else if (seconds < 1)

@@ -2,8 +2,8 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
-#include "game/ui/close_with_popups_above.h"
 #include "game/player/user_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"

@@ -24,8 +24,9 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
   const std::string& offered = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
   if (offered.empty() || inventory.ContainsItem(offered) || ownsPetOf(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
-    return bought.ItemId == bundle.itemIdInCatalogue && (bundle.IsFlexiblePromotion() || (bought.DateUtc >= bundle.StartTimeUTC &&
-           bought.DateUtc <= bundle.EndTimeUTC));
+    return bought.ItemId == bundle.itemIdInCatalogue &&
+           (bundle.IsFlexiblePromotion() ||
+            (bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC));
   });
 }
 

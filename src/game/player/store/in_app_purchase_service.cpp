@@ -66,8 +66,8 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// PromotionUI records an offer that the player has waited for. After a time-out or a kill only the product is
-/// known.
+/// PromotionUI records an offer that the player has waited for. After a time-out or a kill only the product
+/// is known.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsIt = [&](const PromotionBundleData& offer) {
