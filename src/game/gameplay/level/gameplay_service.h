@@ -62,6 +62,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   int SpecialPowerIndex() const override;
   void SwitchSpecialPower(int specialPowerIndex) override;
   void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
+  void Abandon() override;
   void InstantWin() override { EndAtOnce(/*won=*/true); }
   void InstantLose() override { EndAtOnce(/*won=*/false); }
   const AllSpecialPowers& SpecialPowers() const { return *specialPowers; }
@@ -92,6 +93,7 @@ class GameplayService : public Vexo::SceneBehaviour,
  private:
   // a level begins
   void GameplayStarted(QIV::Gameplay::GameplayMode mode);
+  void LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode);
   void MetagameStarted();
   void ActivateGameplayEnvironment();
   void BeginLevel(bool restart);

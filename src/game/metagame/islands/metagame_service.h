@@ -27,6 +27,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void Initialize(IGameService& game, bool loadIslandOnInitialize);
   /// From a start of the metagame to the next start of a level.
   bool Activated() const { return activated; }
+  /// The player has the island: no popup, no flight of the camera, no loading.
+  bool IsAtRest() const;
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }

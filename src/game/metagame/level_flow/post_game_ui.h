@@ -39,7 +39,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> headingWin, scoreText, coinText, goalProgress;
   Engine::Ref<Engine::SceneObject> coinContainer;
   StandardHardLevelSceneObjects standardHardLevelSceneObjects;
-  Engine::Ref<Engine::Image> goal;
+  Engine::Ref<Engine::Image> goal, background;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   float secondsToCount = 0.9f;
 

@@ -48,10 +48,10 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
   using P = PreGameUI;
   d.Base<UIContainer>()
       .Fields<&P::level, &P::levelObjective, &P::lifeAmount, &P::lifeDuration, &P::gemAmount,
-              &P::noAdAvailableText, &P::goal, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
-              &P::pregameBoostSettings, &P::lifeUnlimitedSymbol, &P::adButtonGroup, &P::adButton,
-              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::dictionary,
-              &P::dailyChallengeUIBehaviour>()
+              &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration,
+              &P::pregameBoosterChooseButtons, &P::pregameBoostSettings, &P::lifeUnlimitedSymbol,
+              &P::adButtonGroup, &P::adButton, &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects,
+              &P::dictionary, &P::dailyChallengeUIBehaviour>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
@@ -89,8 +89,10 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 
   EndClosing();
   shownAfterRetry = retry;
+  shownLevelId = levelData->LevelId();
   UserService& user = UserService::Instance();
   ShowPanelOf(reason);
+  headerBanner->Object().SetActive(false);
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
                                                                gameplayMode);
@@ -199,8 +201,22 @@ void PreGameUI::RestartLevel() {
 
 void PreGameUI::StartWithBoosts() {
   if (startingGameplay || !InitializedOrOpen()) return;  // a second tap, or a life that came too late
+  if (HasEventMovedOn()) {
+    const bool overNothing =
+        !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
+    Close();
+    if (overNothing) gameService->StartMetagame(false);
+    return;
+  }
   SelectPreGameBoosts();
   StartGameplay(/*immediately=*/false);
+}
+
+/// It has ended while this screen was open, or another has taken its place.
+bool PreGameUI::HasEventMovedOn() const {
+  if (gameplayMode == GameplayMode::Standard) return false;
+  const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
+  return !next || next->LevelId() != shownLevelId;
 }
 
 void PreGameUI::StartGameplay(bool immediately) {

@@ -100,6 +100,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   // starting
   void StartWithBoosts();
+  bool HasEventMovedOn() const;
   void StartGameplay(bool immediately);
   void OnStartGameplay();
 
@@ -115,6 +116,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> level, levelObjective, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
   Engine::Ref<Metagame::PreGameDailyChallengeUI> dailyChallengeUIBehaviour;
   Engine::Ref<Engine::Image> goal;
+  Engine::Ref<Engine::Image> headerBanner;  // hidden unless an event's panel shows it
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   std::vector<Engine::Ref<PreGameBoostButton>> pregameBoosterChooseButtons;
   Engine::Asset<AllPreGameBoostSettings> pregameBoostSettings;
@@ -124,6 +126,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   Engine::Ref<IGameService> gameService;
   GameplayMode gameplayMode = GameplayMode::Standard;
+  int shownLevelId = 0;
   bool shownAfterRetry = false;
   bool startingGameplay = false;  // until the next Show
   bool waitsForLoading = false;   // until the level has started

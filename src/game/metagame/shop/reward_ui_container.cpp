@@ -3,8 +3,8 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
 #include "game/events/challenge/themed_part.h"
-#include "game/metagame/shop/pending_purchase.h"
 #include "game/player/user_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
@@ -43,7 +43,7 @@ void RewardUIContainer::Claim() {
   if (!Open() || CurrentState() == State::Closing) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   const Action onContinue = std::exchange(continueCallback, {});
-  CloseAfterAnswer(this);  // a tutorial's toaster may have come up under the finger
+  CloseWithPopupsAbove(this);  // a tutorial's toaster may have come up under the finger
   if (onContinue) onContinue();
 }
 

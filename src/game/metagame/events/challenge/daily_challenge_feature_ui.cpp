@@ -9,7 +9,7 @@
 #include "game/player/economy/reward_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/tutorial/toasters.h"
-#include "game/metagame/shop/pending_purchase.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -115,7 +115,7 @@ Engine::Routine Overview::RunTimer() {
 
 void Overview::Close(bool startMetagame) {
   chestController->OnAnimationComplete.DeregisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
-  CloseAfterAnswer(parentUiContainer.Get());
+  CloseWithPopupsAbove(parentUiContainer.Get());
   if (isGamePlayActive && startMetagame) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
 }
 
