@@ -40,7 +40,8 @@ std::string ToasterMessage() {
 
 int TrackedWithOrder(std::string_view order) {
   const auto& events = com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents();
-  return static_cast<int>(std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
+  return static_cast<int>(
+      std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
 }
 
 TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
@@ -68,7 +69,7 @@ TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
 
 TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   Game game;
-  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1}));
+  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1, .online = true}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_EQ(LocksOnChest(), 2);
@@ -91,7 +92,6 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesBees/feature_header"));
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
   const int coins = game.User().Coins.Value();
-  game.SetOnline(true);
   ASSERT_TRUE(game.Tap("Reward/Claim"));
   ASSERT_TRUE(game.ReturnsToIsland());
   EXPECT_EQ(game.User().Coins.Value(), coins + 400);
@@ -262,13 +262,29 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
     EXPECT_TRUE(theme->FeatureUI() && theme->WelcomeUI() && theme->TeaserUI() && theme->EndOfChallengesUI() &&
                 theme->NoMoreChallengesUI() && theme->DontLeaveUI() && theme->DesperateBuyUI() &&
                 theme->RewardUI() && theme->ChestTemplate() && theme->MetagameButtonSprite());
-    for (const char* term :
-         {"feature_header", "feature_timer_text", "feature_reward_header", "feature_button", "welcome_header",
-          "welcome_body", "welcome_button", "end_of_challenge_header", "end_of_challenge_body",
-          "end_of_challenge_next", "end_of_challenge_button", "dont_leave_header", "dont_leave_body",
-          "dont_leave_button", "very_db_header", "very_db_body", "very_db_footer", "very_db_button",
-          "challenge_failed_dialogue", "challenge_completed_dialogue", "activation_dialogue",
-          "notif_challenge_starts", "notif_1_hour_left"}) {
+    for (const char* term : {"feature_header",
+                             "feature_timer_text",
+                             "feature_reward_header",
+                             "feature_button",
+                             "welcome_header",
+                             "welcome_body",
+                             "welcome_button",
+                             "end_of_challenge_header",
+                             "end_of_challenge_body",
+                             "end_of_challenge_next",
+                             "end_of_challenge_button",
+                             "dont_leave_header",
+                             "dont_leave_body",
+                             "dont_leave_button",
+                             "very_db_header",
+                             "very_db_body",
+                             "very_db_footer",
+                             "very_db_button",
+                             "challenge_failed_dialogue",
+                             "challenge_completed_dialogue",
+                             "activation_dialogue",
+                             "notif_challenge_starts",
+                             "notif_1_hour_left"}) {
       const std::string key = theme->LocalizationPrefix() + '/' + term;
       EXPECT_NE(Engine::Terms::Get(key), "") << key;
     }
