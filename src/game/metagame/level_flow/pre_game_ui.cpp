@@ -4,6 +4,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/ui_helper.h"
@@ -50,7 +51,8 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
       .Fields<&P::level, &P::levelObjective, &P::lifeAmount, &P::lifeDuration, &P::gemAmount,
               &P::noAdAvailableText, &P::goal, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
               &P::pregameBoostSettings, &P::lifeUnlimitedSymbol, &P::adButtonGroup, &P::adButton,
-              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::dictionary>()
+              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::collectionEventUI,
+              &P::dictionary>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
@@ -99,7 +101,11 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   adButtonGroup->SetActive(true);
   UpdateButtonSetup();
   DrawLifeTimer();
+  collectionEventUI->Hide();
   OnPrepared.CallListeners(gameplayMode, levelData->LevelId());
+  if (gameplayMode == GameplayMode::CollectionEvent && game.StartedGameplayFromCollectionUI() &&
+      com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay())
+    collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
 
   game.Input()->Pause(this, {.inputHandler = true});
   Show();

@@ -4,6 +4,7 @@
 #include "engine/system/settings.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
+#include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/events/collection/collection_event_participants_view.h"
 #include "game/metagame/events/collection/collection_event_views.h"
@@ -233,13 +234,11 @@ void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
 
 void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   if (reward.Reward.itemType == ItemType::Pet) {
-    claimedPet = static_cast<QIV::UI::PetUIDisplay::PetId>(reward.Reward.amount);
-    if (claimedPet == QIV::UI::PetUIDisplay::PetId::None) return;
+    const auto pet = static_cast<PetId>(reward.Reward.amount);
+    if (pet == PetId::None) return;
     if (InitializedOrOpen()) CloseWithPopupsAbove(this);
-    if (gameService->IsMetagameActive()) return PresentPet();
-    // It arrives on the island when its popup closes, so that must not happen over a level.
-    return gameService->Metagame()->OnMetagameReadyForInteraction().RegisterListener(
-        Listen<&CollectionEventMainUI::PresentPet>(this));
+    ServiceLocator::GetRoutineService()->StartRoutine(PresentPet(pet));
+    return;
   }
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
                                        [](const auto& each) { return each->RewardVO().itemId; });
@@ -249,12 +248,13 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   popup.ShowCollectionEvent({reward.Reward}, {});
 }
 
-void CollectionEventMainUI::PresentPet() {
+// The change from a level to the island closes all popups, so it waits for that.
+Engine::Routine CollectionEventMainUI::PresentPet(PetId pet) {
   constexpr int noSection = -2;
-  gameService->Metagame()->OnMetagameReadyForInteraction().DeregisterListener(
-      Listen<&CollectionEventMainUI::PresentPet>(this));
-  UI::PetListUI::OnPurchasedNewPet().CallListeners(claimedPet);
-  gameService->UI()->GetUIContainer<UI::PetStatsUI>().Show(claimedPet, /*justUnlocked=*/true, noSection);
+  co_await Engine::Until(
+      [this] { return gameService->IsMetagameActive() && !Vexo::LoadingScreen::IsActive(); });
+  UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+  gameService->UI()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true, noSection);
 }
 
 void CollectionEventMainUI::OnRewardPopupClosed(Vexo::UIContainer* popup) {

@@ -43,6 +43,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   void Closed() override;
 
  private:
+  using PetId = QIV::UI::PetUIDisplay::PetId;
+
   void Prepare();
   void ShowWelcome();
   void OnWelcomeClosed(Vexo::UIContainer*) { LeaveFinishedLevel(); }
@@ -59,7 +61,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
 
   void ClaimButtonAction(const RewardVO& reward);
   void OnRewardGranted(const RewardVO& reward);
-  void PresentPet();
+  Engine::Routine PresentPet(PetId pet);
   void OnRewardPopupClosed(Vexo::UIContainer* popup);
   Engine::Routine PlayDelayedClaimButtonTransition(Engine::Ref<CollectionEventRewardEntry> entry);
 
@@ -76,7 +78,6 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   std::vector<RewardVO> rewards;                                       // by rising cost
   std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // that of each reward, then spare ones
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
-  QIV::UI::PetUIDisplay::PetId claimedPet{};                           // until the island shows
   int total = 0, counted = 0;                                          // of the group; in the counter
   bool pausesUI = false;
 };

@@ -26,7 +26,7 @@ void CollectionEventParticipantsEntry::Show(int rank,
   const bool own = participant.playfabId == Backend::UserService::Instance().PlayFabUserId();
   nameText->Set(
       own ? Loc::ScriptLocalization::Get("CollectionEvent/You")
-          : com::kvib::lib::facebook::FacebookService::Instance().GetFirstName(participant.facebookId));
+          : com::kvib::lib::facebook::FacebookService::Instance().GetFbFirstNameById(participant.facebookId));
   rankText->Set(std::to_string(rank + 1));
   amountText->Set(std::to_string(std::max(participant.collectedItems, 0)));
   for (std::size_t i = 0; i < medals.size(); ++i) medals[i]->SetActive(static_cast<int>(i) == rank);
