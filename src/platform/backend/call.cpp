@@ -17,7 +17,7 @@ const CatalogItem& Call::Item(const char* key) const {
 
 const Handler& FindHandler(Handler::Kind kind, std::string_view name) {
   for (const auto subject : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(), ItemHandlers(),
-                             RewardHandlers(), MessageHandlers()})
+                             RewardHandlers(), MessageHandlers(), GroupHandlers()})
     for (const Handler& handler : subject)
       if (handler.kind == kind && handler.name == name) return handler;
   if (kind == Handler::Function) throw Refusal(ErrorCode::CloudScriptNotFound, "There is no such function");

@@ -60,6 +60,7 @@ std::span<const Handler> CurrencyHandlers();
 std::span<const Handler> ItemHandlers();
 std::span<const Handler> RewardHandlers();
 std::span<const Handler> MessageHandlers();
+std::span<const Handler> GroupHandlers();
 
 /// Throws Refusal when there is none.
 const Handler& FindHandler(Handler::Kind kind, std::string_view name);
