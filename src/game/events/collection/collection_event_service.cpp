@@ -129,6 +129,7 @@ void CollectionEventService::EventStarted() {
   if (tutorialsAreLoaded) ResetCollectionEventOnEventIDChanged();
   LoadAndCacheFacebookInformation();
   OnCollectionEventStarted.CallListeners();
+  AcceptWaitingInvitations();
 }
 
 bool CollectionEventService::IsAllowedToPlayWithoutEventRunningCheck() const {

@@ -1,6 +1,7 @@
 // The collection event: a group collects items in levels of their own, and its total unlocks rewards.
 #pragma once
 #include <functional>
+#include <map>
 
 #include "engine/assets/asset.h"
 #include "engine/scene/routine.h"
@@ -153,6 +154,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   ParticipantVO* OwnEntry();
   void LoadAndCacheFacebookInformation() const;
   void OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request);
+  void AcceptWaitingInvitations();
 
   void AssignRewardsToCollectionEventReward(EventVO& event) const;
   void PrepareCurrentRewards();
@@ -171,6 +173,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   std::optional<Payload> messagePayload;
   std::vector<ParticipantVO> participants;
   std::vector<std::string> acceptedFacebookRequestsDuringThisSession;
+  /// Those that came while the player might not play. A link mostly opens the game before it has joined.
+  std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
   int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
   bool messagesAreKnown = false;  // so that no payload means no group
   bool isJoining = false;         // one join at a time

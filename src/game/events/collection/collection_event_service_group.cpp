@@ -49,6 +49,7 @@ void CollectionEventService::Clear() {
   messagePayload.reset();
   participants.clear();
   acceptedFacebookRequestsDuringThisSession.clear();
+  waitingInvitations.clear();
   messagesAreKnown = isJoining = false;
   lastTriedEventId.clear();
   finish.reset();
@@ -143,10 +144,7 @@ void CollectionEventService::SubmitItems(int collectedItems) {
   if (!own) return;
   own->collectedItems = SaturatedSum(own->collectedItems, collectedItems);
   SortByCollectedEventItems();
-  if (vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(PLAYFAB_CURRENCY)) {
-    currency->Amount = SaturatedSum(currency->Amount, collectedItems);
-    InventoryService::Instance().CacheToDiskDeferred();
-  }
+  InventoryService::Instance().AddToCurrency(PLAYFAB_CURRENCY, collectedItems);
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(
       action::vo::PlayFabSubmitCollectionEventItemsVO{collectedItems}));
 }
@@ -182,6 +180,7 @@ void CollectionEventService::OnAppRequestProcessed(const std::string& requestId,
                                                    const vo::FbAppRequestVO& request) {
   if (request.type != FB_APP_REQUEST_TYPE) return;
   if (!IsAllowedToPlay()) {
+    waitingInvitations[requestId] = request;
     manager::CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = true;
     return OnLevelNotReached.CallListeners();
   }
@@ -194,6 +193,12 @@ void CollectionEventService::OnAppRequestProcessed(const std::string& requestId,
   acceptedFacebookRequestsDuringThisSession.push_back(requestId);
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(
       action::vo::PlayFabAcceptCollectionEventInviteVO{request.pfId, request.fbId}));
+}
+
+void CollectionEventService::AcceptWaitingInvitations() {
+  manager::CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = false;
+  for (const auto& [requestId, request] : std::exchange(waitingInvitations, {}))
+    OnAppRequestProcessed(requestId, request);
 }
 
 }  // namespace com::kvib::qiv::service
