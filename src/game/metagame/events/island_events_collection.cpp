@@ -95,13 +95,13 @@ Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
   CollectionEventViewManager& manager = CollectionEventViewManager::Instance();
   for (;;) {
     co_await Engine::Until([&manager] { return manager.HasRewardsToShow(); });
-    co_await ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest());
+    co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
     std::vector<Reward> items, pets;
     for (const Reward& reward : manager.TakeRewardsToShow())
       (reward.itemType == ItemType::Pet ? pets : items).push_back(reward);
     if (!items.empty()) ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(items, {});
     for (const Reward& pet : pets) {
-      co_await ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest());
+      co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
       PresentEventPet(pet);
     }
   }
