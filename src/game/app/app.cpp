@@ -10,6 +10,7 @@
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/events/live_events.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/player/economy/catalog_service.h"
@@ -76,6 +77,7 @@ void App::InitServices() {
       {"inventory", [] { service::InventoryService::Instance().Initialize(); }},
       {"island upgrades", [] { service::IslandUpgradeService::Instance().Initialize(); }},
       {"messages", [] { MessageService::Instance().Initialize(std::make_unique<MessageDAO>()); }},
+      {"collection event", [] { service::CollectionEventService::Instance().Initialize(); }},
       {"event triggers", [] { Backend::EventTrigger::Initialize(); }},
       {"backend events", [this] { backendService->RegisterOnApplicationEvents(); }},
       {"user events", [] { Backend::UserService::Instance().RegisterOnApplicationEvents(); }},

@@ -7,6 +7,7 @@
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/metagame/dialogs/rate_us_ui.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
@@ -187,6 +188,7 @@ void GameService::FinishInitialization() {
   onMetagameStarted.CallListeners();
   if (std::exchange(initializationIsFinished, true)) return;
   if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
+  com::kvib::qiv::service::CollectionEventService::Instance().ResetCollectionEventOnEventIDChanged();
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
 }

@@ -1,6 +1,8 @@
 #include "game/events/live_events.h"
 
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_view_manager.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/util/script_localization.h"
@@ -8,6 +10,7 @@
 
 namespace QIV {
 
+using com::kvib::qiv::service::CollectionEventService;
 using com::kvib::qiv::service::DailyChallengeService;
 
 void LiveEvents::Join() {
@@ -17,17 +20,24 @@ void LiveEvents::Join() {
 
 void LiveEvents::ImportTitleData(std::string_view key, const std::string& json) {
   if (key == dailyChallengeTitleKey) DailyChallengeService::Instance().DeserializeRemoteConfig(json);
+  if (key == collectionEventTitleKey) CollectionEventService::Instance().DeserializeConfig(json);
 }
 
 void LiveEvents::ImportPlayerData(const std::string& json) {
   DailyChallengeService::Instance().DeserializeRemotePlayerData(json);
 }
 
-void LiveEvents::Clear() {}
+void LiveEvents::Clear() {
+  CollectionEventService::Instance().Clear();
+  com::kvib::qiv::manager::CollectionEventViewManager::Instance().TakeRewardsToShow();
+}
 
-bool LiveEvents::IsCollectionEventOpen() const { return false; }
+bool LiveEvents::IsCollectionEventOpen() const {
+  return CollectionEventService::Instance().IsAllowedToPlay();
+}
 
-/// A challenge's term gets the name of the threatened pet.
+/// A challenge's term gets the name of the threatened pet. Where the challenge has none, it is the
+/// collection event's.
 std::string LiveEvents::EventText(std::string_view key) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
   Vexo::GCFree::Strings::StringBuilder text(100);
@@ -35,6 +45,10 @@ std::string LiveEvents::EventText(std::string_view key) {
     text.OverwriteWithFormat(
         Loc::ScriptLocalization::Get(challenge.LocalizationPrefix() + '/' + std::string(key)),
         Backend::Data::PetData::PetIdExtension::ToTranslation(challenge.PlayerData()->AffectedPetId));
+  const CollectionEventService& collection = CollectionEventService::Instance();
+  if (text.ToString().empty() &&
+      collection.GetThemeId(/*ignoreActivity=*/true) != CollectionEventService::ThemeId::None)
+    return Loc::ScriptLocalization::Get(collection.LocalizationPrefix() + '/' + std::string(key));
   return std::string(text.ToString());
 }
 

@@ -19,7 +19,7 @@ const std::vector<Handler>& AllHandlers() {
   static const std::vector<Handler> all = [] {
     std::vector<Handler> list;
     for (const auto subject : {AccountHandlers(), PlayerDataHandlers(), CurrencyHandlers(), ItemHandlers(),
-                               RewardHandlers(), MessageHandlers()})
+                               RewardHandlers(), MessageHandlers(), GroupHandlers()})
       list.insert(list.end(), subject.begin(), subject.end());
     return list;
   }();

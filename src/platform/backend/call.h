@@ -60,6 +60,7 @@ std::span<const Handler> CurrencyHandlers();
 std::span<const Handler> ItemHandlers();
 std::span<const Handler> RewardHandlers();
 std::span<const Handler> MessageHandlers();
+std::span<const Handler> GroupHandlers();
 
 const std::vector<Handler>& AllHandlers();
 /// Throws Refusal when there is none.

@@ -34,6 +34,14 @@ constexpr char firstSchema[] = R"(
                         UNIQUE (account, number), UNIQUE (account, id));
 )";
 
+/// A group has the number of the account that founded it.
+constexpr char groupSchema[] = R"(
+  CREATE TABLE group_members (account INTEGER, event_start INTEGER, group_number INTEGER NOT NULL,
+                              items INTEGER NOT NULL, claimed INTEGER NOT NULL, finished INTEGER NOT NULL,
+                              PRIMARY KEY (account, event_start)) WITHOUT ROWID;
+  CREATE INDEX members_by_group ON group_members (event_start, group_number);
+)";
+
 /// Of an account's latest actions. An answer may hold the whole inventory, while an id costs next to nothing.
 constexpr int answersKept = 200, actionIdsKept = 20'000;
 
@@ -130,7 +138,8 @@ Engine::HttpReply EmbeddedBackend::Answer(const Engine::HttpCall& request) {
 }
 
 std::unique_ptr<Engine::Database> EmbeddedBackend::OpenDatabase(const std::string& path) {
-  return std::unique_ptr<Engine::Database>(new Engine::Database(path, {Backend::firstSchema}));
+  return std::unique_ptr<Engine::Database>(
+      new Engine::Database(path, {Backend::firstSchema, Backend::groupSchema}));
 }
 
 Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {

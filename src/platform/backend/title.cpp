@@ -70,6 +70,7 @@ std::optional<int> Title::PetPrice(std::string_view id) const {
 
 std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcMilliseconds) const {
   auto data = fixedData;
+  data.emplace_back(CollectionCalendar::titleDataKey, collectionEvents.TitleDataAt(utcMilliseconds));
   Json promotions = Json::array();
   for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, offerCycleDays, utcMilliseconds));
   data.emplace_back("specialOffers_clientVersion1006002",

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/backend/challenge_calendar.h"
+#include "platform/backend/collection_calendar.h"
 
 namespace Platform::Backend {
 
@@ -107,6 +108,7 @@ struct Title {
   std::vector<DropTable> dropTables;  // by ascending level
   std::map<std::string, int, std::less<>> petPrices;
   std::vector<CoinPrice> coinPrices;
+  CollectionCalendar collectionEvents;
   std::vector<std::pair<std::string, std::string>> fixedData;
   std::vector<Offer> offers;
   int offerCycleDays = 1;

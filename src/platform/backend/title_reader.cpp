@@ -131,6 +131,7 @@ class TitleReader {
     for (const ContentLine& line : dataLines) ReadTitleData(line);
     ReadPets(LinesOf(petsFile).front());
     CheckCatalog(catalogLines.front());
+    title.collectionEvents = CollectionCalendar::Read(LinesOf(CollectionCalendar::file), title);
     for (const ContentLine& line : dataLines) CheckItemsOfTitleData(line);
     if (title.coinPrices.empty()) dataLines.front().Fail("convertCoinsGemsTable is missing");
     for (const ContentLine& line : LinesOf(offersFile)) ReadOfferLine(line);
@@ -387,7 +388,8 @@ class TitleReader {
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile) Title::Read(TitleFiles::FromContent());
-  return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile;
+  return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile ||
+         path == CollectionCalendar::file;
 }
 const Engine::ContentCheck titleCheck(&CheckTitle);
 
@@ -395,8 +397,9 @@ const Engine::ContentCheck titleCheck(&CheckTitle);
 
 TitleFiles TitleFiles::FromContent() {
   TitleFiles found;
-  for (const std::string_view path : {catalogFile, titleDataFile, offersFile, challengesFile, petsFile,
-                                      islandTitleData[0].second, islandTitleData[1].second}) {
+  for (const std::string_view path :
+       {catalogFile, titleDataFile, offersFile, challengesFile, CollectionCalendar::file, petsFile,
+        islandTitleData[0].second, islandTitleData[1].second}) {
     const auto point = path.rfind('.');
     for (const auto& bundle : Engine::Assets::Bundles())
       if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, point), path.substr(point + 1)))

@@ -155,8 +155,9 @@ std::optional<std::int64_t> SocialGraph::SecondsToNextAnswer(const std::string& 
 
 void SocialGraph::Repeat(const Request& request, std::int64_t seconds) {
   database.Run(
-      "UPDATE requests SET due_at = ?, times_answered = times_answered + 1 WHERE id = ? AND receiver = ?",
-      GraphNow() + seconds, request.id, request.receiver);
+      "UPDATE requests SET due_at = due_at + ?, times_answered = times_answered + 1 WHERE id = ? AND "
+      "receiver = ?",
+      seconds, request.id, request.receiver);
 }
 
 void SocialGraph::Close(const Request& request) {

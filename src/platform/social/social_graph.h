@@ -65,7 +65,7 @@ class SocialGraph {
   std::vector<Request> DueForCharacters(const std::string& sender);
   /// Seconds until the next one; none when none waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
-  /// A character has answered it, and does so again after so many seconds.
+  /// A character has answered it, and does so again so many seconds after this answer was due.
   void Repeat(const Request& request, std::int64_t seconds);
   /// A character has answered it for good; the same request again is answered a day later at the earliest.
   void Close(const Request& request);

@@ -50,7 +50,7 @@ class EmbeddedBackendTest : public testing::Test {
 TEST_F(EmbeddedBackendTest, ADeviceFindsItsAccountAndItsSaveAgain) {
   EXPECT_EQ(ada.login["NewlyCreated"], true);
   EXPECT_EQ(ada.login["InfoResultPayload"]["UserVirtualCurrency"].dump(),
-            R"({"CO":500,"GE":50,"EN":5,"XP":0})");
+            R"({"CO":500,"GE":50,"EN":5,"XP":0,"CI":0})");
   const std::string save = "'); DROP TABLE user_data; -- ä";
   ada.Send("UpdateUserData", {{"Data", {{"UserData", save}, {save, ""}, {"Old", "1"}}}});
   ada.Send("UpdateUserData", {{"Data", Json::object()}, {"KeysToRemove", {"Old"}}});

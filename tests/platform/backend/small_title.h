@@ -8,6 +8,7 @@ currency CO deposit=500 addableByClient=yes
 currency GE deposit=50
 currency EN deposit=5 perDay=48 max=5 addableByClient=yes
 currency XP addableByClient=yes
+currency CI
 stack Fireball inventoryLimit=4 grantableByClient=yes marker=PowerUpFireball
 bundle FireballBundle price=GE:15 gives=[Fireball:3]
 bundle RefillLivesBundle price=GE:15 gives=[EN:5]
@@ -19,6 +20,9 @@ product PetOffer price=RM:499 gives=[CO:100 FireballBundle:2 Pet3] kept=yes
 chest Chest gives=[CO:400 Fireball:2]
 bundle FTUEReward gives=[GE:10] kept=yes
 reward Prize gives=[GE:5 Fireball]
+bundle EventCoins gives=[CO:300]
+bundle EventGems gives=[GE:60]
+bundle ItemPack price=GE:1 gives=[CI:30]
 )"}},
            {"backend/title_data.tree", {"title_data.tree", R"(pricesByRarity
   PetCosts
@@ -38,6 +42,14 @@ sample on=yes share=0.5 text="12" one=[7]
 )"}},
            {"backend/offers.tree",
             {"offers.tree", "cycle days=7\nExclusivePetOffer PetOffer firstDay=1 days=3\n"}},
+           {"backend/collection_events.tree",
+            {"collection_events.tree",
+             R"(weekly activated=yes firstDay=3 days=3 itemsPerLevel=5 maxFriendInvites=1
+levels ids=[1 2]
+reward EventCoins cost=100
+pet cost=200 fallback=EventGems
+theme Donut pet=Pet3
+)"}},
            {"islands/rarities.json", {"rarities.json", R"({"islands":[]})"}},
            {"islands/talking_heads.json", {"talking_heads.json", R"({"Entries":[]})"}},
            {"Configurations/PetConfiguration.tree", {"pets.tree", R"(+PetConfiguration

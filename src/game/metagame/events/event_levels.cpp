@@ -3,6 +3,8 @@
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_view_manager.h"
 
 namespace QIV {
 
@@ -14,13 +16,23 @@ Gameplay::LevelSetup DailyChallengeLevel() {
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, challenge.LevelData().Get()),
           .dailyChallengeLevelIndex = challenge.CurrentLevelIndex()};
 }
+
+Gameplay::LevelSetup CollectionEventLevel() {
+  auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  const int levelId = event.CurrentLevelId();
+  if (levelId == 0) return {};
+  return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, event.LevelData().Get())};
+}
 }  // namespace
 
 Gameplay::LevelSetup EventLevels::LevelToPlay(Gameplay::GameplayMode mode) {
   if (mode == Gameplay::GameplayMode::DailyChallenge) return DailyChallengeLevel();
+  if (mode == Gameplay::GameplayMode::CollectionEvent) return CollectionEventLevel();
   return {};
 }
 
-int EventLevels::RemaingPumpkinsInLevel() const { return 0; }
+int EventLevels::RemaingPumpkinsInLevel() const {
+  return com::kvib::qiv::manager::CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
+}
 
 }  // namespace QIV

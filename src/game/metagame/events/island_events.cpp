@@ -15,6 +15,7 @@ void IslandEvents::Initialize() {
   Join(this);
   DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
       Listen<&IslandEvents::OnDailyChallengeEnded>(this));
+  JoinCollectionEvent();
 }
 
 // ---- The daily challenge
@@ -52,7 +53,5 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
   MetagameService* metagame = ServiceLocator::GetMetagameService();
   if (metagame && metagame->Activated()) metagame->OnDailyChallengeEnded();
 }
-
-// ---- The collection event
 
 }  // namespace QIV::Metagame

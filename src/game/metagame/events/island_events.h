@@ -1,5 +1,6 @@
 // The daily challenge and the collection event, for the island's welcome chain and banner.
 #pragma once
+#include "engine/scene/routine.h"
 #include "game/events/challenge/daily_challenge_vo.h"
 #include "game/metagame/islands/i_island_events.h"
 
@@ -18,10 +19,18 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
   void ShowEndOfChallengeUI() override;
   bool ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) override;
 
-  // ---- The collection event
+  // ---- The collection event: island_events_collection.cpp
+  bool IsAllowedToPlayCollectionEvent() const override;
+  int GetAmountOfTotalCollectedEventItems() const override;
+  std::optional<LevelNotReached> LevelNotReachedWarning() const override;
+  void ClearLevelNotReachedWarning() override;
+  std::optional<EventItems> ItemsWonInLastLevel() const override;
 
  private:
   void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+  void JoinCollectionEvent();
+  void OnCollectionEventLevelNotReached();
+  static Engine::Routine ShowRewardsOfFinishedGroups();
 };
 
 }  // namespace QIV::Metagame

@@ -1,5 +1,6 @@
 #include "game/metagame/islands/metagame_service.h"
 
+#include "engine/ui/ui_events.h"
 #include "game/backend/backend_service.h"
 #include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
@@ -85,6 +86,13 @@ void MetagameService::Deactivate() {
   for (const auto& element : elements) element->SetActive(false);
   ui->Hide(*this);
   StopRoutine(pullUserData);
+}
+
+bool MetagameService::IsAtRest() const {
+  const Vexo::ILoadingScreen* curtain = ServiceLocator::GetLoadingScreen();
+  return activated && IslandLoaded() && !gameService->UI()->HasActivePopups() &&
+         ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle &&
+         Engine::UIEvents::Enabled() && !(curtain && (curtain->IsActive() || curtain->IsSpinnerActive()));
 }
 
 void MetagameService::RestartPull() {

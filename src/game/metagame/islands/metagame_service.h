@@ -41,6 +41,9 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void CheckPetShopHighlighter() override;
   void TogglePetListHighlighter(bool active);
 
+  /// The island is in view, and no popup, camera flight or loading screen is in the player's way.
+  bool IsAtRest() const;
+
   void Update() override;
 
   // ---- Loading islands: metagame_service_islands.cpp

@@ -4,6 +4,8 @@
 #include "game/backend/backend_service.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_view_manager.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
@@ -29,6 +31,7 @@ namespace QIV {
 
 namespace service = com::kvib::qiv::service;
 using Backend::UserService;
+using com::kvib::qiv::manager::CollectionEventViewManager;
 using Engine::Listen;
 using Gameplay::GameplayMode;
 ENGINE_REGISTER(LevelPlay);
@@ -85,6 +88,7 @@ void LevelPlay::Initialize(IGameService& root) {
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ObjectiveUIClosed>(this));
   powerUpUI = hud.Object().GetBelow<Gameplay::UI::PowerUpUI>(true);
   preGameBoosts.Inject(root);
+  CollectionEventViewManager::Instance().Init(session->Rack(), *session);
 }
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
@@ -147,6 +151,10 @@ void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) { LevelReports::
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const service::ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
   if (result.mode == GameplayMode::Standard) GrantStandardWin(result);
+  if (result.mode == GameplayMode::CollectionEvent) {
+    CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
+    service::CollectionEventService::Instance().LevelEnded(/*won=*/true);
+  }
   UserService::Instance().SaveUserData();
 }
 

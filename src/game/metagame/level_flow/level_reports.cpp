@@ -5,6 +5,7 @@
 #include "game/core/build_info.h"
 #include "game/core/loading/asset_bundle_service.h"
 #include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/user_service.h"
@@ -86,7 +87,7 @@ void SendLevelEnd(const Gameplay::LevelReport& report) {
        .desperateBuyCounter = report.desperateBuys,
        .gameplayMode = report.mode,
        .dailyChallengeLevelIndex = report.dailyChallengeLevelIndex,
-       .collectionEventLevelIndex = Backend::UserService::Instance().CollectionEventLevelIndex});
+       .collectionEventLevelIndex = service::CollectionEventService::Instance().LevelIndex()});
   SendItemUsage(report, levelId);
   if (report.mode == GameplayMode::Standard) SendToLevelServer(report);
   SendInventory();

@@ -1,10 +1,10 @@
 #include "game/metagame/shop/diamond_shop_item.h"
 
 #include "game/core/time/time.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_theme_config.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/store/in_app_purchase_service.h"
-#include "game/player/user_service.h"
-#include "game/ui/sprite_configuration.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Metagame::UI {
@@ -46,12 +46,19 @@ void DiamondShopItem::UpdateContents() {
   showTier(coinImages, !gems);
   showTier(gemImages, gems);
 
-  const Backend::ILiveEvents* events = Backend::UserService::Instance().LiveEvents();
-  const bool collectibles = shopItemVO.collectibleItemAmount > 0 && events && events->IsCollectionEventOpen();
+  const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  const bool collectibles = shopItemVO.collectibleItemAmount > 0 && event.IsAllowedToPlay();
   collectibleItem->Object().SetActive(collectibles);
   if (!collectibles) return;
-  collectibleItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(ItemType::CI));
   collectibleItemAmountText->Set(GrantedAmountText(static_cast<int>(shopItemVO.collectibleItemAmount)));
+  Engine::Asset<com::kvib::qiv::data::CollectionEventThemeConfig> theme;
+  if (!event.TryGetActiveEventThemeConfig(theme)) return;
+  const auto& look = theme->DiamondShopScreen();
+  if (const auto sprite = look.Sprite("CollectibleItem")) collectibleItem->SetSprite(sprite);
+  if (const auto colour = look.Colour("CollectibleItemAmountTextColor"))
+    collectibleItemAmountText->SetColour(*colour);
+  if (const auto edge = look.Colour("CollectibleItemAmountTextMaterial"))
+    collectibleItemAmountText->SetEdge(*edge);
 }
 
 void DiamondShopItem::UpdateBanner() {

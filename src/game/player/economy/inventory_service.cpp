@@ -1,6 +1,7 @@
 #include "game/player/economy/inventory_service.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "engine/describe/json.h"
 #include "game/backend/actions/item_actions.h"
@@ -78,6 +79,14 @@ vo::CurrencyVO* InventoryService::GetCurrency(std::string_view code) {
 int InventoryService::GetCurrencyAmount(std::string_view code) {
   const vo::CurrencyVO* currency = GetCurrency(code);
   return currency ? currency->Amount : -1;
+}
+
+void InventoryService::AddToCurrency(std::string_view code, std::int64_t amount) {
+  vo::CurrencyVO* currency = GetCurrency(code);
+  if (!currency) return;
+  currency->Amount = static_cast<int>(std::clamp<std::int64_t>(currency->Amount + amount, 0, INT_MAX));
+  CacheToDiskDeferred();
+  OnInventoryUpdated.CallListeners({.itemUpdateOnly = true});
 }
 
 const QIV::Backend::VirtualCurrencyDetailEntry* InventoryService::GetVirtualCurrencyDetails(

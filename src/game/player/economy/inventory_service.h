@@ -44,6 +44,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   vo::CurrencyVO* GetCurrency(std::string_view code);
   /// -1 when the player has no such currency.
   int GetCurrencyAmount(std::string_view code);
+  /// Here only. The listeners hear of it as of an item, so that the lives stay as they are.
+  void AddToCurrency(std::string_view code, std::int64_t amount);
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
   const std::vector<vo::PetDropTableVO>* PetDropTables() const;
 

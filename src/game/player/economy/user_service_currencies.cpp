@@ -223,8 +223,13 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
 
 void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
   if (!item) return;
-  for (const auto& [code, amount] : item->BundledVirtualCurrencies)
-    AddLocally(ItemTypeStringExtension::ToItemType(code), amount);
+  for (const auto& [code, amount] : item->BundledVirtualCurrencies) {
+    const ItemType currency = ItemTypeStringExtension::ToItemType(code);
+    if (currency == ItemType::CI)  // the record has no balance of its own for it
+      InventoryService::Instance().AddToCurrency(code, amount);
+    else
+      AddLocally(currency, amount);
+  }
 }
 
 void UserService::GrantItem(const Reward& reward, ItemsCallback onDone, ErrorCallback onError) {

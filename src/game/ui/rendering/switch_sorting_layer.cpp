@@ -12,7 +12,10 @@ std::vector<Engine::Asset<Engine::Texture>> SwitchSortingLayer::Sprites() const 
 }
 
 void SwitchSortingLayer::Created() {
-  if (!spritesToSwitch.empty() || !meshesToSwitch.empty()) return;
+  if (spritesToSwitch.empty() && meshesToSwitch.empty()) CollectAllBelow();
+}
+
+void SwitchSortingLayer::CollectAllBelow() {
   std::vector<Engine::SpriteRenderer*> sprites;
   std::vector<Engine::MeshRenderer*> meshes;
   Object().GetAllBelow(sprites, true);

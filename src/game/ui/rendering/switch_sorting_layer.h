@@ -19,6 +19,8 @@ class SwitchSortingLayer : public SceneBehaviour {
   std::vector<Engine::Asset<Engine::Texture>> Sprites() const;
 
   void Created() override;
+  /// In place of its lists, for an object whose pictures have changed.
+  void CollectAllBelow();
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }
   void SwitchSortingLayerOnAllSprites(Engine::SortingLayer layer);

@@ -1,11 +1,12 @@
 #include "game/gameplay/bubbles/components/collectible_bubble.h"
 
 #include "game/gameplay/played_level.h"
+#include "game/ui/rendering/switch_sorting_layer.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-TEST(CollectibleBubble, KeepsItsFirstSkin) {
+TEST(CollectibleBubble, WearsOneSkinWhichFallsWithItsGlobe) {
   PlayedLevel level("", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . . .
@@ -17,11 +18,17 @@ TEST(CollectibleBubble, KeepsItsFirstSkin) {
   CollectibleBubbleSkin& other = lantern.Instantiate();
   other.Object().SetName("Other");
   collectible.Init(*lantern);
+  collectible.Init(other);  // the next event's
   collectible.Init(other);
   std::vector<CollectibleBubbleSkin*> skins;
   bubble.BubbleObject().GetAllBelow(skins, true);
   ASSERT_EQ(skins.size(), 1u);
-  EXPECT_EQ(skins[0]->Object().Name(), "CollectibleLantern");
+  EXPECT_EQ(skins[0]->Object().Name(), "Other");
+
+  auto& picture = *skins[0]->Get<Engine::SpriteRenderer>();
+  const auto inRack = picture.SortingLayer();
+  bubble.BubbleObject().GetBelow<Vexo::SwitchSortingLayer>(true)->SwitchToSecondarySortingLayer();
+  EXPECT_NE(picture.SortingLayer(), inRack);
 }
 
 }  // namespace

@@ -9,12 +9,13 @@ class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<BubbleComponentCollectibleBubble>& d) {
     d.Base<Vexo::SceneBehaviour>().Fields<&BubbleComponentCollectibleBubble::graphicsParent>();
   }
-  /// The bubble wears a copy from now on, also in its later uses: another skin changes nothing.
+  /// The bubble wears a copy from now on, also in its later uses, until the next event brings another skin.
   void Init(const CollectibleBubbleSkin& original);
 
  private:
   Engine::Ref<Engine::SceneObject> graphicsParent;
   Engine::Ref<CollectibleBubbleSkin> skin;
+  Engine::Ref<const CollectibleBubbleSkin> skinOriginal;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -1,0 +1,106 @@
+#include "game/events/collection/collection_event_actions.h"
+
+#include <nlohmann/json.hpp>
+
+#include "game/backend/queue/action_helper.h"
+#include "game/core/build_info.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service.h"
+
+namespace com::kvib::qiv::action {
+
+using Engine::Json;
+using QIV::Backend::ExecuteCloudScriptResult;
+
+namespace {
+const util::ActionFactory::Registered<vo::PlayFabAcceptCollectionEventInviteVO,
+                                      vo::PlayFabSubmitCollectionEventItemsVO,
+                                      vo::PlayFabGrantCollectionEventRewardVO>
+    restoredEventActions;
+
+const std::string& OwnFacebookId() { return QIV::Backend::UserService::Instance().PlayFabFacebookId; }
+
+Json WithVersion(Json parameter) {
+  parameter["Version"] = gen::buildsystem::BuildInfo::VersionRawNumber;
+  return parameter;
+}
+}  // namespace
+
+void vo::PlayFabAcceptCollectionEventInviteVO::Describe(
+    Engine::Description<PlayFabAcceptCollectionEventInviteVO>& d) {
+  using T = PlayFabAcceptCollectionEventInviteVO;
+  d.Fields<&T::invitorPlayFabId, &T::invitorFacebookId>();
+}
+
+void vo::PlayFabSubmitCollectionEventItemsVO::Describe(
+    Engine::Description<PlayFabSubmitCollectionEventItemsVO>& d) {
+  d.Fields<&PlayFabSubmitCollectionEventItemsVO::collectedItems>();
+}
+
+void vo::PlayFabGrantCollectionEventRewardVO::Describe(
+    Engine::Description<PlayFabGrantCollectionEventRewardVO>& d) {
+  d.Fields<&PlayFabGrantCollectionEventRewardVO::rewardIndex>();
+}
+
+template <class Base>
+void CollectionEventMessagesAction<Base>::CallForMessages(std::string_view function, Json parameter) {
+  this->CallScript(function, WithVersion(std::move(parameter)),
+                   [this](const ExecuteCloudScriptResult& result) {
+                     util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(result);
+                     this->Succeed();
+                   });
+}
+
+bool PlayFabJoinCollectionEventAction::Send() {
+  CallForMessages("joinCollectionEvent", {{"FacebookId", OwnFacebookId()}});
+  return true;
+}
+
+bool PlayFabAcceptCollectionEventInviteAction::Send() {
+  if (OwnFacebookId().empty()) {
+    Fail("PlayFabFacebookId is null or empty");
+    return false;
+  }
+  Json parameter;
+  Engine::WriteJson(record, parameter["Invitor"]);
+  parameter["FacebookId"] = OwnFacebookId();
+  CallForMessages("acceptCollectionEventInvite", std::move(parameter));
+  return true;
+}
+
+bool PlayFabSubmitCollectionEventItemsAction::Send() {
+  CallForMessages("submitCollectionEventItems", {{"CollectedItems", record.collectedItems}});
+  return true;
+}
+
+bool PlayFabUpdateCollectionEventMessageCollectedItemsAction::Send() {
+  CallScript("updateCollectionEventMessageCollectedItems", WithVersion({}),
+             [this](const ExecuteCloudScriptResult&) { Succeed(); });
+  return true;
+}
+
+void CollectionEventInventoryAction::CallForInventory(std::string_view function, Json parameter) {
+  parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
+  CallScript(function, WithVersion(std::move(parameter)), [this](const ExecuteCloudScriptResult& result) {
+    if (result.Text().empty()) return OnScriptError({});
+    util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result);
+    Succeed();
+  });
+}
+
+void CollectionEventInventoryAction::OnScriptError(const std::string& error) {
+  if (!error.empty()) Engine::Log::Warning(GetName() + ": " + error);
+  Fail("Couldn't grant the collection event reward!");
+}
+
+bool PlayFabGrantCollectionEventRewardAction::Send() {
+  CallForInventory("grantCollectionEventReward", {{"RewardIndex", record.rewardIndex}});
+  return true;
+}
+
+bool PlayFabFinishCollectionEventAndGrantRewards::Send() {
+  CallForInventory("finishCollectionEventAndGrantRewards", {});
+  return true;
+}
+
+}  // namespace com::kvib::qiv::action

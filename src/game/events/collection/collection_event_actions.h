@@ -1,0 +1,112 @@
+// The backend calls of a collection event. The player's own count is a currency, so all that change it or
+// depend on it reach the backend in their order, and no pull is taken that is older than they are.
+#pragma once
+#include "game/backend/queue/action_factory.h"
+
+namespace com::kvib::qiv::action {
+
+class PlayFabAcceptCollectionEventInviteAction;
+class PlayFabSubmitCollectionEventItemsAction;
+class PlayFabGrantCollectionEventRewardAction;
+
+// The queue file holds these records by the names of their classes and fields.
+namespace vo {
+
+struct PlayFabAcceptCollectionEventInviteVO {
+  using Action = PlayFabAcceptCollectionEventInviteAction;
+  static void Describe(Engine::Description<PlayFabAcceptCollectionEventInviteVO>& d);
+  std::string invitorPlayFabId, invitorFacebookId;
+};
+
+struct PlayFabSubmitCollectionEventItemsVO {
+  using Action = PlayFabSubmitCollectionEventItemsAction;
+  static void Describe(Engine::Description<PlayFabSubmitCollectionEventItemsVO>& d);
+  int collectedItems = 0;
+};
+
+struct PlayFabGrantCollectionEventRewardVO {
+  using Action = PlayFabGrantCollectionEventRewardAction;
+  static void Describe(Engine::Description<PlayFabGrantCollectionEventRewardVO>& d);
+  int rewardIndex = 0;
+};
+
+}  // namespace vo
+
+/// The answer replaces the player's messages before the done listeners are called; none changes nothing.
+template <class Base>
+class CollectionEventMessagesAction : public Base {
+ public:
+  using Base::Base;
+  bool ChangesInventory() const override { return true; }
+
+ protected:
+  void CallForMessages(std::string_view function, Engine::Json parameter);
+
+ private:
+  void OnScriptError(const std::string& error) override {
+    error.empty() ? this->Succeed() : this->Fail(error);
+  }
+};
+
+class PlayFabJoinCollectionEventAction : public CollectionEventMessagesAction<QIV::Backend::ActionBase<>> {
+  bool Send() override;
+};
+
+/// Fails at once for a player without a linked Facebook account.
+class PlayFabAcceptCollectionEventInviteAction
+    : public CollectionEventMessagesAction<
+          QIV::Backend::PersistedAction<vo::PlayFabAcceptCollectionEventInviteVO>> {
+ public:
+  using CollectionEventMessagesAction::CollectionEventMessagesAction;
+
+ private:
+  bool Send() override;
+};
+
+class PlayFabSubmitCollectionEventItemsAction
+    : public CollectionEventMessagesAction<
+          QIV::Backend::PersistedAction<vo::PlayFabSubmitCollectionEventItemsVO>> {
+ public:
+  using CollectionEventMessagesAction::CollectionEventMessagesAction;
+
+ private:
+  bool Send() override;
+};
+
+/// Has the backend bring the counts in the group's messages up to date. The next pull brings them.
+class PlayFabUpdateCollectionEventMessageCollectedItemsAction : public QIV::Backend::ActionBase<> {
+ public:
+  bool OverrideExistingActionOnEnqueue() const override { return true; }
+
+ private:
+  bool Send() override;
+  void OnScriptError(const std::string&) override { Succeed(); }
+};
+
+/// The answer replaces the inventory and the balances before the done listeners are called.
+class CollectionEventInventoryAction : public QIV::Backend::ActionBase<> {
+ public:
+  bool ChangesInventory() const override { return true; }
+
+ protected:
+  void CallForInventory(std::string_view function, Engine::Json parameter);
+
+ private:
+  void OnScriptError(const std::string& error) override;
+};
+
+class PlayFabGrantCollectionEventRewardAction : public CollectionEventInventoryAction {
+ public:
+  explicit PlayFabGrantCollectionEventRewardAction(vo::PlayFabGrantCollectionEventRewardVO record)
+      : record(record) {}
+
+ private:
+  bool Send() override;
+  vo::PlayFabGrantCollectionEventRewardVO record;
+};
+
+class PlayFabFinishCollectionEventAndGrantRewards : public CollectionEventInventoryAction {
+  bool Send() override;
+};
+
+}  // namespace com::kvib::qiv::action

@@ -1,0 +1,78 @@
+// The schedule of collection events as title data has it, and what the service derives from it.
+#pragma once
+#include <optional>
+
+#include "game/core/ids/reward.h"
+#include "game/events/collection/collection_event_theme_id.h"
+#include "game/util/date_time.h"
+
+namespace com::kvib::qiv::vo::collectionevent {
+
+struct CollectionEventConfigRewardVO {
+  static void Describe(Engine::Description<CollectionEventConfigRewardVO>& d);
+  std::string ToString() const;
+
+  std::string itemId{};  // of a bundle in the catalog; it tells the rewards of one event apart
+  int cost = 0;          // the group's total at which it unlocks
+
+  // Filled by the service.
+  QIV::Reward Reward{};  // the first that the bundle holds
+  bool AlreadyClaimed = false;
+};
+
+struct CollectionEventVO {
+  static void Describe(Engine::Description<CollectionEventVO>& d);
+  /// Reports broken dates and an unknown theme, and rejects neither.
+  void AfterRead();
+
+  std::string id, startDateUtc, endDateUtc, themeId;
+  std::vector<int> levels;  // ids, played round and round
+  /// Takes the last reward's place for a player who owned its pet before the start. None: no itemId.
+  CollectionEventConfigRewardVO fallbackRewardIfPetAlreadyOwned;
+  std::vector<CollectionEventConfigRewardVO> rewards;  // the backend knows them by their index
+
+  // Both are minDateTime unless both texts are dates.
+  Vexo::DateTime StartDateUtc = Vexo::minDateTime, EndDateUtc = Vexo::minDateTime;
+  QIV::Metagame::CollectionEventThemeId ThemeId = QIV::Metagame::CollectionEventThemeId::None;
+  /// As it was read, also when the fallback has taken its place. None in an event without rewards.
+  std::optional<CollectionEventConfigRewardVO> LastReward;
+};
+
+struct CollectionEventNotificationConfigVO {
+  static constexpr int off = -1;
+  static void Describe(Engine::Description<CollectionEventNotificationConfigVO>& d);
+
+  std::string localizationKey;  // in the theme's category
+  int notifyBeforeTheEndInSeconds = 0;
+  int notifyBeforeTheStartInSeconds = 0;  // only a switch: the notification comes at the start
+};
+
+struct CollectionEventConfigVO {
+  static void Describe(Engine::Description<CollectionEventConfigVO>& d);
+
+  bool activated = false;
+  int maxFriendInvites = 0;
+  int availableFromLevel = 0;  // counted from 1
+  int itemsPerLevel = 0;
+  std::vector<CollectionEventVO> collectionEvents;  // the first that fits is chosen
+  std::vector<CollectionEventNotificationConfigVO> notifications;
+};
+
+/// A member of the player's group, or the player.
+struct CollectionEventParticipantVO {
+  std::string ToString() const;
+
+  std::string facebookId{};  // empty without a linked account
+  std::string playfabId{};
+  int collectedItems = -1;
+};
+
+struct CollectionEventProgressVO {
+  /// 0 to 1.
+  float Percentage() const;
+  std::string ToString() const;
+
+  int Min = 0, Max = 0, Total = 0;
+};
+
+}  // namespace com::kvib::qiv::vo::collectionevent

@@ -1,0 +1,265 @@
+#include "game/events/collection/collection_event_service.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "engine/system/settings.h"
+#include "game/backend/level_lists.h"
+#include "game/core/app.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/events/collection/collection_event_theme_config.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/user_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/notifications/notification_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/tutorial/steps.h"
+#include "game/util/script_localization.h"
+#include "game/util/time_helper.h"
+#include "platform/crash_reports.h"
+
+namespace com::kvib::qiv::service {
+
+using Engine::Listen, Engine::Settings;
+using lib::time::TimeProviderService;
+using QIV::Backend::UserService;
+
+namespace {
+Vexo::DateTime ServerNow() { return TimeProviderService::Instance().ServerTimeUtc(); }
+
+/// Truncated toward zero.
+int WholeSeconds(Vexo::DateTime::duration time) {
+  const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(time).count();
+  return static_cast<int>(std::clamp<std::int64_t>(seconds, INT_MIN, INT_MAX));
+}
+
+bool IsWithinDates(const CollectionEventService::EventVO& event, Vexo::DateTime now) {
+  return event.StartDateUtc <= now && now <= event.EndDateUtc;
+}
+}  // namespace
+
+CollectionEventService::CollectionEventService() = default;
+CollectionEventService::~CollectionEventService() = default;
+
+void CollectionEventService::Initialize() {
+  using Self = CollectionEventService;
+  if (std::exchange(initialized, true)) return;
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::OnPauseApplication>(this));
+  lib::message::MessageService::Instance().OnMessagesUpdated.RegisterListener(
+      Listen<&Self::OnMessagesUpdated>(this));
+  lib::facebook::FacebookService::Instance().OnAppRequestProcessed.RegisterListener(
+      Listen<&Self::OnAppRequestProcessed>(this));
+  InventoryService::Instance().OnInventoryUpdated.RegisterListener(Listen<&Self::InvetoryUpdated>(this));
+  CatalogService::Instance().OnCatalogUpdated.RegisterListener(Listen<&Self::PrepareCurrentRewards>(this));
+  changeCheck = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(CheckRegularly());
+}
+
+// ---- the schedule
+
+void CollectionEventService::DeserializeConfig(const std::string& json) {
+  if (json.empty())
+    return Platform::ReportCrash("Colletion event config exception",
+                                 "Colletion event config JSON is null or empty");
+  try {
+    vo::collectionevent::CollectionEventConfigVO read;
+    Engine::FromJsonText(read, json);
+    config = std::move(read);
+    ChooseCurrentEvent();
+    CheckForChanges();
+    LoadAndCacheFacebookInformation();
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("Colletion event config from JSON exception", fault.what(), Engine::StackOfThrow());
+  }
+}
+
+/// The first in the list. One without rewards is never found.
+const CollectionEventService::EventVO* CollectionEventService::FindEvent(
+    const std::function<bool(const EventVO&)>& fits) const {
+  if (!IsFeatureEnabled()) return nullptr;
+  for (const EventVO& event : config->collectionEvents)
+    if (event.LastReward && fits(event)) return &event;
+  return nullptr;
+}
+
+const CollectionEventService::EventVO* CollectionEventService::NextEvent(Vexo::DateTime now) const {
+  return FindEvent([&](const EventVO& event) { return event.StartDateUtc >= now; });
+}
+
+void CollectionEventService::ChooseCurrentEvent() {
+  const Vexo::DateTime now = ServerNow();
+  const EventVO* chosen = FindEvent([&](const EventVO& event) { return IsWithinDates(event, now); });
+  if (!chosen) chosen = NextEvent(now);
+  collectionEvent = chosen ? std::optional(*chosen) : std::nullopt;
+  PrepareCurrentRewards();
+}
+
+Engine::Routine CollectionEventService::CheckRegularly() {
+  for (;;) {
+    Engine::Guarded(this, [this] { CheckForChanges(); });
+    co_await Engine::Seconds(SECONDS_BETWEEN_REGULAR_COLLECTION_EVENT_CHANGE_CHECKS);
+  }
+}
+
+void CollectionEventService::CheckForChanges() {
+  if (!IsAllowedToPlayWithoutEventRunningCheck()) {
+    if (std::exchange(isRunning, false)) {
+      OnCollectionEventEnded.CallListeners();
+      eventTimeLeft = -1;
+    }
+    // The event has just begun, or the player has just reached its level: no need to wait for a pull.
+    if (messagesAreKnown && !messagePayload && MayJoin() && lastTriedEventId != collectionEvent->id)
+      TryToJoinCollectionEvent();
+    return;
+  }
+  const Vexo::DateTime now = ServerNow();
+  const bool isOver = collectionEvent->EndDateUtc <= now;
+  eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
+  if (isRunning && isOver) {
+    isRunning = false;
+    OnCollectionEventEnded.CallListeners();  // the finish comes when the next config has moved on
+  } else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now) {
+    EventStarted();
+  }
+}
+
+void CollectionEventService::EventStarted() {
+  isRunning = true;
+  if (tutorialsAreLoaded) ResetCollectionEventOnEventIDChanged();
+  LoadAndCacheFacebookInformation();
+  OnCollectionEventStarted.CallListeners();
+  AcceptWaitingInvitations();
+}
+
+bool CollectionEventService::IsAllowedToPlayWithoutEventRunningCheck() const {
+  return QIV::ServiceLocator::GetGameService() && IsFeatureEnabled() && HoldsGroupOfCurrentEvent() &&
+         IsMatchingLevelRequirement(UserService::Instance().CurrentLevel);
+}
+
+bool CollectionEventService::IsCollectionEventAvailable() const {
+  return collectionEvent && IsWithinDates(*collectionEvent, ServerNow());
+}
+
+bool CollectionEventService::IsMatchingLevelRequirement(int levelIndex) const {
+  return config && levelIndex + 1 >= config->availableFromLevel;
+}
+
+CollectionEventService::ThemeId CollectionEventService::GetThemeId(bool ignoreActivity) const {
+  return collectionEvent && (isRunning || ignoreActivity) ? collectionEvent->ThemeId : ThemeId::None;
+}
+
+std::string CollectionEventService::LocalizationPrefix() const {
+  return std::string(LOCALIZATION_PREFIX)
+      .append(Engine::NamesOf<ThemeId>::Name(GetThemeId(/*ignoreActivity=*/true)));
+}
+
+bool CollectionEventService::TryGetActiveEventThemeConfig(
+    Engine::Asset<data::CollectionEventThemeConfig>& theme) const {
+  const ThemeId id = GetThemeId(/*ignoreActivity=*/true);
+  theme = id == ThemeId::None ? nullptr : data::CollectionEventThemeConfig::GetConfigById(id);
+  return static_cast<bool>(theme);
+}
+
+std::string CollectionEventService::FormatedEventTimeLeft() const {
+  return lib::util::TimeHelper::FormatDuration(eventTimeLeft);
+}
+
+// ---- levels
+
+int CollectionEventService::LevelIndex() const {
+  const int stored = UserService::Instance().CollectionEventLevelIndex;
+  const bool isBeyond = collectionEvent && stored >= std::ssize(collectionEvent->levels);
+  return stored < 0 || isBeyond ? 0 : stored;
+}
+
+void CollectionEventService::SetLevelIndex(int index) {
+  UserService::Instance().CollectionEventLevelIndex = index;
+}
+
+int CollectionEventService::CurrentLevelId() const {
+  if (!collectionEvent || collectionEvent->levels.empty()) return 0;
+  return collectionEvent->levels[static_cast<std::size_t>(LevelIndex())];
+}
+
+Engine::Asset<QIV::Backend::AllLevelData> CollectionEventService::LevelData() {
+  if (!levelData)
+    levelData = Engine::Load<QIV::Backend::AllLevelData>(
+        std::string(LEVEL_DATA_RESOURCE_FOLDER).append("/").append(LEVEL_DATA_FILE));
+  return levelData;
+}
+
+void CollectionEventService::LevelEnded(bool won) {
+  if (!won || !collectionEvent) return;
+  const int next = LevelIndex() + 1;
+  SetLevelIndex(next < std::ssize(collectionEvent->levels) ? next : 0);
+}
+
+// ---- tutorials
+
+void CollectionEventService::ResetCollectionEventOnEventIDChanged() {
+  using QIV::FTUE::FTUEStep;
+  tutorialsAreLoaded = true;
+  if (!isRunning || !collectionEvent || Settings::Text(PLAYER_PREFS_LAST_ID_KEY) == Id()) return;
+  for (const FTUEStep step :
+       {FTUEStep::ContextualCollectionEventIntroduction, FTUEStep::ContextualCollectionEventShopReward1,
+        FTUEStep::ContextualCollectionEventShopReward2, FTUEStep::ContextualCollectionEventShopReward3})
+    QIV::FTUE::DurationExtensions::Reset(step);
+  Settings::SetInt(PLAYER_PREFS_WELCOME_UI_SHOWN_KEY, 0);
+  Settings::SetInt(PLAYER_PREFS_FTUE_UI_SHOWN_KEY, 0);
+  Settings::SetText(PLAYER_PREFS_LAST_ID_KEY, Id());
+  Settings::Save();
+}
+
+void CollectionEventService::SetCollectionEventIntroductionShown() {
+  Settings::SetInt(PLAYER_PREFS_WELCOME_UI_SHOWN_KEY, 1);
+  Settings::SetText(PLAYER_PREFS_LAST_ID_KEY, Id());
+  Settings::Save();
+}
+
+bool CollectionEventService::HasCollectionEventIntroductionShown() const {
+  return Settings::Int(PLAYER_PREFS_WELCOME_UI_SHOWN_KEY) == 1;
+}
+
+void CollectionEventService::SetCollectionEventFTUEUIShown() {
+  Settings::SetInt(PLAYER_PREFS_FTUE_UI_SHOWN_KEY, 1);
+  Settings::Save();
+}
+
+bool CollectionEventService::HasCollectionEventFTUEUIShown() const {
+  return Settings::Int(PLAYER_PREFS_FTUE_UI_SHOWN_KEY) == 1;
+}
+
+// ---- notifications
+
+void CollectionEventService::OnPauseApplication(bool paused) {
+  auto* notifications = QIV::ServiceLocator::GetNotificationService();
+  if (!paused) return CheckForChanges();  // its wait has stood still
+  if (!notifications || !IsFeatureEnabled() || !collectionEvent) return;
+  for (const auto& notification : config->notifications) {
+    if (notification.localizationKey.empty()) continue;
+    const int delay = NotificationDelay(notification);
+    if (delay < 1) continue;
+    const std::string& text =
+        Loc::ScriptLocalization::Get(LocalizationPrefix() + '/' + notification.localizationKey);
+    if (!text.empty())
+      notifications->ScheduleLocalNotification(
+          TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(delay), text,
+          /*discardDuringSleep=*/true);
+  }
+}
+
+/// Seconds; -1 for none.
+int CollectionEventService::NotificationDelay(
+    const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const {
+  const int beforeEnd = notification.notifyBeforeTheEndInSeconds;
+  if (eventTimeLeft >= 1 && beforeEnd != notification.off && eventTimeLeft >= beforeEnd)
+    return WholeSeconds(std::chrono::seconds(std::int64_t{eventTimeLeft} - beforeEnd));
+  const Vexo::DateTime now = ServerNow();
+  const EventVO* next = NextEvent(now);
+  if (next && eventTimeLeft == -1 && notification.notifyBeforeTheStartInSeconds != notification.off)
+    return WholeSeconds(next->StartDateUtc - now);
+  return -1;
+}
+
+}  // namespace com::kvib::qiv::service

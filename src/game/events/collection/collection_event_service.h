@@ -1,0 +1,185 @@
+// The collection event: a group collects items in levels of their own, and its total unlocks rewards.
+#pragma once
+#include <functional>
+#include <map>
+
+#include "engine/assets/asset.h"
+#include "engine/scene/routine.h"
+#include "game/events/collection/collection_event_records.h"
+#include "game/player/economy/inventory_service.h"
+#include "game/player/records/message_vo.h"
+#include "game/player/records/social_records.h"
+
+namespace QIV::Backend {
+class AllLevelData;
+}
+namespace com::kvib::qiv::data {
+class CollectionEventThemeConfig;
+}
+
+namespace com::kvib::qiv::service {
+
+/// Title data says when events run. The group lives on the backend and arrives as one of the player's
+/// messages: without one the player joins, and one of an event that is over is finished. Each block below
+/// names the source that holds it.
+class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
+ public:
+  using EventVO = vo::collectionevent::CollectionEventVO;
+  using RewardVO = vo::collectionevent::CollectionEventConfigRewardVO;
+  using ParticipantVO = vo::collectionevent::CollectionEventParticipantVO;
+  using ThemeId = QIV::Metagame::CollectionEventThemeId;
+  using ErrorCallback = std::function<void(const std::string&)>;
+
+  static constexpr std::string_view PLAYFAB_TITLE_DATA_KEY = "collectionEvent_clientVersion1007006";
+  static constexpr std::string_view FB_APP_REQUEST_TYPE = "collection_event";
+  static constexpr std::string_view PLAYFAB_CURRENCY = "CI";
+  static constexpr float SECONDS_BETWEEN_REGULAR_COLLECTION_EVENT_CHANGE_CHECKS = 1;
+  static constexpr std::string_view PLAYER_PREFS_LAST_ID_KEY = "LastCollectionEventId";
+  static constexpr std::string_view PLAYER_PREFS_WELCOME_UI_SHOWN_KEY = "CE_WelcomeUI_Has_Been_Shown";
+  static constexpr std::string_view PLAYER_PREFS_FTUE_UI_SHOWN_KEY = "CE_FTUE_UI_Has_Been_Shown";
+  static constexpr std::string_view LEVEL_DATA_RESOURCE_FOLDER = "LevelData";
+  static constexpr std::string_view LEVEL_DATA_FILE = "CollectionEventLevelData";
+  static constexpr std::string_view LOCALIZATION_PREFIX = "CollectionEvent";
+
+  CollectionEventService();
+  ~CollectionEventService() override;
+
+  EventList<> OnCollectionEventStarted, OnCollectionEventEnded;
+  /// An invitation came while the player may not play.
+  EventList<> OnLevelNotReached;
+  /// What the group had reached and the player had not claimed; never empty.
+  EventList<const std::vector<QIV::Reward>&> OnFinishedCollectionEventAndGrantedRewards;
+
+  // ---- Schedule, levels and tutorials: collection_event_service.cpp
+
+  /// Only the first call counts.
+  void Initialize();
+  /// A text that can't be read is reported, and the old config stays.
+  void DeserializeConfig(const std::string& json);
+
+  /// The event runs, and the player is in one of its groups.
+  bool IsAllowedToPlay() const { return isRunning && IsAllowedToPlayWithoutEventRunningCheck(); }
+  bool IsAllowedToPlayWithoutEventRunningCheck() const;
+  bool IsCollectionEventRunning() const { return isRunning; }
+  /// By its dates alone.
+  bool IsCollectionEventAvailable() const;
+  bool IsFeatureEnabled() const { return config && config->activated; }
+  /// Counted from 1.
+  int AvailableFromLevel() const { return config ? config->availableFromLevel : 0; }
+  bool IsMatchingLevelRequirement(int levelIndex) const;
+  int ItemsPerLevel() const { return IsFeatureEnabled() ? config->itemsPerLevel : -1; }
+  /// With the player.
+  int MaxParticipants() const { return IsFeatureEnabled() ? config->maxFriendInvites + 1 : 0; }
+
+  /// Of the current event, which is the active one, else the next; empty without one.
+  std::string Id() const { return collectionEvent ? collectionEvent->id : ""; }
+  /// None unless the event runs, or `ignoreActivity`.
+  ThemeId GetThemeId(bool ignoreActivity = false) const;
+  /// The category of the theme's terms, as "CollectionEventDonut".
+  std::string LocalizationPrefix() const;
+  bool TryGetActiveEventThemeConfig(Engine::Asset<data::CollectionEventThemeConfig>& theme) const;
+  /// Seconds. 0 before the player's first event, -1 after one.
+  int EventTimeLeft() const { return eventTimeLeft; }
+  std::string FormatedEventTimeLeft() const;
+
+  /// In the current event's levels; the stored one counts as 0 where it lies beyond them.
+  int LevelIndex() const;
+  void SetLevelIndex(int index);
+  /// 0 when there is no level.
+  int CurrentLevelId() const;
+  /// None when content has no such list.
+  Engine::Asset<QIV::Backend::AllLevelData> LevelData();
+  /// For a level of the event: a win leads to the next, and from the last to the first.
+  void LevelEnded(bool won);
+
+  /// For the game root, once the tutorials are loaded. From then on every start of an event calls it, too.
+  void ResetCollectionEventOnEventIDChanged();
+  void SetCollectionEventIntroductionShown();
+  bool HasCollectionEventIntroductionShown() const;
+  void SetCollectionEventFTUEUIShown();
+  bool HasCollectionEventFTUEUIShown() const;
+
+  // ---- The group and its invitations: collection_event_service_group.cpp
+
+  /// The player's own count; -1 while the inventory has none.
+  int CollectedItemAmount() const;
+  /// With the player, most items first; empty unless IsAllowedToPlay.
+  std::vector<ParticipantVO> GetParticipants() const;
+  /// -1 unless IsAllowedToPlay.
+  int GetAmountOfTotalCollectedEventItems() const { return IsAllowedToPlay() ? Total(participants) : -1; }
+  /// Counts them at once, and tells the backend, if need be after a restart.
+  void SubmitItems(int collectedItems);
+  void InviteFriends(ErrorCallback onError);
+  /// The player changes to another account.
+  void Clear();
+
+  // ---- Rewards: collection_event_service_rewards.cpp
+
+  /// Of the given event or the current one; empty unless IsAllowedToPlay. They are copies: after a claim or a
+  /// pull, ask again for AlreadyClaimed.
+  std::vector<RewardVO> GetRewards(const EventVO* event = nullptr) const;
+  /// It is reached and not claimed. Without a reward: any is.
+  bool IsAbleToCollectReward(const RewardVO* reward = nullptr) const;
+  /// When `onDone` is called the inventory has it.
+  void GrantReward(const RewardVO& reward, std::function<void()> onDone, ErrorCallback onError);
+  /// Of the last reward, also when the player gets the fallback in its place.
+  InventoryService::PetId GetEventPetId() const;
+
+ private:
+  using Payload = vo::message::CollectionEventMessagePayloadVO;
+  /// The group as it was when its finish was sent: the answer sets the player's count to 0.
+  struct Finish {
+    Payload group;
+    int total = 0;
+  };
+
+  const EventVO* FindEvent(const std::function<bool(const EventVO&)>& fits) const;
+  const EventVO* NextEvent(Vexo::DateTime now) const;
+  void ChooseCurrentEvent();
+  Engine::Routine CheckRegularly();
+  void CheckForChanges();
+  void EventStarted();
+  void OnPauseApplication(bool paused);
+  int NotificationDelay(const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const;
+
+  static int Total(const std::vector<ParticipantVO>& group);
+  bool HoldsGroupOfCurrentEvent() const;
+  bool MayJoin() const;
+  void TryToJoinCollectionEvent();
+  void OnJoinedEvent();
+  void OnMessagesUpdated();
+  void InvetoryUpdated(InventoryService::Update update);
+  void UpdateParticipants();
+  void SortByCollectedEventItems();
+  ParticipantVO* OwnEntry();
+  void LoadAndCacheFacebookInformation() const;
+  void OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request);
+  void AcceptWaitingInvitations();
+
+  void AssignRewardsToCollectionEventReward(EventVO& event) const;
+  void PrepareCurrentRewards();
+  void RewardWasGranted(int index);
+  void FinishCollectionEventAndGrantRewards();
+  void OnFinished();
+
+  bool initialized = false, tutorialsAreLoaded = false;
+  std::optional<vo::collectionevent::CollectionEventConfigVO> config;
+  std::optional<EventVO> collectionEvent;  // a copy, whose rewards are prepared for this player
+  bool isRunning = false;
+  int eventTimeLeft = 0;
+  Engine::Asset<QIV::Backend::AllLevelData> levelData;
+  Engine::RoutineHandle changeCheck;
+
+  std::optional<Payload> messagePayload;
+  std::vector<ParticipantVO> participants;
+  std::vector<std::string> acceptedFacebookRequestsDuringThisSession;
+  /// Those that came while the player might not play. A link mostly opens the game before it has joined.
+  std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
+  int account = 0;                // counts the calls of Clear: an answer for an earlier account is dropped
+  bool messagesAreKnown = false;  // so that no payload means no group
+  bool isJoining = false;         // one join at a time
+  std::string lastTriedEventId;   // the change check joins once; further tries come with the pulls
+  std::optional<Finish> finish;   // the one that is on its way
+};
+
+}  // namespace com::kvib::qiv::service

@@ -1,0 +1,68 @@
+#include "game/events/collection/collection_event_view_manager.h"
+
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_theme_config.h"
+#include "game/gameplay/rack/collectibles.h"
+#include "game/gameplay/rack/rack.h"
+
+namespace com::kvib::qiv::manager {
+
+using Engine::Listen;
+using QIV::Gameplay::IBubble;
+using service::CollectionEventService;
+
+CollectionEventViewManager::CollectionEventViewManager() {
+  CollectionEventService::Instance().OnFinishedCollectionEventAndGrantedRewards.RegisterListener(
+      Listen<&CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards>(this));
+}
+
+void CollectionEventViewManager::Init(QIV::Gameplay::Rack& levelRack,
+                                      QIV::Gameplay::IGameplayService& session) {
+  if (std::exchange(initialised, true)) return;
+  rack = &levelRack;
+  gameplayService = &session;
+  rack->OnInitialized().RegisterListener(
+      Listen<&CollectionEventViewManager::CreateBubblesForCollectionEvent>(this));
+}
+
+bool CollectionEventViewManager::IsEventLevel() const {
+  return gameplayService && gameplayService->GameplayMode() == QIV::Gameplay::GameplayMode::CollectionEvent;
+}
+
+/// An event without a theme keeps the skin of the one before.
+void CollectionEventViewManager::ReSkin() {
+  Engine::Asset<data::CollectionEventThemeConfig> theme;
+  if (CollectionEventService::Instance().TryGetActiveEventThemeConfig(theme))
+    currentBubbleSkin = theme->Gameplay().HazardBubbleSkin;
+  if (!currentBubbleSkin)
+    currentBubbleSkin = decltype(currentBubbleSkin)::Load("gameplay/CollectibleLantern");
+}
+
+void CollectionEventViewManager::CreateBubblesForCollectionEvent() {
+  collectibleBubblesInLevel.clear();
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (!IsEventLevel() || !event.IsAllowedToPlay()) return;
+  ReSkin();
+  collectibleBubblesInLevel = PlaceCollectibles(*rack, event.ItemsPerLevel(), &*currentBubbleSkin);
+  for (IBubble* bubble : collectibleBubblesInLevel)
+    bubble->OnDespawnedWithReference().RegisterListener(
+        Listen<&CollectionEventViewManager::DeregisterBubble>(this));
+}
+
+void CollectionEventViewManager::DeregisterBubble(IBubble* bubble) {
+  bubble->OnDespawnedWithReference().DeregisterListener(
+      Listen<&CollectionEventViewManager::DeregisterBubble>(this));
+  std::erase(collectibleBubblesInLevel, bubble);
+}
+
+void CollectionEventViewManager::OnLevelEnded(bool won) {
+  CollectionEventService& event = CollectionEventService::Instance();
+  if (won && IsEventLevel()) event.SubmitItems(event.ItemsPerLevel());
+}
+
+void CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards(
+    const std::vector<QIV::Reward>& rewards) {
+  rewardsToShow = rewards;
+}
+
+}  // namespace com::kvib::qiv::manager

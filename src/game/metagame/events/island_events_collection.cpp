@@ -1,0 +1,110 @@
+// IslandEvents: the collection event.
+#include "engine/scene/frame.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_theme_config.h"
+#include "game/events/collection/collection_event_view_manager.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/events/island_events.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/user_service.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using com::kvib::qiv::manager::CollectionEventViewManager;
+using com::kvib::qiv::service::CollectionEventService;
+
+namespace {
+/// The welcome chain and the tutorials have their turn first.
+constexpr float secondsAtRestBeforeRewards = 0.5f;
+
+Engine::Routine AwaitIslandAtRest() {
+  for (float rested = 0; rested < secondsAtRestBeforeRewards;) {
+    co_await Engine::NextFrame();
+    const MetagameService* metagame = ServiceLocator::GetMetagameService();
+    const bool rests = metagame && metagame->IsAtRest() &&
+                       !ServiceLocator::GetUIService()->IsInLetterboxMode() &&
+                       metagame->StartMetagameCameraZoomState() == CameraZoom::Finished;
+    rested = rests ? rested + Engine::Frame::Delta() : 0;
+  }
+}
+
+/// When the screen closes, the pet arrives on its island.
+void PresentEventPet(const Reward& reward) {
+  const auto pet = static_cast<Backend::Data::PetData::PetId>(reward.amount);
+  UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+  ServiceLocator::GetUIService()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true,
+                                                                        /*section=*/0);
+}
+}  // namespace
+
+void IslandEvents::JoinCollectionEvent() {
+  CollectionEventService::Instance().OnLevelNotReached.RegisterListener(
+      Engine::Listen<&IslandEvents::OnCollectionEventLevelNotReached>(this));
+  ServiceLocator::GetRoutineService()->StartRoutine(ShowRewardsOfFinishedGroups());
+}
+
+bool IslandEvents::IsAllowedToPlayCollectionEvent() const {
+  return CollectionEventService::Instance().IsAllowedToPlay();
+}
+
+int IslandEvents::GetAmountOfTotalCollectedEventItems() const {
+  return CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems();
+}
+
+/// The text names the level, so a player who has reached it is not told.
+std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (!CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup || !event.IsFeatureEnabled() ||
+      event.GetThemeId(/*ignoreActivity=*/true) == CollectionEventThemeId::None ||
+      event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel))
+    return {};
+  return LevelNotReached{.localizationPrefix = event.LocalizationPrefix(),
+                         .availableFromLevel = event.AvailableFromLevel() - 1};
+}
+
+void IslandEvents::ClearLevelNotReachedWarning() {
+  CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = false;
+}
+
+void IslandEvents::OnCollectionEventLevelNotReached() {
+  if (MetagameService* metagame = ServiceLocator::GetMetagameService())
+    metagame->OnCollectionEventLevelNotReached();
+}
+
+std::optional<IIslandEvents::EventItems> IslandEvents::ItemsWonInLastLevel() const {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  Engine::Asset<com::kvib::qiv::data::CollectionEventThemeConfig> theme;
+  if (ServiceLocator::GetGameService()->Gameplay()->GameplayMode() !=
+          Gameplay::GameplayMode::CollectionEvent ||
+      !event.IsAllowedToPlay() ||
+      !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel - 1) ||
+      !event.TryGetActiveEventThemeConfig(theme))
+    return {};
+  return EventItems{.localizationPrefix = event.LocalizationPrefix(),
+                    .icon = theme->General().MetagameButtonIcon,
+                    .amount = event.ItemsPerLevel()};
+}
+
+Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
+  CollectionEventViewManager& manager = CollectionEventViewManager::Instance();
+  for (;;) {
+    co_await Engine::Until([&manager] { return manager.HasRewardsToShow(); });
+    co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
+    std::vector<Reward> items, pets;
+    for (const Reward& reward : manager.TakeRewardsToShow())
+      (reward.itemType == ItemType::Pet ? pets : items).push_back(reward);
+    if (!items.empty()) ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(items, {});
+    for (const Reward& pet : pets) {
+      co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
+      PresentEventPet(pet);
+    }
+  }
+}
+
+}  // namespace QIV::Metagame

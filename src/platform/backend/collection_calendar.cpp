@@ -1,0 +1,149 @@
+#include "platform/backend/collection_calendar.h"
+
+#include <algorithm>
+
+#include "platform/backend/arguments.h"
+#include "platform/backend/title.h"
+#include "platform/content_line.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr int daysPerWeek = 7;
+constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
+/// The game shows what a finished group has granted only while its event is listed.
+constexpr int pastEventsListed = 8;
+/// A member's claims are the bits of a number.
+constexpr std::size_t mostCollectionRewards = 30;
+
+std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {
+  const CatalogItem* item = title.FindItem(id);
+  // The game may ask for any item of the kind Reward, by addReward.
+  if (!item || item->kind != CatalogItem::Kind::Bundle) line.Fail("the catalog has no bundle \"" + id + '"');
+  return id;
+}
+
+void ReadSchedule(const ContentLine& line, CollectionCalendar& calendar) {
+  line.AllowOnly({"activated", "firstDay", "days", "fromLevel", "itemsPerLevel", "maxFriendInvites"});
+  calendar.activated = line.Flag("activated");
+  calendar.firstDay = line.Count("firstDay");
+  calendar.days = line.Count("days");
+  calendar.availableFromLevel = line.Count("fromLevel");
+  calendar.itemsPerLevel = line.Count("itemsPerLevel");
+  calendar.maxFriendInvites = line.Count("maxFriendInvites");
+  if (calendar.firstDay >= daysPerWeek || calendar.days > daysPerWeek) line.Fail("a week has seven days");
+}
+
+void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
+  line.AllowOnly({"ids"});
+  for (const std::string& word : line.Words("ids")) {
+    const auto id = WholeNumber(word);
+    if (!id) line.Fail("the id of a level expected, not \"" + word + '"');
+    calendar.levels.push_back(*id);
+  }
+}
+
+CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
+                            const CollectionCalendar& calendar, const Title& title) {
+  const CollectionReward reward{NeedBundle(itemId, line, title), line.Count("cost")};
+  if (!calendar.petFallback.itemId.empty()) line.Fail("the pet is the last reward");
+  if (reward.cost <= (calendar.rewards.empty() ? 0 : calendar.rewards.back().cost))
+    line.Fail("the costs must rise");
+  // The game tells the rewards apart by their items.
+  if (std::ranges::count(calendar.rewards, itemId, &CollectionReward::itemId) > 0)
+    line.Fail(itemId + " is there twice");
+  if (calendar.rewards.size() >= mostCollectionRewards) line.Fail("too many rewards");
+  return reward;
+}
+
+void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, const Title& title) {
+  if (line.Head() == "weekly") {
+    ReadSchedule(line, calendar);
+  } else if (line.Head() == "levels") {
+    ReadLevels(line, calendar);
+  } else if (line.Head() == "reward") {
+    line.AllowOnly({"cost"});
+    calendar.rewards.push_back(ReadReward(line, line.Name(), calendar, title));
+  } else if (line.Head() == "pet") {
+    line.AllowOnly({"cost", "fallback"});
+    calendar.petFallback = ReadReward(line, line.Text("fallback"), calendar, title);
+  } else if (line.Head() == "theme") {
+    line.AllowOnly({"pet"});
+    NeedBundle(line.Text("pet") + "Bundle", line, title);
+    calendar.themes.push_back({line.Name(), line.Text("pet")});
+  } else if (line.Head() == "notification") {
+    line.AllowOnly({"secondsBeforeEnd"});
+    calendar.notifications.push_back({line.Name(), line.Count("secondsBeforeEnd", -1)});
+  } else {
+    line.Fail("\"" + std::string(line.Head()) + "\" means nothing in the calendar of collection events");
+  }
+}
+
+Json JsonOfReward(const CollectionReward& reward) {
+  return {{"itemId", reward.itemId}, {"cost", reward.cost}};
+}
+
+}  // namespace
+
+CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, const Title& title) {
+  CollectionCalendar calendar;
+  for (const ContentLine& line : lines) ReadCalendarLine(line, calendar, title);
+  const ContentLine& first = lines.front();
+  if (calendar.days == 0 || calendar.itemsPerLevel == 0) first.Fail("days and itemsPerLevel must be above 0");
+  if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallback.itemId.empty())
+    first.Fail("levels, a pet and a theme expected");
+  if (!title.FindCurrency(collectedItems)) first.Fail("the currency CI is missing");
+  return calendar;
+}
+
+std::int64_t CollectionCalendar::LatestStart(std::int64_t now) const {
+  return now - (now - firstDay * millisecondsPerDay) % millisecondsPerWeek;
+}
+
+CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const {
+  const Theme& theme = themes[static_cast<std::size_t>(start / millisecondsPerWeek) % themes.size()];
+  const std::string date = DateText(start);
+  CollectionEvent event{.id = "collection-" + date.substr(0, date.find('T')),
+                        .theme = theme.name,
+                        .start = start,
+                        .end = start + days * millisecondsPerDay,
+                        .rewards = rewards,
+                        .petId = theme.petId};
+  event.rewards.push_back({theme.petId + "Bundle", petFallback.cost});
+  return event;
+}
+
+std::optional<CollectionEvent> CollectionCalendar::RunningAt(std::int64_t now) const {
+  CollectionEvent event = EventThatStartsAt(LatestStart(now));
+  return activated && now < event.end ? std::optional(std::move(event)) : std::nullopt;
+}
+
+std::string CollectionCalendar::TitleDataAt(std::int64_t now) const {
+  Json events = Json::array(), notices = Json::array();
+  for (int week = -pastEventsListed; week <= 1; ++week) {
+    const CollectionEvent event = EventThatStartsAt(LatestStart(now) + week * millisecondsPerWeek);
+    Json eventRewards = Json::array();
+    for (const CollectionReward& reward : event.rewards) eventRewards.push_back(JsonOfReward(reward));
+    events.push_back({{"id", event.id},
+                      {"startDateUtc", DateText(event.start)},
+                      {"endDateUtc", DateText(event.end)},
+                      {"themeId", event.theme},
+                      {"levels", levels},
+                      {"fallbackRewardIfPetAlreadyOwned", JsonOfReward(petFallback)},
+                      {"rewards", std::move(eventRewards)}});
+  }
+  for (const Notification& notification : notifications)
+    notices.push_back({{"localizationKey", notification.term},
+                       {"notifyBeforeTheEndInSeconds", notification.secondsBeforeEnd},
+                       {"notifyBeforeTheStartInSeconds", notification.secondsBeforeEnd < 0 ? 0 : -1}});
+  return Json{{"activated", activated},
+              {"maxFriendInvites", maxFriendInvites},
+              {"availableFromLevel", availableFromLevel},
+              {"itemsPerLevel", itemsPerLevel},
+              {"collectionEvents", std::move(events)},
+              {"notifications", std::move(notices)}}
+      .dump();
+}
+
+}  // namespace Platform::Backend

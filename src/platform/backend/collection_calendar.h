@@ -1,0 +1,66 @@
+// When collection events run and what they give: one each week, the themes in turn.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Platform {
+class ContentLine;
+}
+
+namespace Platform::Backend {
+
+struct Title;
+
+/// The currency that counts a player's items in the running event.
+constexpr std::string_view collectedItems = "CI";
+
+struct CollectionReward {
+  std::string itemId;
+  int cost = 0;  // the group's total
+};
+
+struct CollectionEvent {
+  std::string id, theme;
+  std::int64_t start = 0, end = 0;        // UTC milliseconds
+  std::vector<CollectionReward> rewards;  // the last is the pet's bundle
+  std::string petId;
+};
+
+struct CollectionCalendar {
+  static constexpr const char* file = "backend/collection_events.tree";
+  static constexpr const char* titleDataKey = "collectionEvent_clientVersion1007006";
+  /// The title has its catalog by now. Throws Engine::ContentError at the first mistake.
+  static CollectionCalendar Read(std::span<const ContentLine> lines, const Title& title);
+
+  /// Times are UTC milliseconds.
+  CollectionEvent EventThatStartsAt(std::int64_t start) const;
+  std::optional<CollectionEvent> RunningAt(std::int64_t now) const;
+  /// It changes only at the start of an event.
+  std::string TitleDataAt(std::int64_t now) const;
+
+  struct Theme {
+    std::string name, petId;
+  };
+  struct Notification {
+    std::string term;
+    int secondsBeforeEnd = -1;  // -1: it comes at the start
+  };
+
+  bool activated = false;
+  int firstDay = 0, days = 0;  // in a week that begins on Thursday
+  int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
+  std::vector<int> levels;
+  std::vector<CollectionReward> rewards;  // those before the pet
+  CollectionReward petFallback;           // at the pet's cost
+  std::vector<Theme> themes;
+  std::vector<Notification> notifications;
+
+ private:
+  std::int64_t LatestStart(std::int64_t now) const;
+};
+
+}  // namespace Platform::Backend

@@ -1,0 +1,241 @@
+// The groups of collection events. A member's count is the currency CI, and claims are each member's own. The
+// game learns of its group from one message, which is written anew whenever the group changes.
+#include <algorithm>
+
+#include "platform/backend/call.h"
+
+namespace Platform::Backend {
+
+namespace {
+
+constexpr const char* groupMessageType = "CollectionEvent";
+/// Far more than a level brings.
+constexpr Arguments::Range submittedItems{.least = 1, .most = 1000};
+
+/// A row of group_members. An account has at most one that is not finished.
+struct Member {
+  bool HasClaimed(std::size_t reward) const { return claimed >> reward & 1; }
+
+  std::int64_t account = 0, eventStart = 0, group = 0;
+  std::int64_t items = 0;    // follows CI until the member has finished
+  std::int64_t claimed = 0;  // a bit for each reward
+  bool finished = false;
+};
+
+Member MemberOfRow(const Engine::Database::Rows& row) {
+  return {.account = row.Int(0),
+          .eventStart = row.Int(1),
+          .group = row.Int(2),
+          .items = row.Int(3),
+          .claimed = row.Int(4),
+          .finished = row.Int(5) != 0};
+}
+
+std::optional<Member> OpenMembership(const Call& call, std::int64_t account) {
+  auto row = call.database.Query("SELECT * FROM group_members WHERE account = ? AND NOT finished", account);
+  return row.Next() ? std::optional(MemberOfRow(row)) : std::nullopt;
+}
+
+std::vector<Member> GroupOf(const Call& call, const Member& member) {
+  std::vector<Member> group;
+  for (auto rows = call.database.Query(
+           "SELECT * FROM group_members WHERE event_start = ? AND group_number = ? ORDER BY account",
+           member.eventStart, member.group);
+       rows.Next();)
+    group.push_back(MemberOfRow(rows));
+  return group;
+}
+
+void Store(const Call& call, const Member& member) {
+  call.database.Run("INSERT OR REPLACE INTO group_members VALUES (?, ?, ?, ?, ?, ?)", member.account,
+                    member.eventStart, member.group, member.items, member.claimed,
+                    std::int64_t{member.finished});
+}
+
+CollectionEvent EventOf(const Call& call, const Member& member) {
+  return call.title.collectionEvents.EventThatStartsAt(member.eventStart);
+}
+
+bool IsOfRunningEvent(const Call& call, const Member& member) {
+  const auto event = call.title.collectionEvents.RunningAt(call.now);
+  return event && event->start == member.eventStart;
+}
+
+// ---- the group's message
+
+Json GroupMessageFor(const Call& call, const Member& reader, const std::vector<Member>& group) {
+  const CollectionEvent event = EventOf(call, reader);
+  Json claimed = Json::array(), others = Json::array();
+  for (std::size_t reward = 0; reward < event.rewards.size(); ++reward)
+    if (reader.HasClaimed(reward)) claimed.push_back(reward);
+  for (const Member& other : group)
+    if (const Account account = call.AccountOf(other.account); other.account != reader.account)
+      others.push_back({{"facebookId", account.FacebookId()},
+                        {"playfabId", account.PlayFabId()},
+                        {"collectedItems", other.items}});
+  const Json payload = {{"id", event.id}, {"collectedRewards", claimed}, {"participants", others}};
+  return {{"messageType", groupMessageType}, {"id", event.id}, {"payload", payload.dump()}};
+}
+
+/// Null removes it.
+void SetGroupMessage(Account account, Json message) {
+  const Json before = account.DataList(messagesKey, "messages");
+  Json after = Json::array();
+  if (!message.is_null()) after.push_back(std::move(message));
+  for (const Json& other : before)
+    if (other.at("messageType") != groupMessageType) after.push_back(other);
+  if (after != before) account.SetDataList(messagesKey, "messages", std::move(after));
+}
+
+/// Takes each member's CI, which also grows by purchases, and tells all of them. Returns the total.
+std::int64_t RefreshGroup(const Call& call, const Member& ofGroup) {
+  std::vector<Member> group = GroupOf(call, ofGroup);
+  std::int64_t total = 0;
+  for (Member& member : group) {
+    const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItems);
+    if (!member.finished && std::exchange(member.items, balance) != balance) Store(call, member);
+    total += member.items;
+  }
+  for (const Member& member : group)
+    if (!member.finished)
+      SetGroupMessage(call.AccountOf(member.account), GroupMessageFor(call, member, group));
+  return total;
+}
+
+std::string OwnMessages(const Call& call) { return call.account->Data(messagesKey).value_or(""); }
+
+// ---- rewards
+
+/// A player who has the pet gets the fallback.
+void GrantGroupReward(Call& call, const CollectionEvent& event, std::size_t reward, Member& member) {
+  const bool isPetOwned = reward + 1 == event.rewards.size() && call.account->Owns(event.petId);
+  const CollectionReward& granted =
+      isPetOwned ? call.title.collectionEvents.petFallback : event.rewards[reward];
+  call.account->Grant(*call.title.FindItem(granted.itemId));
+  member.claimed |= std::int64_t{1} << reward;
+}
+
+/// The others keep the member's count in their total.
+void FinishMembership(Call& call, Member member) {
+  const CollectionEvent event = EventOf(call, member);
+  const std::int64_t total = RefreshGroup(call, member);
+  member.items = call.account->Balance(collectedItems);
+  member.finished = true;
+  for (std::size_t reward = 0; reward < event.rewards.size(); ++reward)
+    if (event.rewards[reward].cost <= total && !member.HasClaimed(reward))
+      GrantGroupReward(call, event, reward, member);
+  Store(call, member);
+  call.account->SetBalance(collectedItems, 0);
+  SetGroupMessage(*call.account, nullptr);
+}
+
+/// The caller's place in the running event: the one that it has, else in a new group of its own. None while
+/// no event runs. A group of an earlier event is finished first.
+std::optional<Member> EnterRunningEvent(Call& call) {
+  const auto event = call.title.collectionEvents.RunningAt(call.now);
+  if (!event) return {};
+  const std::int64_t account = call.account->Number();
+  if (const auto open = OpenMembership(call, account)) {
+    if (open->eventStart == event->start) return open;
+    FinishMembership(call, *open);
+  }
+  // It has finished this one while events were switched off.
+  if (call.database.Int("SELECT 1 FROM group_members WHERE account = ? AND event_start = ?", account,
+                        event->start))
+    return {};
+  const Member founder{.account = account, .eventStart = event->start, .group = account};
+  Store(call, founder);
+  call.account->SetBalance(collectedItems, 0);
+  return founder;
+}
+
+// ---- the functions. Who a player is, the session says, whatever FacebookId the request names.
+
+std::string JoinCollectionEvent(Call& call) {
+  if (const auto member = EnterRunningEvent(call)) RefreshGroup(call, *member);
+  return OwnMessages(call);
+}
+
+/// None unless both ids are those of one player, who takes part in the running event.
+std::optional<Member> InvitorOf(const Call& call) {
+  const Arguments invitor = call.arguments.Object("Invitor");
+  const std::string& facebookId = invitor.Text("invitorFacebookId");
+  const auto account =
+      call.database.Int("SELECT number FROM accounts WHERE id = ?", invitor.Text("invitorPlayFabId"));
+  if (!account || call.AccountOf(*account).FacebookId() != facebookId) return {};
+  const auto member = OpenMembership(call, *account);
+  return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
+}
+
+/// The player's items and claims move along.
+std::string AcceptCollectionEventInvite(Call& call) {
+  const auto invitor = InvitorOf(call);
+  if (!invitor || std::ssize(GroupOf(call, *invitor)) > call.title.collectionEvents.maxFriendInvites)
+    return OwnMessages(call);
+  if (const auto before = EnterRunningEvent(call)) {
+    Member moved = *before;
+    moved.group = invitor->group;
+    Store(call, moved);
+    RefreshGroup(call, *before);
+    RefreshGroup(call, moved);
+  }
+  return OwnMessages(call);
+}
+
+/// Also after the end, until the player has finished: a win may have waited for a network.
+std::string SubmitCollectionEventItems(Call& call) {
+  const int items = call.arguments.Int("CollectedItems", submittedItems);
+  if (const auto member = OpenMembership(call, call.account->Number())) {
+    call.account->Add(collectedItems, items);
+    RefreshGroup(call, *member);
+  }
+  return OwnMessages(call);
+}
+
+std::string UpdateCollectedItems(Call& call) {
+  if (const auto member = OpenMembership(call, call.account->Number())) RefreshGroup(call, *member);
+  return "{}";
+}
+
+/// No result when it is not reached, or claimed already.
+std::string GrantCollectionEventReward(Call& call) {
+  call.CheckCatalog("Catalog");
+  const int lastReward = static_cast<int>(call.title.collectionEvents.rewards.size());
+  const auto reward =
+      static_cast<std::size_t>(call.arguments.Int("RewardIndex", {.least = 0, .most = lastReward}));
+  auto member = OpenMembership(call, call.account->Number());
+  if (!member || member->HasClaimed(reward)) return "";
+  const CollectionEvent event = EventOf(call, *member);
+  if (RefreshGroup(call, *member) < event.rewards[reward].cost) return "";
+  GrantGroupReward(call, event, reward, *member);
+  Store(call, *member);
+  RefreshGroup(call, *member);
+  return call.account->InventoryResult().dump();
+}
+
+/// No result while the group's event still runs.
+std::string FinishCollectionEvent(Call& call) {
+  call.CheckCatalog("Catalog");
+  if (const auto member = OpenMembership(call, call.account->Number())) {
+    if (IsOfRunningEvent(call, *member)) return "";
+    FinishMembership(call, *member);
+  }
+  return call.account->InventoryResult().dump();
+}
+
+}  // namespace
+
+std::span<const Handler> GroupHandlers() {
+  static constexpr Handler all[] = {
+      {Handler::Function, "joinCollectionEvent", Access::Changes, &JoinCollectionEvent},
+      {Handler::Function, "acceptCollectionEventInvite", Access::Changes, &AcceptCollectionEventInvite},
+      {Handler::Function, "submitCollectionEventItems", Access::Changes, &SubmitCollectionEventItems},
+      {Handler::Function, "updateCollectionEventMessageCollectedItems", Access::Changes,
+       &UpdateCollectedItems},
+      {Handler::Function, "grantCollectionEventReward", Access::Changes, &GrantCollectionEventReward},
+      {Handler::Function, "finishCollectionEventAndGrantRewards", Access::Changes, &FinishCollectionEvent},
+  };
+  return all;
+}
+
+}  // namespace Platform::Backend
