@@ -11,10 +11,10 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
-#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/sprite_configuration.h"
@@ -130,7 +130,7 @@ void CollectionEventMainUI::LeaveFinishedLevel() {
 /// What was reached and not claimed is granted when the group is finished.
 bool CollectionEventMainUI::CloseIfEventIsOver() {
   if (CollectionEventService::Instance().IsAllowedToPlay()) return false;
-  CloseWithPopupsAbove(this);
+  CloseAfterAnswer(this);
   return true;
 }
 
@@ -236,7 +236,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   if (reward.Reward.itemType == ItemType::Pet) {
     const auto pet = static_cast<PetId>(reward.Reward.amount);
     if (pet == PetId::None) return;
-    if (InitializedOrOpen()) CloseWithPopupsAbove(this);
+    if (InitializedOrOpen()) CloseAfterAnswer(this);
     ServiceLocator::GetRoutineService()->StartRoutine(PresentPet(pet));
     return;
   }
