@@ -8,7 +8,6 @@ currency CO deposit=500 addableByClient=yes
 currency GE deposit=50
 currency EN deposit=5 perDay=48 max=5 addableByClient=yes
 currency XP addableByClient=yes
-currency CI
 stack Fireball inventoryLimit=4 grantableByClient=yes marker=PowerUpFireball
 bundle FireballBundle price=GE:15 gives=[Fireball:3]
 bundle RefillLivesBundle price=GE:15 gives=[EN:5]
@@ -20,6 +19,7 @@ product PetOffer price=RM:499 gives=[CO:100 FireballBundle:2 Pet3] kept=yes
 chest Chest gives=[CO:400 Fireball:2]
 bundle FTUEReward gives=[GE:10] kept=yes
 reward Prize gives=[GE:5 Fireball]
+currency CI
 bundle EventCoins gives=[CO:300]
 bundle EventGems gives=[GE:60]
 bundle ItemPack price=GE:1 gives=[CI:30]

@@ -372,6 +372,7 @@ void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
 
 void DailyChallengeService::Quit() {
   LevelEnded(/*won=*/false);
+  LevelSession().Abandon();
   if (!QIV::IEventScreens::Get().ShowOverview(/*delay=*/0))
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
 }

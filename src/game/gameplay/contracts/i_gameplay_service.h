@@ -46,6 +46,8 @@ class IGameplayService {
   virtual void CheckLevelEndConditions(bool afterSacrifice) = 0;
 
   virtual void RestartLevel() = 0;
+  /// The level is lost, and nothing follows: no report, no offer, no result. It stays in view.
+  virtual void Abandon() {}
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;
   virtual void BoostAditionalBubbles(int amount) = 0;

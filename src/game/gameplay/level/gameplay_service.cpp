@@ -78,7 +78,10 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
 
 void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
   if (LevelSetup next = host->LevelToPlay(mode); next.level) return StartLevel(std::move(next), mode);
-  Engine::Log::Error("There is no level to play");
+  if (mode == QIV::Gameplay::GameplayMode::Standard)
+    Engine::Log::Error("There is no level to play");
+  else
+    Engine::Log::Warning("The event has ended while its level was loading");
   game->StartMetagame(false);
 }
 

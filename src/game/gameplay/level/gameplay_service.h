@@ -62,6 +62,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   int SpecialPowerIndex() const override;
   void SwitchSpecialPower(int specialPowerIndex) override;
   void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
+  void Abandon() override;
   void InstantWin() override { EndAtOnce(/*won=*/true); }
   void InstantLose() override { EndAtOnce(/*won=*/false); }
   const AllSpecialPowers& SpecialPowers() const { return *specialPowers; }

@@ -95,6 +95,14 @@ void GameplayService::EndAtOnce(bool won) {
   if (setup.level && state == States::Playing) onLevelEnded.CallListeners(won);
 }
 
+void GameplayService::Abandon() {
+  if (state != States::Playing) return;
+  state = States::Lost;
+  launcher->DeactivateLauncherState();
+  StopCountingProgress();
+  SelectedSpecialPower().Clear();
+}
+
 // ---- the level is over
 
 void GameplayService::LevelEnded(bool won) {

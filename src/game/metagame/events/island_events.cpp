@@ -1,5 +1,6 @@
 #include "game/metagame/events/island_events.h"
 
+#include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/islands/metagame_service.h"
@@ -15,6 +16,7 @@ void IslandEvents::Initialize() {
   Join(this);
   DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
       Listen<&IslandEvents::OnDailyChallengeEnded>(this));
+  ServiceLocator::GetRoutineService()->StartRoutine(WatchForDueChallengeContent(this));
   JoinCollectionEvent();
 }
 
@@ -51,7 +53,22 @@ bool IslandEvents::ShowDailyChallengeReward(std::string_view themeName, const st
 /// During a level the overview tells of the end.
 void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&) {
   MetagameService* metagame = ServiceLocator::GetMetagameService();
-  if (metagame && metagame->Activated()) metagame->OnDailyChallengeEnded();
+  if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
+}
+
+/// The welcome chain runs when the player arrives. This is for a challenge that begins or ends after that, or
+/// while a popup is open.
+Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
+  constexpr float secondsBetweenLooks = 0.5f;
+  for (bool wasDue = false; self;) {
+    MetagameService* metagame = ServiceLocator::GetMetagameService();
+    const bool due =
+        metagame && metagame->IsAtRest() &&
+        (self->HasOldDailyChallenge() || self->DueChallengeIntroduction() || self->HasEndedDailyChallenge());
+    if (due && wasDue) metagame->OnMetagameReadyForInteraction().CallListeners();
+    wasDue = due && !wasDue;
+    co_await Engine::Seconds(secondsBetweenLooks);
+  }
 }
 
 }  // namespace QIV::Metagame

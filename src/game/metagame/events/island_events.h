@@ -28,6 +28,7 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
 
  private:
   void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+  static Engine::Routine WatchForDueChallengeContent(Engine::Ref<IslandEvents> self);
   void JoinCollectionEvent();
   void OnCollectionEventLevelNotReached();
   static Engine::Routine ShowRewardsOfFinishedGroups();

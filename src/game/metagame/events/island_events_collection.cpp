@@ -27,10 +27,7 @@ Engine::Routine AwaitIslandAtRest() {
   for (float rested = 0; rested < secondsAtRestBeforeRewards;) {
     co_await Engine::NextFrame();
     const MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool rests = metagame && metagame->IsAtRest() &&
-                       !ServiceLocator::GetUIService()->IsInLetterboxMode() &&
-                       metagame->StartMetagameCameraZoomState() == CameraZoom::Finished;
-    rested = rests ? rested + Engine::Frame::Delta() : 0;
+    rested = metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
   }
 }
 
@@ -99,8 +96,7 @@ Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
     std::vector<Reward> items, pets;
     for (const Reward& reward : manager.TakeRewardsToShow())
       (reward.itemType == ItemType::Pet ? pets : items).push_back(reward);
-    if (!items.empty())
-      ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(items, {});
+    if (!items.empty()) ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(items, {});
     for (const Reward& pet : pets) {
       co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
       PresentEventPet(pet);

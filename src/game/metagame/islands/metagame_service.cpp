@@ -89,10 +89,12 @@ void MetagameService::Deactivate() {
 }
 
 bool MetagameService::IsAtRest() const {
-  const Vexo::ILoadingScreen* curtain = ServiceLocator::GetLoadingScreen();
-  return activated && IslandLoaded() && !gameService->UI()->HasActivePopups() &&
+  return activated && IslandLoaded() && !IsLoadingIsland() &&
+         startMetagameCameraZoom == CameraZoom::Finished && !gameService->UI()->HasActivePopups() &&
+         !gameService->UI()->IsInLetterboxMode() && !ui->IsCinematicModeActive() &&
+         !LoadingScreen::IsActive() && !LoadingScreen::IsSpinnerActive() &&
          ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle &&
-         Engine::UIEvents::Enabled() && !(curtain && (curtain->IsActive() || curtain->IsSpinnerActive()));
+         Engine::UIEvents::Enabled();
 }
 
 void MetagameService::RestartPull() {

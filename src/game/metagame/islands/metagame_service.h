@@ -27,6 +27,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void Initialize(IGameService& game, bool loadIslandOnInitialize);
   /// From a start of the metagame to the next start of a level.
   bool Activated() const { return activated; }
+  /// The player has the island: no popup, no flight of the camera, no loading.
+  bool IsAtRest() const;
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
@@ -40,9 +42,6 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
   void CheckPetShopHighlighter() override;
   void TogglePetListHighlighter(bool active);
-
-  /// The island is in view, and no popup, camera flight or loading screen is in the player's way.
-  bool IsAtRest() const;
 
   void Update() override;
 

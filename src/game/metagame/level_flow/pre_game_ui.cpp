@@ -90,6 +90,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 
   EndClosing();
   shownAfterRetry = retry;
+  shownLevelId = levelData->LevelId();
   UserService& user = UserService::Instance();
   ShowPanelOf(reason);
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
@@ -203,8 +204,22 @@ void PreGameUI::RestartLevel() {
 
 void PreGameUI::StartWithBoosts() {
   if (startingGameplay || !InitializedOrOpen()) return;  // a second tap, or a life that came too late
+  if (HasEventMovedOn()) {
+    const bool overNothing =
+        !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
+    Close();
+    if (overNothing) gameService->StartMetagame(false);
+    return;
+  }
   SelectPreGameBoosts();
   StartGameplay(/*immediately=*/false);
+}
+
+/// It has ended while this screen was open, or another has taken its place.
+bool PreGameUI::HasEventMovedOn() const {
+  if (gameplayMode == GameplayMode::Standard) return false;
+  const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
+  return !next || next->LevelId() != shownLevelId;
 }
 
 void PreGameUI::StartGameplay(bool immediately) {

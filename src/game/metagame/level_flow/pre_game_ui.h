@@ -100,6 +100,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   // starting
   void StartWithBoosts();
+  bool HasEventMovedOn() const;
   void StartGameplay(bool immediately);
   void OnStartGameplay();
 
@@ -124,6 +125,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   Engine::Ref<IGameService> gameService;
   GameplayMode gameplayMode = GameplayMode::Standard;
+  int shownLevelId = 0;
   bool shownAfterRetry = false;
   bool startingGameplay = false;  // until the next Show
   bool waitsForLoading = false;   // until the level has started

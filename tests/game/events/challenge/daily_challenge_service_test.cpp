@@ -1,0 +1,292 @@
+// The rules of the daily challenge: offline, with calendars of the tests' own and without its screens.
+#include "game/events/challenge/daily_challenge_service.h"
+
+#include "engine/app/app.h"
+#include "engine/system/files.h"
+#include "game/backend/actions/reward_actions.h"
+#include "game/events/i_event_screens.h"
+#include "game/metagame/islands/i_island_events.h"
+#include "game/metagame/islands/island_game.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/ui_helper.h"
+#include "game/util/file_helper.h"
+#include "game/util/script_localization.h"
+#include "platform/crash_reports_for_tests.h"
+#include "platform/notifications/embedded_notifications.h"
+
+namespace com::kvib::qiv::service {
+namespace {
+
+using Engine::Json;
+using QIV::Gameplay::GameplayMode;
+using Theme = data::DailyChallengeThemeId;
+using Texts = std::vector<std::string>;
+constexpr double hour = 3600;
+
+/// Hours after the first start of a test's game.
+std::string DateAt(double hours) {
+  return Vexo::ToIso8601(Vexo::DateTime(
+      std::chrono::milliseconds(Engine::Simulation::defaultDate + std::llround(hours * hour * 1000))));
+}
+
+Json EntryOf(const std::string& id, double fromHour, double toHour, const Texts& themes = {"Bees", "Moles"}) {
+  return {{"id", id}, {"startDateUtc", DateAt(fromHour)}, {"endDateUtc", DateAt(toHour)}, {"themes", themes}};
+}
+
+/// From level 12, two levels a theme, a tutorial of five hours.
+std::string ConfigOf(const std::vector<Json>& entries) {
+  Json config = Json::parse(R"({"activated": true, "availableFromLevel": 12, "signPostAvailableFromLevel": 11,
+      "notifyBeforeTheEndInSeconds": 3600, "tutorialTheme": "UFO", "tutorialLevels": [1001, 1002],
+      "tutorialDurationInSeconds": 18000, "themes": [
+        {"theme": "Bees", "rewardItemId": "DailyChallengeRewardBees", "levels": [1006, 1007]},
+        {"theme": "Moles", "rewardItemId": "DailyChallengeRewardMoles", "levels": [1011, 1012]}]})");
+  config["dailyChallenges"] = entries;
+  return config.dump();
+}
+
+struct ChallengeRules : IslandGame {
+  static DailyChallengeService& Service() { return DailyChallengeService::Instance(); }
+  static const DailyChallengeService::Player& Record() { return Service().PlayerData().value(); }
+  static std::string CurrentId() { return Service().IsRunning() ? Service().DailyChallenge()->Id : "none"; }
+
+  /// On the island, before level 11. With a `record` the player is past the tutorial, and before level 21.
+  testing::AssertionResult Begin(const std::vector<Json>& entries, const std::string& record = {}) {
+    if (auto arrived = Arrive(); !arrived) return arrived;
+    if (auto emptied = EmptyQueue(); !emptied) return emptied;
+    SetOnline(false);
+    Play(0.1);
+    DoWithoutScreens();
+    Service().DeserializeRemotePlayerData(record);
+    Service().DeserializeRemoteConfig(ConfigOf(entries));
+    if (!record.empty()) User().CurrentLevel = 20;
+    User().SaveUserData();
+    Service().StartDailyChallenge(/*forceStart=*/false);
+    return testing::AssertionSuccess();
+  }
+  testing::AssertionResult BeginPastTutorial(const std::vector<Json>& entries) {
+    return Begin(entries, R"({"Id": "long ago", "Completed": true})");
+  }
+  /// Offline, up to the start screen.
+  testing::AssertionResult Relaunch() {
+    Launch();
+    SetOnline(false);
+    auto loaded = Load();
+    if (loaded) DoWithoutScreens();
+    return loaded;
+  }
+  void DoWithoutScreens() {
+    QIV::IEventScreens::Set(nullptr);
+    QIV::Metagame::IIslandEvents::Join({});
+    Service().OnDailyChallengeEnded.Clear();
+    Service().OnDailyChallengeEnded.RegisterListener(Engine::Listen<&ChallengeRules::Ended>(this));
+  }
+  void Ended(const DailyChallengeService::Challenge& challenge) { ended.push_back(challenge.Id); }
+
+  /// Answers with the level's id.
+  static int StartLevel(GameplayMode mode = GameplayMode::DailyChallenge) {
+    QIV::ServiceLocator::GetGameService()->OnGameplayStarted().CallListeners(mode);
+    return Level().Level()->LevelId();
+  }
+  static int PlayLevel(bool won, GameplayMode mode = GameplayMode::DailyChallenge) {
+    const int id = StartLevel(mode);
+    Level().OnLevelEnded().CallListeners(won);
+    return id;
+  }
+  static Texts RewardsInQueue() {
+    Texts rewards;
+    for (const auto* action : Queue().Waiting<action::PlayFabAddRewardAction>())
+      rewards.push_back(action->Record().Id + ' ' + action->Record().ItemId);
+    return rewards;
+  }
+
+  Texts ended;
+};
+
+TEST(DailyChallengeRecords, ReportWhatIsBrokenAndReadOn) {
+  Engine::TestWorld world;
+  CrashReportsForTests reports;
+  Json noStart = EntryOf("b", 0, 1, {});
+  noStart["startDateUtc"] = "";
+  vo::dailychallenge::DailyChallengeConfigVO config;
+  Engine::FromJsonText(config, ConfigOf({EntryOf("a", 0, 1, {"UFO", "ufo", "Bees"}), noStart}));
+  EXPECT_EQ(config.DailyChallenges()[0].Themes(), (std::vector{Theme::UFO, Theme::Bees}));
+  EXPECT_EQ(config.DailyChallenges()[1].EndDateUtc(), Vexo::minDateTime);
+  EXPECT_EQ(reports.Take(), (Texts{"Daily Challenge theme does not exists! | The theme ufo does not exists!",
+                                   "Daily Challenge start and/or end date is broken! | \"\" is no date"}));
+
+  DailyChallengeService::Player written{.TutorialEndUtc = Vexo::ParseDateTime(DateAt(1))}, read;
+  Engine::FromJsonText(read, Engine::ToJsonText(written));
+  EXPECT_EQ(read.ToString(), written.ToString());
+  EXPECT_EQ(reports.Take(), Texts{});
+}
+
+TEST(DailyChallenge, BeginsWithTheTutorialWhichStandsForTheChallengeOfItsDay) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
+  auto& service = game.Service();
+  EXPECT_TRUE(service.ShowSignPost());
+  game.PlayLevel(/*won=*/false, GameplayMode::Standard);
+  EXPECT_FALSE(service.PlayerData());
+  game.PlayLevel(/*won=*/true, GameplayMode::Standard);
+  EXPECT_EQ(game.CurrentId(), "tutorial");
+  EXPECT_NEAR(service.TimeLeft(), 5 * hour, 1);
+  game.User().ToNextLevel();
+  EXPECT_TRUE(service.IsAbleToPlay());
+  EXPECT_FALSE(service.ShowSignPost());
+
+  EXPECT_EQ(game.PlayLevel(true), 1001);
+  EXPECT_EQ(game.PlayLevel(true), 1002);
+  EXPECT_TRUE(game.Record().Completed);
+  EXPECT_EQ(service.CurrentLevelId(), 0);
+  EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::UFO);
+  EXPECT_EQ(game.RewardsInQueue(), Texts{"tutorial:UFO DailyChallengeTutorialReward"});
+  int continued = 0;
+  service.ShowEndOfChallengeUI([&] { ++continued; });  // no popup opens
+  service.ShowEndOfChallengeUI([&] { ++continued; });  // nothing is pending
+  EXPECT_EQ(continued, 2);
+
+  Engine::App::Away(hour);
+  EXPECT_EQ(game.CurrentId(), "tutorial");
+  Engine::Clock::Skip(hour);
+  game.Step();
+  EXPECT_EQ(game.Record().Id, "tomorrow");
+  EXPECT_TRUE(service.IsAbleToPlay());
+  EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::None);
+}
+
+TEST(DailyChallenge, ThemesFollowEachOtherOverARestartAndOneLossEndsIt) {
+  Json today = EntryOf("today", -1, 2);
+  today["themeOverrides"] = Json::parse(R"([{"theme": "Bees", "rewardItemId": "", "levels": [1021]}])");
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({today, EntryOf("tomorrow", 2, 26)}));
+  const int lives = game.Lives();
+  EXPECT_EQ(game.PlayLevel(true), 1021);
+  EXPECT_EQ(game.RewardsInQueue(), Texts{"today:Bees DailyChallengeRewardBees"});
+  EXPECT_EQ(game.Service().VisibleDailyChallenge()->Theme, Theme::Bees);
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
+  EXPECT_EQ(game.PlayLevel(true), 1011);
+
+  game.Kill();
+  ASSERT_TRUE(game.Relaunch());
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
+  ASSERT_TRUE(game.AwaitIsland());
+  EXPECT_EQ(game.PlayLevel(false), 1012);
+  EXPECT_FALSE(game.Service().IsAbleToPlay());
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
+  EXPECT_EQ(game.RewardsInQueue().size(), 1u);
+  EXPECT_EQ(game.Lives(), lives);
+  EXPECT_EQ(game.User().CurrentLevel, 20);
+
+  Engine::App::Away(2 * hour);
+  EXPECT_EQ(game.PlayLevel(true), 1006) << "the override was for one day";
+}
+
+TEST(DailyChallenge, FollowsTheServersClockAlone) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("first", 1, 2), EntryOf("second", 2, 4),
+                                      EntryOf("within", 3, 5), EntryOf("after a gap", 6, 7)}));
+  EXPECT_EQ(game.Service().TimeLeftFormated(), "-");
+  Engine::Clock::SetDeviceError(std::llround(2.5 * hour * 1000), 0);
+  Engine::App::Away(1);
+  game.Play(0.1);
+  EXPECT_EQ(game.CurrentId(), "none");
+
+  bool inBackground = false;
+  for (const char* id : {"first", "second", "second", "within", "none", "after a gap", "none"}) {
+    (inBackground = !inBackground) ? Engine::App::Away(hour) : Engine::Clock::Skip(hour);
+    game.Step(), game.Step();
+    EXPECT_EQ(game.CurrentId(), id);
+    EXPECT_EQ(game.Service().IsAbleToPlay(), game.Service().IsRunning()) << id;
+  }
+  EXPECT_EQ(game.ended, (Texts{"first", "second", "within", "after a gap"}));
+}
+
+TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeThatItBeganIn) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("a", -1, 1), EntryOf("b", 1, 2), EntryOf("c", 2, 3)}));
+  for (const bool won : {true, false}) {
+    game.StartLevel();
+    const std::string played = game.CurrentId();
+    Engine::App::Away(hour);
+    game.Level().OnLevelEnded().CallListeners(won);
+    EXPECT_EQ(game.Service().PlayedDailyChallenge()->Id, played);
+    EXPECT_NE(game.Record().Id, played);
+    EXPECT_TRUE(game.Service().IsAbleToPlay());
+    EXPECT_EQ(game.Record().LevelIndex, 0);
+    EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Bees);
+  }
+}
+
+TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
+  for (const bool closesTheGame : {false, true}) {
+    ChallengeRules game;
+    ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+    for (const int turn : {0, 1}) {
+      game.StartLevel();
+      game.Level().CurrentTurn().Set(turn);
+      if (closesTheGame)
+        ASSERT_TRUE(game.Relaunch());
+      else
+        QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
+      ASSERT_TRUE(game.AwaitIsland());
+      EXPECT_EQ(game.Record().Failed, turn > 0) << "closes the game: " << closesTheGame;
+    }
+  }
+}
+
+TEST(DailyChallenge, AStartTellsOfOneThatEndedMeanwhile) {
+  for (const bool anotherRuns : {false, true}) {
+    ChallengeRules game;
+    ASSERT_TRUE(game.BeginPastTutorial({EntryOf("old", -1, 1), EntryOf("new", 3, 4)}));
+    game.PlayLevel(true), game.PlayLevel(true);
+    game.Quit();
+    game.Wait((anotherRuns ? 3 : 2) * hour);
+    ASSERT_TRUE(game.Relaunch());
+    EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
+    EXPECT_EQ(game.Record().Failed, !anotherRuns);
+    ASSERT_TRUE(game.AwaitIsland());
+    EXPECT_EQ(game.Record().Id, anotherRuns ? "new" : "old");
+  }
+}
+
+TEST(DailyChallenge, TakesTheBackendsRecordOnlyWhenItIsFurther) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  game.PlayLevel(true);
+  const struct {
+    const char* remote;
+    int nextLevel;  // 0: the challenge is over
+  } steps[] = {{"{not JSON", 1007},
+               {"null", 1007},
+               {R"({"Id": "yesterday", "ThemeIndex": 1})", 1007},
+               {R"({"Id": "today", "LevelIndex": 0})", 1007},
+               {R"({"Id": "today", "ThemeIndex": 1})", 1011},
+               {R"({"Id": "today", "LevelIndex": 1})", 1011},
+               {R"({"Id": "today", "ThemeIndex": 1, "LevelIndex": 1})", 1012},
+               {R"({"Id": "today", "ThemeIndex": 1, "Failed": true})", 0}};
+  for (const auto& [remote, nextLevel] : steps) {
+    game.Service().DeserializeRemotePlayerData(remote);
+    const auto level = QIV::LevelPlay::Current().GetCurrentLevelData(GameplayMode::DailyChallenge);
+    EXPECT_EQ(level ? level->LevelId() : 0, nextLevel) << remote;
+  }
+}
+
+TEST(DailyChallenge, OutlastsABrokenConfigurationAndADamagedFile) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  CrashReportsForTests reports;
+  game.Service().DeserializeRemoteConfig("[1, 2");
+  EXPECT_TRUE(reports.Take().at(0).starts_with("DailyChallenge config JSON exception"));
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
+
+  for (int copies = 0; copies < 2; ++copies)
+    lib::util::FileHelper::WriteSaltedBase64JsonFile(
+        "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.otherwise,
+        game.Folder() + '/' + DailyChallengeService::CONFIG_FILE);
+  ASSERT_TRUE(game.Relaunch());
+  EXPECT_FALSE(game.Service().IsFeatureEnabled());
+  EXPECT_EQ(game.Record().Id, "today");
+}
+
+}  // namespace
+}  // namespace com::kvib::qiv::service
