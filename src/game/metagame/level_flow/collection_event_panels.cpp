@@ -51,17 +51,19 @@ void PreGameCollectionEventUI::Reskin(CollectionEventThemeId themeId) {
 void PostGameCollectionEventUI::Describe(Engine::Description<PostGameCollectionEventUI>& d) {
   using P = PostGameCollectionEventUI;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&P::hardLevel, &P::scoreText, &P::coinAmountText, &P::itemAmountText, &P::headerText>();
+      .Fields<&P::hardLevel, &P::coinContainer, &P::scoreText, &P::coinAmountText, &P::itemAmountText,
+              &P::headerText>();
 }
 
-void PostGameCollectionEventUI::Show(int coins, std::string_view level, int levelId) {
+void PostGameCollectionEventUI::Show(int coins, std::string_view heading, int levelId) {
   using QIV::Metagame::ThemedGraphic;
   const bool isHardLevel = QIV::Backend::UserService::Instance().IsHardLevel(levelId);
   if (const auto theme = ThemedGraphic::ActiveTheme())
     ThemedGraphic::ReskinAll(Object(), theme->Postgame(), isHardLevel);
   for (const auto& object : hardLevel) object->SetActive(isHardLevel);
+  coinContainer->SetActive(coins > 0);
   amount.Overwrite(coins).Draw(*coinAmountText);
   amount.Overwrite(com::kvib::qiv::service::CollectionEventService::Instance().ItemsPerLevel())
       .Draw(*itemAmountText);
-  heading.OverwriteWithFormat(Loc::ScriptLocalization::PostGame::LevelCompleted(), level).Draw(*headerText);
+  headerText->Set(heading);
 }

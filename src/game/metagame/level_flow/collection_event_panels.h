@@ -39,14 +39,14 @@ class PostGameCollectionEventUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PostGameCollectionEventUI>& d);
 
-  /// `level` is how the heading names it.
-  void Show(int coins, std::string_view level, int levelId);
+  void Show(int coins, std::string_view heading, int levelId);
   /// The screen counts the score up in it.
   Engine::Text& ScoreText() const { return *scoreText; }
 
  private:
   std::vector<Engine::Ref<Engine::SceneObject>> hardLevel;
+  Engine::Ref<Engine::SceneObject> coinContainer;
   Engine::Ref<Engine::Text> scoreText, coinAmountText, itemAmountText, headerText;
 
-  Vexo::GCFree::Strings::StringBuilder amount{6}, heading{25};
+  Vexo::GCFree::Strings::StringBuilder amount{6};
 };

@@ -58,8 +58,10 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   // The id of an event level means nothing to the player.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   const std::string levelText = numbered ? std::to_string(level.LevelId()) : "";
-  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText))
-      .Draw(*headingWin);
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
+  std::string words(heading.ToString());
+  if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);  // of the number
+  headingWin->Set(words);
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
   goalProgress->Set(objective.Progress(objective.TargetValue()));
@@ -74,7 +76,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   standardWinContainer->SetActive(!eventForm);
   collectionEventUI->Object().SetActive(eventForm);
   if (eventForm) {
-    collectionEventUI->Show(coins, levelText, level.LevelId());
+    collectionEventUI->Show(coins, headingWin->Value(), level.LevelId());
     event.SetCollectionEventFTUEUIShown();
   }
   score = points;

@@ -64,8 +64,11 @@ void MetagameFTUE::Describe(Engine::Description<MetagameFTUE>& d) {
 }
 
 bool MetagameFTUE::IslandIsAtRest() {
-  const MetagameService* metagame = ServiceLocator::GetMetagameService();
-  return metagame && metagame->IsAtRest();
+  const IGameService& game = *ServiceLocator::GetGameService();
+  const Vexo::ILoadingScreen* loading = ServiceLocator::GetLoadingScreen();
+  return game.IsMetagameActive() && game.Island() && !game.UI()->HasActivePopups() &&
+         ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle &&
+         Engine::UIEvents::Enabled() && !(loading && (loading->IsActive() || loading->IsSpinnerActive()));
 }
 
 const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {

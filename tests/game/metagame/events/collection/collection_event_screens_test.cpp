@@ -121,8 +121,7 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
 
     game.SetOnline(false);
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
-    ASSERT_TRUE(game.Shows("OfflineNoticeUI"));
-    game.PressBack();
+    ASSERT_TRUE(game.Tap("OfflineNoticeUI/Confirm"));
     game.SetOnline(true);
     ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
 
