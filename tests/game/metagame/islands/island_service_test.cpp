@@ -110,11 +110,11 @@ TEST_F(IslandLifeTest, ATappedPetPaysOnce) {
   Pet& pet = *Island().Pets().at(0);
   ASSERT_TRUE(pet.Dooberable());
   const int before = User().Coins.Value();
-  ASSERT_TRUE(Tap("Pet/Body"));
+  ASSERT_TRUE(Tap("Pet/Container/Body"));
   const int paid = User().Coins.Value();
   EXPECT_GT(paid, before);
   Play(2);
-  ASSERT_TRUE(Tap("Pet/Body"));
+  ASSERT_TRUE(Tap("Pet/Container/Body"));
   EXPECT_EQ(BalanceOnBackend("CO"), paid);
 }
 
