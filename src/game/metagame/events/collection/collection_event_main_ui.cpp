@@ -113,7 +113,8 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  LeaveFinishedLevel();  // also when all popups were closed at once
+  // For when all popups were closed at once. Later, since the next level does that just before it loads.
+  CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 
 void CollectionEventMainUI::Disabled() {

@@ -50,7 +50,7 @@ class EventScreensGame : public ScreensGame {
     if (auto rests = CounterRests(); !rests) return rests;
     Tap("MainUI/Play");
     if (auto tapped = Tap("PreGameUI/Play"); !tapped) return tapped;
-    if (Top() == "CollectionEventFTUEView") Tap("FTUEView/Play");
+    if (Find("FTUEView")) Tap("FTUEView/Play");
     if (auto loads = Until([] { return !Metagame().Activated() && Screens().PopupCount() == 0; }); !loads)
       return loads;
     return EnterLevel();
