@@ -185,7 +185,7 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
           ->ClaimButtonClicked();
       ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
       EXPECT_TRUE(game.User().InventoryContainsPet(game.Event().GetEventPetId()));
-      EXPECT_TRUE(game.Until([&] { return game.Island().IsOnIsland(game.Event().GetEventPetId()); }, 10));
+      EXPECT_TRUE(game.Until([&] { return game.Island().Pets().size() == 1; }, 10));
     }
     EXPECT_TRUE(game.ReturnsToIslandScreen());
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
