@@ -11,6 +11,7 @@
 #include "game/player/user_service.h"
 #include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/tutorial/steps.h"
+#include "game/ui/sprite_configuration.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
@@ -48,7 +49,7 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
       .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer, &P::standardWinContainer,
-              &P::collectionEventUI, &P::standardHardLevelSceneObjects, &P::goal, &P::goalProgress,
+              &P::collectionEventUI, &P::standardHardLevelSceneObjects, &P::goal, &P::background, &P::goalProgress,
               &P::gameModeConfiguration, &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
@@ -67,6 +68,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   goalProgress->Set(objective.Progress(objective.TargetValue()));
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       UserService::Instance().IsHardLevel(level.LevelId()), game.Gameplay()->GameplayMode());
+  background->SetSprite(SpriteConfiguration::Instance()->PostGameBackground());
   coinContainer->SetActive(coins > 0);
   digits.Overwrite(coins).Draw(*coinText);
 

@@ -38,7 +38,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::SceneObject> coinContainer, standardWinContainer;
   Engine::Ref<PostGameCollectionEventUI> collectionEventUI;
   StandardHardLevelSceneObjects standardHardLevelSceneObjects;
-  Engine::Ref<Engine::Image> goal;
+  Engine::Ref<Engine::Image> goal, background;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   float secondsToCount = 0.9f;
 

@@ -49,7 +49,7 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
   using P = PreGameUI;
   d.Base<UIContainer>()
       .Fields<&P::level, &P::levelObjective, &P::lifeAmount, &P::lifeDuration, &P::gemAmount,
-              &P::noAdAvailableText, &P::goal, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
+              &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
               &P::pregameBoostSettings, &P::lifeUnlimitedSymbol, &P::adButtonGroup, &P::adButton,
               &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::collectionEventUI,
               &P::dictionary>()
@@ -93,6 +93,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   shownLevelId = levelData->LevelId();
   UserService& user = UserService::Instance();
   ShowPanelOf(reason);
+  headerBanner->Object().SetActive(false);
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
                                                                gameplayMode);

@@ -115,6 +115,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   // ---- set up by content
   Engine::Ref<Engine::Text> level, levelObjective, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
   Engine::Ref<Engine::Image> goal;
+  Engine::Ref<Engine::Image> headerBanner;  // hidden unless an event's panel shows it
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   std::vector<Engine::Ref<PreGameBoostButton>> pregameBoosterChooseButtons;
   Engine::Asset<AllPreGameBoostSettings> pregameBoostSettings;

@@ -93,6 +93,7 @@ void PromotionUI::ShowPopupFromQueue() {
 void PromotionUI::Setup() {
   stage = Stage::Offering;
   lastSecondAmount.reset();
+  purchasesAtOpening = Backend::UserService::Instance().PurchasedPromotions.size();
   ShowTexts();
   ShowPrices();
   ShowContent();
@@ -188,13 +189,23 @@ int PromotionUI::SecondsLeft() const {
                                      : data->RemainingTimeInSeconds();
 }
 
+/// After its time-out, while the screen was still open.
+bool PromotionUI::WasPaidLate() const {
+  const auto& purchases = Backend::UserService::Instance().PurchasedPromotions;
+  return purchases.size() > purchasesAtOpening && purchases.back().ItemId == data->itemIdInCatalogue;
+}
+
 /// An offer that ends while the player pays stays until that is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
-  if (seconds < 1 && stage == Stage::Offering && InitializedOrOpen() &&
-      ServiceLocator::GetUIService()->GetTopUIContainer() == this)
+  if (stage != Stage::Offering || !InitializedOrOpen() ||
+      ServiceLocator::GetUIService()->GetTopUIContainer() != this)
+    return;
+  if (WasPaidLate())
+    OnPurchaseConfirmed();
+  else if (seconds < 1)
     Close();
 }
 

@@ -60,6 +60,7 @@ class PromotionUI : public UI::UIContainer {
   void ShowContent();
   void ShowPet(PetId pet);
   int SecondsLeft() const;
+  bool WasPaidLate() const;
   void OnPurchaseSuccessful();
   void OnPurchaseConfirmed();
   void OnPurchaseFailed();
@@ -86,6 +87,7 @@ class PromotionUI : public UI::UIContainer {
   Stage stage = Stage::Offering;
   bool manuallyOpened = false;
   std::optional<int> lastSecondAmount;
+  std::size_t purchasesAtOpening = 0;
 };
 
 }  // namespace QIV

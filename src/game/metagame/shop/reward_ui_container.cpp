@@ -4,8 +4,8 @@
 #include "game/events/challenge/daily_challenges_theme_config.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/themed_graphic.h"
-#include "game/metagame/shop/pending_purchase.h"
 #include "game/player/user_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
@@ -49,7 +49,7 @@ void RewardUIContainer::Claim() {
   if (!Open() || CurrentState() == State::Closing) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   const Action onContinue = std::exchange(continueCallback, {});
-  CloseAfterAnswer(this);  // a tutorial's toaster may have come up under the finger
+  CloseWithPopupsAbove(this);  // a tutorial's toaster may have come up under the finger
   if (onContinue) onContinue();
 }
 

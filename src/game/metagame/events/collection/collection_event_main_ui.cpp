@@ -11,7 +11,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/pet_stats_ui.h"
-#include "game/metagame/shop/pending_purchase.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
@@ -131,7 +131,7 @@ void CollectionEventMainUI::LeaveFinishedLevel() {
 /// What was reached and not claimed is granted when the group is finished.
 bool CollectionEventMainUI::CloseIfEventIsOver() {
   if (CollectionEventService::Instance().IsAllowedToPlay()) return false;
-  CloseAfterAnswer(this);
+  CloseWithPopupsAbove(this);
   return true;
 }
 
@@ -237,7 +237,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   if (reward.Reward.itemType == ItemType::Pet) {
     const auto pet = static_cast<PetId>(reward.Reward.amount);
     if (pet == PetId::None) return;
-    if (InitializedOrOpen()) CloseAfterAnswer(this);
+    if (InitializedOrOpen()) CloseWithPopupsAbove(this);
     ServiceLocator::GetRoutineService()->StartRoutine(PresentPet(pet));
     return;
   }
