@@ -49,8 +49,8 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
       .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer, &P::standardWinContainer,
-              &P::collectionEventUI, &P::standardHardLevelSceneObjects, &P::goal, &P::background, &P::goalProgress,
-              &P::gameModeConfiguration, &P::secondsToCount>()
+              &P::collectionEventUI, &P::standardHardLevelSceneObjects, &P::goal, &P::background,
+              &P::goalProgress, &P::gameModeConfiguration, &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
 

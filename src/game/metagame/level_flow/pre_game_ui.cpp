@@ -49,10 +49,10 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
   using P = PreGameUI;
   d.Base<UIContainer>()
       .Fields<&P::level, &P::levelObjective, &P::lifeAmount, &P::lifeDuration, &P::gemAmount,
-              &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration, &P::pregameBoosterChooseButtons,
-              &P::pregameBoostSettings, &P::lifeUnlimitedSymbol, &P::adButtonGroup, &P::adButton,
-              &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects, &P::collectionEventUI,
-              &P::dictionary>()
+              &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration,
+              &P::pregameBoosterChooseButtons, &P::pregameBoostSettings, &P::lifeUnlimitedSymbol,
+              &P::adButtonGroup, &P::adButton, &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects,
+              &P::collectionEventUI, &P::dictionary>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
