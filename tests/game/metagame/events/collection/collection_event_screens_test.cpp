@@ -192,4 +192,23 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
   }
 }
 
+TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.User().HardLevelIds.LevelIds.push_back(2001);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
+  ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
+  ASSERT_TRUE(game.EnterLevel());
+  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.Tap("PreGameUI/Close"));
+  ASSERT_TRUE(game.Tap("MainUI/Close"));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
 }  // namespace
