@@ -28,6 +28,7 @@ ground
     disc at=0,1,0 r=4,1 round=.3
 chest at=2,2
 threats at=-2,2
+  berth at=0,3.5
 pet at=0,1
 pet at=1,0
 major "Pole" at=0,-2 rarity=Rare paint=1
@@ -107,6 +108,23 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
   EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look has no light";
 }
 
+TEST_F(IslandPacker, MakesTemplatesOfModelsThatShareThingsAndDifferByRoles) {
+  files["game/toys/shared.models"] = "Hat\nTopHat\n  box c=grass at=0,3,0 r=.5\n";
+  files["game/toys/Dolls.models"] =
+      "model Plain from=toys/Base\n  look Body\n    box c=grass r=.5\n    Hat\n"
+      "model Fine like=Plain Hat=TopHat\n";
+  Write(files);
+  ASSERT_EQ(Pack(), "");
+  EXPECT_TRUE(Text("game", "toys/Dolls/Fine").starts_with("Fine from=toys/Base\n  Body +SkinnedRenderer"));
+  for (const auto& [mesh, top] : {std::pair{"toys/Dolls/Plain/Body", 0.5f}, {"toys/Dolls/Fine/Body", 3.5f}}) {
+    const auto bundle = Open("android/game");
+    EXPECT_NEAR(Engine::PackedMesh::Read(bundle->Find(mesh, Engine::AssetKind::Mesh)->data).greatest.y, top,
+                1e-3);
+  }
+  Change("game/toys/Dolls.models", "like=Plain", "like=Plane");
+  EXPECT_NE(Pack().find("Dolls.models:5: there is no model \"Plane\""), std::string::npos);
+}
+
 TEST_F(IslandPacker, MakesAgainOnlyWhatUsesAChange) {
   ASSERT_EQ(Pack(), "");
   const auto madeAfter = [&](const std::string& name, const std::string& from, const std::string& to) {
@@ -129,13 +147,14 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
   } cases[] = {
       {island, "pets=3", "pets=4", "Small.island:1: pets=4, but there are 3 places"},
       {island, "  board en=\"More\" de=\"Mehr\"\n", "",
-       "Small.island:16: its line on the order board is missing"},
-      {island, " de=\"Oben!\"", "", "Small.island:13: en="},
-      {island, "by=Purl", "by=Snuffer", "Small.island:13: \"Snuffer\" is none of"},
-      {island, "paint=tint", "paint=grass", "Small.island:11: it has a paint, but nothing"},
-      {island, "pet at=1,-2", "pet at=9,-2", "Small.island:15: there is no ground at 9,-2"},
-      {island, "Mehr\"\n  Pole", "Mehr\"\n  Unused", "Small.island:16: it has no neglected look"},
-      {island, "Mehr\"\n  Pole", "Mehr\"\n  Poll", "Small.island:18: there is no thing \"Poll\""},
+       "Small.island:17: its line on the order board is missing"},
+      {island, " de=\"Oben!\"", "", "Small.island:14: en="},
+      {island, "by=Purl", "by=Snuffer", "Small.island:14: \"Snuffer\" is none of"},
+      {island, "paint=tint", "paint=grass", "Small.island:12: it has a paint, but nothing"},
+      {island, "pet at=1,-2", "pet at=9,-2", "Small.island:16: there is no ground at 9,-2"},
+      {island, "Mehr\"\n  Pole", "Mehr\"\n  Unused", "Small.island:17: it has no neglected look"},
+      {island, "Mehr\"\n  Pole", "Mehr\"\n  Poll", "Small.island:19: there is no thing \"Poll\""},
+      {island, "  berth at=0,3.5\n", "", "Small.island:8: one place on the rim is needed"},
       {island, "cell=.5", "cel=.5", "Small.island:5: clay knows no \"cel\""},
       {island, "r=4,1", "r=4,x", "Small.island:6: r must be numbers"},
       {"game/things.kit", "    light\n", "    Pole\n", "is made of itself"},

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "pack/fonts.h"
+#include "pack/islands/models.h"
 #include "pack/islands/scene.h"
 #include "pack/pets/pets.h"
 #include "pack/pictures.h"
@@ -33,6 +34,7 @@ constexpr FileKind fileKinds[] = {
     {".sounds", Use::Text, PlanSounds},  // the game reads the names, too
     {".music", Use::Made, PlanMusic},
     {".island", Use::Made, PlanIsland},
+    {".models", Use::Made, PlanModels},
     {".kit", Use::Made},  // goes into the models that use it
     {"/looks.pets", Use::Made, PlanPets},
     {".parts", Use::Made},  // goes into the pets that use it

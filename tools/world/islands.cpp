@@ -2,7 +2,6 @@
 #include <cstdio>
 
 #include "engine/animate/animator.h"
-#include "engine/app/step_frame.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/sprite_renderer.h"
 #include "engine/scene/template.h"
@@ -18,25 +17,14 @@ using Engine::Bitmap, Gallery::IslandShow;
 
 constexpr int sideWidth = 500, sideHeight = 680, closeSize = 330, iconSize = 240, outlineSize = 180;
 
-void Wait(double seconds) {
-  for (int frame = 0; frame < seconds * 30; ++frame) Engine::StepFrame(1 / 30., false);
-}
-
-/// Sheets have no room for all the sky of a phone: this much of its height is left.
-Bitmap Cropped(IslandShow& show, const IslandShow::Orbit& orbit, int width, int height, float part) {
-  Engine::Camera& camera = show.Camera();
-  const float whole = camera.FieldOfView();
-  show.LookFrom(orbit);
-  camera.SetFieldOfView(glm::degrees(2 * std::atan(std::tan(glm::radians(whole / 2)) * part)));
-  Bitmap picture = Photograph(camera, width, height);
-  camera.SetFieldOfView(whole);
-  return picture;
-}
-
-/// A ring round the threats' patch.
+/// A ring round each of the threats' places.
 void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
-  world.Place("Mark pos=0,0.1,0 turn=90,0,0 scale=3.4 +SpriteRenderer sprite=effects/ring colour=#ff3020")
-      .SetParent(show.Root().Find("Visuals/Threats"), false);
+  for (const auto& place : show.Root().Find("Visuals/Threats/Places")->Children()) {
+    auto& mark =
+        world.Place("Mark pos=0,0.1,0 turn=90,0,0 +SpriteRenderer sprite=effects/ring colour=#ff3020");
+    mark.SetParent(place.get(), false);
+    mark.GetTransform().SetLocalScale(place->Name() == "Patch" ? 3.4f : 1.5f);
+  }
 }
 
 /// Those of all upgrades, and the postcard.

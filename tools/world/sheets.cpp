@@ -3,11 +3,12 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "engine/app/step_frame.h"
 #include "engine/system/files.h"
 
 namespace WorldTool {
 
-using Engine::Bitmap;
+using Engine::Bitmap, Gallery::IslandShow;
 
 static std::vector<Sheets>& KnownSheets() {
   static std::vector<Sheets> all;
@@ -31,6 +32,20 @@ Bitmap Photograph(Engine::Camera& camera, int width, int height) {
   camera.Render();
   camera.SetTarget(nullptr);
   return target->Read(0, 0, width, height);
+}
+
+void Wait(double seconds) {
+  for (int frame = 0; frame < seconds * 30; ++frame) Engine::StepFrame(1 / 30., false);
+}
+
+Bitmap Cropped(IslandShow& show, const IslandShow::Orbit& orbit, int width, int height, float part) {
+  Engine::Camera& camera = show.Camera();
+  const float whole = camera.FieldOfView();
+  show.LookFrom(orbit);
+  camera.SetFieldOfView(glm::degrees(2 * std::atan(std::tan(glm::radians(whole / 2)) * part)));
+  Bitmap picture = Photograph(camera, width, height);
+  camera.SetFieldOfView(whole);
+  return picture;
 }
 
 Bitmap Tiled(const std::vector<Bitmap>& pictures, int inARow) {

@@ -8,6 +8,7 @@
 #include "engine/app/test_world.h"
 #include "engine/render/bitmap.h"
 #include "engine/render/camera.h"
+#include "gallery/island_show.h"
 
 namespace WorldTool {
 
@@ -33,6 +34,13 @@ struct Sheets {
 
 /// What the camera sees now, at any size.
 Engine::Bitmap Photograph(Engine::Camera& camera, int width, int height);
+
+/// Runs frames without drawing them.
+void Wait(double seconds);
+
+/// Sheets have no room for all the sky of a phone: `part` of its height is left.
+Engine::Bitmap Cropped(Gallery::IslandShow& show, const Gallery::IslandShow::Orbit& orbit, int width,
+                       int height, float part);
 
 /// Pictures of one size side by side, row by row from the upper left.
 Engine::Bitmap Tiled(const std::vector<Engine::Bitmap>& pictures, int inARow);

@@ -150,6 +150,11 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   EXPECT_EQ(heard, "send: Grün close ");
   Press(Engine::Key::Escape);
   EXPECT_EQ(heard, "send: Grün close the game ");
+
+  heard.clear();
+  Post(chat);
+  Press(Engine::Key::Escape);
+  EXPECT_EQ(heard.find("the game"), std::string::npos) << "in the frame before the window opens";
 }
 
 TEST_F(PromptWindows, TellOnceThatNothingCanBeSaved) {

@@ -112,6 +112,10 @@ void Island::Check() const {
   if (paints.empty()) head.Fail("the island has no paints");
   sky.Allow({"top middle horizon dawn"});
   CheckPlace(threats, "r");
+  for (const Line& place : threats.lines) {
+    if (place.head != "berth" && place.head != "spot") place.Fail("berth or spot expected");
+    CheckPlace(place);
+  }
   if (!chest.Has("at")) chest.Fail("its place is missing: at=x,z");
   if (!greets.head.empty()) CheckSaying(greets, "by");
 
@@ -123,6 +127,8 @@ void Island::Check() const {
     head.Fail("an island has at most 20 places for pets, and at least 2 of them at once");
 
   if (draft) return;
+  if (std::ranges::count(threats.lines, "berth", &Line::head) != 1)
+    threats.Fail("one place on the rim is needed below it: berth at=x,z turn=…");
   for (const Upgrade& upgrade : upgrades) {
     if (upgrade.board.head.empty())
       upgrade.line.Fail("its line on the order board is missing: board en=… de=…");

@@ -15,7 +15,7 @@ namespace {
 
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
-constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatRoom = 1.6f;
+constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatRoom = 1.6f, threatSpotRoom = 0.6f;
 constexpr float neighbourhood = 2;  // so far round a look the ground takes its light away
 // The camera's distance from a new upgrade, by the radius of its look. Screens hang at 10, and nothing may
 // come before them.
@@ -84,6 +84,7 @@ class Maker {
   Mat4 Frame(const Line& line);
   std::string CameraWords(std::string_view object, const Line& line, const std::string& more = {}) const;
   std::string Places(const std::vector<Line>& lines, const Mat4& space, const std::string& indent);
+  std::string ThreatPlaces();
   Piece Look(const Upgrade& upgrade, const Mat4& frame, bool built);
   std::string SkyWords() const;
   std::string Path(const std::string& part) const { return island.name + '/' + part; }
@@ -168,6 +169,7 @@ Line Maker::Rooms() const {
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
   add(island.threats, island.threats.Number("r", threatRoom) / 2);
+  for (const Line& place : island.threats.lines) add(place, threatSpotRoom);
   return rooms;
 }
 
@@ -292,7 +294,16 @@ void Maker::MakeFixtures(Product& product) {
   }
   AddText(Path("Chest"), chest, product);
   AddText(Path("Places"), "Places\n" + Places(island.pets, Mat4(1), "  "), product);
-  AddText(Path("Threats"), "Threats from=islands/Threats " + Standing(Frame(island.threats)) + '\n', product);
+  AddText(Path("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlaces(), product);
+}
+
+std::string Maker::ThreatPlaces() {
+  std::string text = "    new Patch " + Standing(Frame(island.threats)) + '\n';
+  int spots = 0;
+  for (const Line& place : island.threats.lines)
+    text += "    new " + (place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots)) + ' ' +
+            Standing(Frame(place)) + '\n';
+  return text;
 }
 
 std::string Maker::SkyWords() const {

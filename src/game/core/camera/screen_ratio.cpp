@@ -1,7 +1,10 @@
 #include "game/core/camera/screen_ratio.h"
 
+#include <glm/gtc/quaternion.hpp>
+
 #include "engine/base/state.h"
 #include "engine/render/screen.h"
+#include "engine/scene/frame.h"
 #include "engine/ui/canvas.h"
 
 namespace QIV::Game::Ratio {
@@ -92,5 +95,11 @@ void CameraLookAtTarget::Stop() {
   GetTransform().SetLocalAngles(defaultRotation);
 }
 void CameraLookAtTarget::Update() {
-  if (active && target) GetTransform().LookAt(target->GetTransform().Position());
+  if (!active || !target) return;
+  Engine::Transform& camera = GetTransform();
+  camera.LookAt(target->GetTransform().Position());
+  secondsActive += Engine::Frame::Delta();
+  if (secondsActive < secondsToTurn)
+    camera.SetLocalRotation(glm::slerp(Engine::FromEuler(defaultRotation), camera.LocalRotation(),
+                                       glm::smoothstep(0.f, secondsToTurn, secondsActive)));
 }

@@ -80,10 +80,12 @@ class CanvasSafeArea : public Vexo::SceneBehaviour {
 /// Turns a camera to its target, from LookAtTarget to Stop.
 class CameraLookAtTarget : public Vexo::SceneBehaviour {
  public:
-  static void Describe(Engine::Description<CameraLookAtTarget>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  static void Describe(Engine::Description<CameraLookAtTarget>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&CameraLookAtTarget::secondsToTurn>();
+  }
   bool Active() const { return active; }
   Engine::SceneObject* Target() const { return target.Get(); }
-  void LookAtTarget(Engine::SceneObject* object) { target = object, active = true; }
+  void LookAtTarget(Engine::SceneObject* object) { target = object, active = true, secondsActive = 0; }
   void Stop();
 
   void Created() override { defaultRotation = GetTransform().LocalAngles(); }
@@ -93,4 +95,5 @@ class CameraLookAtTarget : public Vexo::SceneBehaviour {
   bool active = false;
   Engine::Ref<Engine::SceneObject> target;
   Engine::Vec3 defaultRotation{0};
+  float secondsToTurn = 0, secondsActive = 0;
 };

@@ -11,6 +11,7 @@
 #include "game/core/camera/smooth_orbit_camera.h"
 #include "game/core/loading/i_loading_screen.h"
 #include "game/core/service_locator.h"
+#include "platform/prompt.h"
 
 namespace QIV::Input {
 
@@ -68,7 +69,8 @@ void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }
 
 void TouchInputHandler::Update() {
   DropLostRequesters();
-  if (Engine::UIEvents::Modal()) return;
+  // A prompt has the input also in the frames before its window opens.
+  if (Engine::UIEvents::Modal() || Platform::Prompts::Current()) return;
   TellBackButton();
   if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
   if (!paused) TellSwap();

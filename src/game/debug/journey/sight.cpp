@@ -20,6 +20,14 @@ namespace QIV::Debug::Sight {
 
 namespace {
 std::string ClassName(const Vexo::UIContainer& screen) { return std::string(screen.Class().name); }
+
+bool DialogSays(const std::string& (*term)()) {
+  if (!GameIsLoaded()) return false;
+  const auto* dialog = dynamic_cast<const ConfirmUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
+  std::vector<Engine::Text*> texts;
+  if (dialog) dialog->Object().GetAllBelow(texts);
+  return std::ranges::any_of(texts, [term](const Engine::Text* text) { return text->Value() == term(); });
+}
 }  // namespace
 
 bool GameIsLoaded() { return ServiceLocator::GetGameService() && !Vexo::LoadingScreenProgress::IsActive(); }
@@ -36,14 +44,8 @@ Gameplay::GameplayService* Level() {
   return level && level->Level() ? level : nullptr;
 }
 
-bool AsksWhetherToQuit() {
-  const auto* dialog = dynamic_cast<const ConfirmUI*>(StandingScreen());
-  std::vector<Engine::Text*> texts;
-  if (dialog) dialog->Object().GetAllBelow(texts);
-  return std::ranges::any_of(texts, [](const Engine::Text* text) {
-    return text->Value() == Loc::ScriptLocalization::Misc::QuitDialogHeadline();
-  });
-}
+bool AsksWhetherToQuit() { return DialogSays(Loc::ScriptLocalization::Misc::QuitDialogHeadline); }
+bool AsksWhetherToStartOver() { return DialogSays(Loc::ScriptLocalization::Facebook::ResetProgress); }
 
 std::string NameOfView() {
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();

@@ -19,6 +19,8 @@ Gameplay::GameplayService* Level();
 
 /// The dialog that the back key brings up on a main screen is in front.
 bool AsksWhetherToQuit();
+/// The dialog that offers a new account for another person's login is in front.
+bool AsksWhetherToStartOver();
 
 /// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
 std::string NameOfView();

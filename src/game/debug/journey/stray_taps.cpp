@@ -3,8 +3,6 @@
 #include "engine/render/screen.h"
 #include "game/debug/journey/sight.h"
 #include "game/gameplay/ui/gameplay_ui.h"
-#include "game/player/user_service.h"
-#include "platform/prompt.h"
 
 namespace QIV::Debug {
 
@@ -18,16 +16,12 @@ constexpr double secondsOfAStrayTap = 0.03;
 
 /// These lead to another account, of which the robot's checks know nothing.
 bool LeavesTheAccount(Engine::Vec2 pixel) {
-  const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
-  if (shown && shown->prompt.kind == Platform::Prompt::Kind::Login) return true;
-  const bool connected = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
+  if (Sight::AsksWhetherToStartOver()) return true;
   std::vector<Engine::UIHit> hits;
   Engine::UIEvents::HitsAt(pixel, hits);
   for (const Engine::UIHit& hit : hits)
     for (const Engine::SceneObject* object = hit.object.Get(); object; object = object->Parent())
-      if (Engine::TapTargets::Matches(*object, "FacebookConflictUI/Restore") ||
-          (connected && Engine::TapTargets::Matches(*object, "SettingsUI/Connect")))
-        return true;
+      if (Engine::TapTargets::Matches(*object, "FacebookConflictUI/Restore")) return true;
   return false;
 }
 

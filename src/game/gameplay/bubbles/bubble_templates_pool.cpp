@@ -22,7 +22,7 @@ void BubbleTemplatesPool::Describe(Engine::Description<BubbleTemplatesPool>& d) 
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Self::popColors, &Self::proxyBubblePool, &Self::coloredProxyBubblePool,
               &Self::bubbleParticleTemplatePools, &Self::bubbleParticleTemplatePoolsR2,
-              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool>();
+              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool, &Self::effectCapacities>();
 }
 
 void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBubbles& newRack) {
@@ -57,6 +57,8 @@ void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConver
          {bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2, bubbleParticleTemplatePoolsR3})
       if (pool) pool->Initialize();
     MakePools("gameplay/effects/", bubbleSpecialPFXTemplatePools);
+    for (const auto& [kind, capacity] : effectCapacities)
+      bubbleSpecialPFXTemplatePools[kind]->IncreaseCapacity(capacity);
     if (swarmLerperPool) swarmLerperPool->Initialize();
     initialized = true;
   }

@@ -72,6 +72,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
+  Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;  // of those that come many in one frame
 
   Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};
   Vexo::GCFree::Dictionary<SpecialPFX, ParticlePool*> bubbleSpecialPFXTemplatePools{64};

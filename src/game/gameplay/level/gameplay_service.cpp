@@ -44,6 +44,7 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
   endLevelCelebration->OnCelebrationBubblesLaunched.RegisterListener(
       Listen<&GameplayService::HideUIOnCelebrations>(this));
 
+  powerUpsUsed.reserve(allPowerUps->PowerUps().size());
   bubblePool->Inject(*this, *rack);
   hopper->Inject(*rack, *this, host->TriggerPreGameBoost());
   rack->Inject(*this, comboChainLength, objectiveTracker, *hopper);
@@ -78,10 +79,15 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
 
 void GameplayService::GameplayStarted(QIV::Gameplay::GameplayMode mode) {
   if (LevelSetup next = host->LevelToPlay(mode); next.level) return StartLevel(std::move(next), mode);
-  if (mode == QIV::Gameplay::GameplayMode::Standard)
+  LeaveWithoutLevel(mode);
+}
+
+/// An event may end between the screen that offers its level and the start.
+void GameplayService::LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode) {
+  if (mode == GameplayMode::Standard)
     Engine::Log::Error("There is no level to play");
   else
-    Engine::Log::Warning("The event has ended while its level was loading");
+    Engine::Log::Warning("The event has no level to play");
   game->StartMetagame(false);
 }
 
@@ -104,7 +110,7 @@ void GameplayService::StartLevel(LevelSetup levelSetup, QIV::Gameplay::GameplayM
 
 void GameplayService::RestartLevel() {
   LevelSetup next = host->LevelToPlay(gameplayMode);
-  Engine::Require(bool(next.level), "no level to restart");
+  if (!next.level) return LeaveWithoutLevel(gameplayMode);
   Clear();
   setup = std::move(next);
   ActivateGameplayEnvironment();

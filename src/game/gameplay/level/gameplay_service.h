@@ -93,6 +93,7 @@ class GameplayService : public Vexo::SceneBehaviour,
  private:
   // a level begins
   void GameplayStarted(QIV::Gameplay::GameplayMode mode);
+  void LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode);
   void MetagameStarted();
   void ActivateGameplayEnvironment();
   void BeginLevel(bool restart);

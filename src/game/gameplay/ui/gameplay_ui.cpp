@@ -232,7 +232,7 @@ void GameplayUI::BackButtonPressed() {
   const IGameplayService& level = *gameService->Gameplay();
   const ITutorialsInLevel* tutorials = level.Tutorials();
   if (tutorials && (tutorials->IsAnimatedPanelActive() || !tutorials->MayQuitLevel())) return;
-  if (level.RackIsMoving()) return;
+  if (level.RackIsMoving() || currentGameplayUIState == GameplayUIState::LevelEnded) return;
   OnQuitWanted.CallListeners();
 }
 

@@ -17,7 +17,7 @@ void SettingsIconView::Created() {
   level.OnSpecialBubblePutBack().RegisterListener(Listen<&SettingsIconView::Show>(this));
   level.OnPowerUpGotRemoved().RegisterListener(Listen<&SettingsIconView::PowerUpGone>(this));
   level.OnPowerUpPutBack().RegisterListener(Listen<&SettingsIconView::PowerUpGone>(this));
-  game.OnGameplayStarted().RegisterListener(Listen<&SettingsIconView::GameplayStarted>(this));
+  level.OnLevelStarted().RegisterListener(Listen<&SettingsIconView::Show>(this));
 }
 
 }  // namespace QIV::Gameplay::UI

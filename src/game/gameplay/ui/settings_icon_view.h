@@ -15,7 +15,6 @@ class SettingsIconView : public Vexo::SceneBehaviour {
   void PowerUpRequired(PowerUpRequest) { Object().SetActive(false); }
   void Show() { Object().SetActive(true); }
   void PowerUpGone(ItemType) { Show(); }
-  void GameplayStarted(GameplayMode) { Show(); }
 };
 
 }  // namespace QIV::Gameplay::UI

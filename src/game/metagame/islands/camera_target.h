@@ -19,6 +19,9 @@ class CameraTarget : public Vexo::SceneBehaviour {
   static Flight UpgradeZoom();
 
   float YAngle() const { return yAngle; }
+  void SetYAngle(float degrees) { yAngle = degrees; }
+  float XAngleOverride() const { return xAngleOverride; }
+  float DistanceOverride() const { return distanceOverride; }
   bool LeavesByItself() const { return autoLeaveAfterSeconds.DurationLength() > 0; }
 
   /// False, and nothing happens, while the camera is away already. `onState` hears this flight up to its

@@ -45,6 +45,12 @@ void Pet::Clear() {
   for (auto* duration : {&notTappable, &wave, &feed, &waveRandomStart}) duration->Reset(false);
   animator = {};
   dooberEmitter = {};
+  ResetContainer();
+}
+
+void Pet::ResetContainer() {
+  container->GetTransform().SetLocalPosition({0, 0, 0});
+  container->GetTransform().SetLocalRotation({1, 0, 0, 0});
 }
 
 void Pet::Update() {

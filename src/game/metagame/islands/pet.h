@@ -18,7 +18,9 @@ class Pet : public PetBase {
                   Engine::Animator* stateMachine, bool randomizeWelcomeAnimation);
   Id PetId() const { return petId; }
   void SetPetId(Id id) { petId = id; }
+  /// Carries the model and takes the taps. A threat moves it away from the pet's place.
   Engine::SceneObject& Container() const { return *container; }
+  void ResetContainer();
 
   void TapPet();
   /// Grants the reward of a feeding.

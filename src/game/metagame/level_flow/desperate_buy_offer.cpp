@@ -53,6 +53,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
+  if (std::exchange(isPaidAhead, false)) return GiveBubbles();
   const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
   const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
   if (offer.mode == GameplayMode::DailyChallenge &&
@@ -68,14 +69,26 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
 }
 
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
+  if (std::exchange(isPaidAhead, false)) {
+    GiveBubbles();
+    return CloseIfOpen(screen);
+  }
   if (const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID))
     PurchaseFlow::CheckItemPurchase(
         *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, [] {});
 }
 
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
+  ++declines;
   screen.Close();
   level->OnCanceledDesperateBuy().CallListeners();
+}
+
+void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId) {
+  level = &session;
+  levelId = sessionLevelId;
+  currentlyCheating = false;
+  ConfirmDesparatBuy(nullptr);
 }
 
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
@@ -84,16 +97,26 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto cost = UserService::Instance().GetItemPriceAndCurrency(*item);
   if (!purchase.Begin(cost.currency, screen)) return;
   UserService::Instance().PurchaseItem(
-      *item, [this, price = static_cast<int>(cost.price)](const auto&) { Bought(price); },
+      *item,
+      [this, price = static_cast<int>(cost.price), declinesThen = declines](const auto&) {
+        Bought(price, /*declinedSince=*/declines != declinesThen);
+      },
       [this](const std::string&) {
         purchase.End(/*closeDialog=*/false);
         WaitingPurchase::ShowFailure();
       });
 }
 
-void DesperateBuyOffer::Bought(int price) {
+void DesperateBuyOffer::GiveBubbles() {
   const auto& data = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID);
   level->DesperateAction(data.intValue, ItemTypeStringExtension::ToItemType(data.stringValue));
+}
+
+void DesperateBuyOffer::Bought(int price, bool declinedSince) {
+  if (declinedSince)
+    isPaidAhead = true;
+  else
+    GiveBubbles();
   purchase.End(/*closeDialog=*/true);
   if (currentlyCheating) return;
   auto& tracker = DataCortexTrackingService::Instance();

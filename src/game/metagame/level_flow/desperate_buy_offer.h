@@ -5,7 +5,8 @@
 
 namespace QIV::Gameplay {
 
-/// Stays open until it is bought or declined, also when a purchase fails or the player is offline.
+/// Stays open until it is bought or declined, also when a purchase fails or the player is offline. A purchase
+/// that is answered after the player has declined pays for the next offer.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = "DesperateBuy";
@@ -16,14 +17,19 @@ class DesperateBuyOffer : public Engine::Tracked {
   void Show(const ContinueOffer& offer, int collectiblesLeft);
   void ConfirmDesparatBuy(Vexo::UIContainer* screen);
   void CancelDesparatBuy(Vexo::UIContainer& screen);
+  /// For developers: buys without a screen, and reports it like a player's purchase.
+  void DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId);
 
  private:
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
-  void Bought(int price);
+  void Bought(int price, bool declinedSince);
+  void GiveBubbles();
 
   Engine::Ref<IDesperateBuyCallback> level;
   int levelId = 0;
   bool currentlyCheating = false;
+  int declines = 0;
+  bool isPaidAhead = false;
   WaitingPurchase purchase;
 };
 

@@ -1,5 +1,6 @@
 #include "game/metagame/level_flow/gameplay_pet.h"
 
+#include "engine/base/log.h"
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
@@ -37,7 +38,12 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
   currentPet = pet;
   Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
   graphics = pools ? pools->Spawn(pet, petOffScreen, GetTransform().Rotation(), &Object()) : nullptr;
-  if (!graphics) return;
+  if (!graphics) {
+    if (pet != PetId::None)
+      Engine::Log::Warning("GameplayPet: there is no model for pet " + std::to_string(static_cast<int>(pet)) +
+                           ", so the level has no pet and no pet reward");
+    return;
+  }
   graphics->GetTransform().SetLocalScale(1);
   graphics->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::InGame);
   animator = graphics->AnimationStateMachine();

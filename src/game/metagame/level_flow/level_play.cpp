@@ -116,6 +116,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   service::DataCortexSendEventService::Instance().SetEventSendingPaused(true);
   if (start.mode == GameplayMode::Standard) service::LivesService::Instance().ConsumeLives(1);
   LevelReports::SendLevelStart(start);
+  service::DataCortexSendEventService::Instance().SaveIfDirty();  // not in the middle of a turn
   pet->Clear();
   powerUpUI->Initialize(*game, *session, start.restart);
   if (!start.restart) ReactivateSupershotFTUE();

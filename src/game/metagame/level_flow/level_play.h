@@ -46,6 +46,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Gameplay::PreGameBoostService& PreGameBoost() { return preGameBoosts; }
   Gameplay::UI::PowerUpUI& PowerUpUI() const { return *powerUpUI; }
   Gameplay::GameplayPet& Pet() const { return *pet; }
+  Gameplay::DesperateBuyOffer& DesperateBuy() { return continueOffer; }
 
   // ---- ILevelHost
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;

@@ -3,6 +3,7 @@
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
 #include "game/core/audio/audio_action_names.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
@@ -10,6 +11,7 @@
 #include "game/player/user_service.h"
 #include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/tutorial/steps.h"
+#include "game/ui/sprite_configuration.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
@@ -46,9 +48,9 @@ constexpr PostGameStep stepsOnClosed[] = {
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
-      .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer,
-              &P::standardHardLevelSceneObjects, &P::goal, &P::goalProgress, &P::gameModeConfiguration,
-              &P::secondsToCount>()
+      .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer, &P::standardWinContainer,
+              &P::collectionEventUI, &P::standardHardLevelSceneObjects, &P::goal, &P::background,
+              &P::goalProgress, &P::gameModeConfiguration, &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
 
@@ -57,19 +59,32 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   // The id of an event level means nothing to the player.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   const std::string levelText = numbered ? std::to_string(level.LevelId()) : "";
-  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText))
-      .Draw(*headingWin);
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
+  std::string words(heading.ToString());
+  if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);  // of the number
+  headingWin->Set(words);
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
   goalProgress->Set(objective.Progress(objective.TargetValue()));
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       UserService::Instance().IsHardLevel(level.LevelId()), game.Gameplay()->GameplayMode());
+  background->SetSprite(SpriteConfiguration::Instance()->PostGameBackground());
   coinContainer->SetActive(coins > 0);
   digits.Overwrite(coins).Draw(*coinText);
+
+  auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  const bool eventForm = event.IsAllowedToPlay() && game.StartedGameplayFromCollectionUI() &&
+                         game.Gameplay()->GameplayMode() == GameplayMode::CollectionEvent;
+  standardWinContainer->SetActive(!eventForm);
+  collectionEventUI->Object().SetActive(eventForm);
+  if (eventForm) {
+    collectionEventUI->Show(coins, headingWin->Value(), level.LevelId());
+    event.SetCollectionEventFTUEUIShown();
+  }
   score = points;
+  shownScore = -1;
   counted = 0;
   DrawScore(0);
-  OnPrepared.CallListeners(level, points);
 }
 
 void PostGameUI::DrawScore(int points) {
@@ -77,7 +92,7 @@ void PostGameUI::DrawScore(int points) {
   shownScore = points;
   QIV::UI::AppendGrouped(digits.Overwrite(std::string_view()), points);
   scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), std::string_view(digits.ToString()))
-      .Draw(*scoreText);
+      .Draw(standardWinContainer->ActiveSelf() ? *scoreText : collectionEventUI->ScoreText());
 }
 
 void PostGameUI::Opened() {

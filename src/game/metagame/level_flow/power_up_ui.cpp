@@ -134,7 +134,7 @@ void PowerUpUI::LevelEnded(bool) {
 
 void PowerUpUI::Clear() {
   pause = true;
-  panelIsOpen = false;
+  panelIsOpen = showsSpecialPower = false;
   activeButton = nullptr;
   gifts.clear();
   level->RackEvents()->OnAllPendingEffectsFinished().DeregisterListener(
@@ -209,17 +209,28 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   if (!button) return;
   if (!request.canBePutBack) source = Source::Gift;
   activeButton = button;
+  ShowPowerUpInfo(/*isSpecialPower=*/false);
+  abortUIContainer->SetActive(request.canBePutBack && (source != Source::Tutorial || tutorialUseWasFired));
+}
+
+void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
+  Engine::Require(isSpecialPower || activeButton, "no power-up is armed");
   panelIsOpen = true;
-  powerUpTitle->Set(ItemTypeStringExtension::ToTranslation(request.type));
-  powerUpDescription->Set(DescriptionOf(request.type));
-  for (const auto& one : powerUpItemUIList) {
-    if (one.Get() == button)
-      one->ShowPowerUpInfo(/*showUses=*/request.canBePutBack);
+  showsSpecialPower = isSpecialPower;
+  if (isSpecialPower) {
+    if (PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
+    return;
+  }
+  const ItemType type = activeButton->PowerUp()->ItemType();
+  powerUpTitle->Set(ItemTypeStringExtension::ToTranslation(type));
+  powerUpDescription->Set(DescriptionOf(type));
+  for (const auto& button : powerUpItemUIList) {
+    if (button == activeButton)
+      button->ShowPowerUpInfo(/*showUses=*/source != Source::Gift);
     else
-      one->HideFromPowerUpInfo();
+      button->HideFromPowerUpInfo();
   }
   powerUpItemContainer->Fire("info_in");
-  abortUIContainer->SetActive(request.canBePutBack && (source != Source::Tutorial || tutorialUseWasFired));
 }
 
 void PowerUpUI::Abort() {
@@ -252,7 +263,8 @@ void PowerUpUI::PowerUpBubbleDespawned() {
 void PowerUpUI::HidePowerUpInfo() {
   if (!std::exchange(panelIsOpen, false)) return;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
-  powerUpItemContainer->Fire(PowerUpBarIsKnown() ? "info_out" : "out");
+  const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
+  powerUpItemContainer->Fire(!PowerUpBarIsKnown() ? "out" : wasSpecialPower ? "in" : "info_out");
   OnInformationUIGotHidden.CallListeners();
 }
 

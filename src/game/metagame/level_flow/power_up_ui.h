@@ -29,6 +29,10 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// A free use. It waits until the launcher is ready, bought bubbles have arrived, and no other power-up is
   /// armed or being explained; the end of the level drops it.
   void ActivatePowerUp(ItemType type);
+  /// Opens the panel for the armed power-up. For the special power the bar only steps aside, and nothing can
+  /// be armed until HidePowerUpInfo.
+  void ShowPowerUpInfo(bool isSpecialPower);
+  void HidePowerUpInfo();
   /// The take-back button.
   void Abort();
   void UpdateAllRemainingUsesForPowerUps();
@@ -53,7 +57,6 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void OnPowerUpClick(PowerUpItemUI* button);
   void Arm(PowerUpItemUI& button, Source from);
   void ActivatePowerUpUI(PowerUpRequest request);
-  void HidePowerUpInfo();
   void PowerUpFinished();
   void PowerUpBubbleDespawned();
 
@@ -74,7 +77,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<PowerUpItemUI> activeButton;
   Source source = Source::Gift;  // of the armed one
   std::vector<ItemType> gifts;   // that wait
-  bool pause = true, panelIsOpen = false, tutorialUseWasFired = false;
+  bool pause = true, panelIsOpen = false, showsSpecialPower = false, tutorialUseWasFired = false;
   int levelsStarted = 0;
   WaitingPurchase purchase;
 };

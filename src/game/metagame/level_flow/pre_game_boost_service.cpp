@@ -4,7 +4,7 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/tutorial/ftue_service.h"
 
-ENGINE_REGISTER(AllPreGameBoostSettings);
+ENGINE_REGISTER(AllPreGameBoostSettings, PreGameBoostSettings);
 
 namespace QIV::Gameplay {
 

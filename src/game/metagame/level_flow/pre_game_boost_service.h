@@ -5,14 +5,32 @@
 #include "game/core/i_game_service.h"
 #include "game/core/ids/ftue_step.h"
 #include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
+#include "game/player/records/shop_records.h"
 #include "game/player/user_service.h"
 
 class AllPreGameBoostSettings : public Engine::Resource {
  public:
   static void Describe(Engine::Description<AllPreGameBoostSettings>& d) {
-    d.Base<Resource>().Fields<&AllPreGameBoostSettings::pregameBoosts>();
+    d.Base<Resource>()
+        .Fields<&AllPreGameBoostSettings::availablePreGameBoostAmount,
+                &AllPreGameBoostSettings::pregameBoosts>();
   }
+  int availablePreGameBoostAmount = 3;
   Vexo::GCFree::Dictionary<QIV::ItemType, Engine::Asset<Engine::Sprite>> pregameBoosts;
+};
+
+/// One boost as an offer in content. The pre-game screen takes its offers from the catalog instead.
+class PreGameBoostSettings : public Engine::Resource {
+ public:
+  static void Describe(Engine::Description<PreGameBoostSettings>& d) {
+    using P = PreGameBoostSettings;
+    d.Base<Resource>().Fields<&P::displayedItemName, &P::playfabId, &P::reward>();
+  }
+  /// By identity: -1 when `other` has the smaller number, else 1, also for itself.
+  int CompareTo(const PreGameBoostSettings& other) const { return other.Number() < Number() ? -1 : 1; }
+
+  std::string displayedItemName, playfabId;
+  std::vector<QIV::Item> reward;
 };
 
 namespace QIV::Gameplay {

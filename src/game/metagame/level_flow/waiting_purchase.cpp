@@ -1,8 +1,8 @@
 #include "game/metagame/level_flow/waiting_purchase.h"
 
 #include "game/core/service_locator.h"
-#include "game/metagame/shop/pending_purchase.h"
 #include "game/player/user_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -24,7 +24,7 @@ bool WaitingPurchase::Begin(ItemType currency, Engine::Ref<Vexo::UIContainer> se
 void WaitingPurchase::End(bool closeDialog) {
   waiting = false;
   Vexo::LoadingScreen::HideSpinner();
-  if (closeDialog) CloseAfterAnswer(dialog.Get());
+  if (closeDialog) CloseWithPopupsAbove(dialog.Get());
 }
 
 void WaitingPurchase::DialogCloses(Vexo::UIContainer* closing) {

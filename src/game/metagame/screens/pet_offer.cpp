@@ -16,6 +16,7 @@
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -83,7 +84,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   Backend::UserService::Instance().PurchasePet(
       offer.item,
       [pending, offer, petList](const auto&) {
-        CloseAfterAnswer(petList.Get());  // opened again while the answer was late
+        CloseWithPopupsAbove(petList.Get());  // opened again while the answer was late
         PetWasPurchased(offer);
       },
       PetPurchaseFailed);

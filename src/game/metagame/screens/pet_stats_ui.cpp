@@ -4,7 +4,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
-#include "game/core/time/time_provider_service.h"
+#include "game/core/time/date_utilities.h"
 #include "game/metagame/dialogs/screen_shot_confirm_ui.h"
 #include "game/metagame/islands/i_island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
@@ -31,10 +31,9 @@ std::string PetImagePath() { return Engine::Files::DataFolder() + "/PetScreensho
 }  // namespace
 
 int SecondsUntilPetsWake() {
-  const auto now = std::chrono::floor<std::chrono::seconds>(
-      com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc());
-  return static_cast<int>(std::max<std::int64_t>(
-      Backend::UserService::Instance().exhaustedPets.nextRefresh - now.time_since_epoch().count(), 0));
+  const std::int64_t left =
+      Backend::UserService::Instance().exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
+  return static_cast<int>(std::max<std::int64_t>(left, 0));
 }
 
 void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {

@@ -6,6 +6,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/metagame/islands/i_island_service.h"
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/shop/diamond_shop_offers.h"
@@ -92,6 +93,7 @@ void PromotionUI::ShowPopupFromQueue() {
 void PromotionUI::Setup() {
   stage = Stage::Offering;
   lastSecondAmount.reset();
+  purchasesAtOpening = Backend::UserService::Instance().PurchasedPromotions.size();
   ShowTexts();
   ShowPrices();
   ShowContent();
@@ -113,9 +115,10 @@ void PromotionUI::ShowTexts() {
     caption = SpecialOffers::LivesHeader();
     heartDurationText->Set(
         FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
-  } else if (promotionKind == Promotion::EventOffer && EventTermPrefix) {
-    caption = Loc::ScriptLocalization::Get(EventTermPrefix() + "/EventPackHeader");
-    description = Loc::ScriptLocalization::Get(EventTermPrefix() + "/EventPackBody");
+  } else if (const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+             promotionKind == Promotion::EventOffer && event.IsAllowedToPlay()) {
+    caption = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackHeader");
+    description = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackBody");
   }
   headerContainerCaptionText->Set(caption);
   packageContentDescriptionText->Set(description);
@@ -186,13 +189,23 @@ int PromotionUI::SecondsLeft() const {
                                      : data->RemainingTimeInSeconds();
 }
 
+/// After its time-out, while the screen was still open.
+bool PromotionUI::WasPaidLate() const {
+  const auto& purchases = Backend::UserService::Instance().PurchasedPromotions;
+  return purchases.size() > purchasesAtOpening && purchases.back().ItemId == data->itemIdInCatalogue;
+}
+
 /// An offer that ends while the player pays stays until that is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
-  if (seconds < 1 && stage == Stage::Offering && InitializedOrOpen() &&
-      ServiceLocator::GetUIService()->GetTopUIContainer() == this)
+  if (stage != Stage::Offering || !InitializedOrOpen() ||
+      ServiceLocator::GetUIService()->GetTopUIContainer() != this)
+    return;
+  if (WasPaidLate())
+    OnPurchaseConfirmed();
+  else if (seconds < 1)
     Close();
 }
 

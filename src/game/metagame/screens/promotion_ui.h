@@ -34,9 +34,6 @@ class PromotionUI : public UI::UIContainer {
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<PromotionUI>& d);
 
-  /// Set by the collection event: where the terms of its offer stand.
-  std::function<std::string()> EventTermPrefix;
-
   using UIContainer::Show;
   /// Nothing happens while another popup is open.
   void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);
@@ -63,6 +60,7 @@ class PromotionUI : public UI::UIContainer {
   void ShowContent();
   void ShowPet(PetId pet);
   int SecondsLeft() const;
+  bool WasPaidLate() const;
   void OnPurchaseSuccessful();
   void OnPurchaseConfirmed();
   void OnPurchaseFailed();
@@ -89,6 +87,7 @@ class PromotionUI : public UI::UIContainer {
   Stage stage = Stage::Offering;
   bool manuallyOpened = false;
   std::optional<int> lastSecondAmount;
+  std::size_t purchasesAtOpening = 0;
 };
 
 }  // namespace QIV

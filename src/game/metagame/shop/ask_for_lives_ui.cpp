@@ -4,12 +4,12 @@
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
-#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/lives_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/social/facebook_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/sprite_configuration.h"
@@ -153,7 +153,7 @@ void AskForLivesUI::AcceptLives() {
 }
 
 void AskForLivesUI::Finish(bool livesGranted) {
-  CloseAfterAnswer(this);
+  CloseWithPopupsAbove(this);
   if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);
 }
 

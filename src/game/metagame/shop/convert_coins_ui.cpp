@@ -9,6 +9,7 @@
 #include "game/metagame/shop/diamond_shop_ui.h"
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -102,7 +103,7 @@ void ConvertCoinsUI::Converted(int showing) {
   com::kvib::qiv::service::InventoryService::Instance().CacheToDiskDeferred();
   if (showing != showings || !InitializedOrOpen()) return;
   const auto done = std::exchange(onDone, {});
-  CloseAfterAnswer(this);
+  CloseWithPopupsAbove(this);
   if (done) done();
 }
 

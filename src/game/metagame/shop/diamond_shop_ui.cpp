@@ -12,6 +12,7 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/tutorial/steps.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -150,7 +151,7 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   user.PurchaseItem(
       *item,
       [pending, self = Engine::Ref<DiamondShopUI>(this)](const PlayFab::PurchaseItemResult&) {
-        CloseAfterAnswer(self.Get());
+        CloseWithPopupsAbove(self.Get());
         ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
       },
       [](const std::string&) { ShowPurchaseStatus(ItemType::Coins, /*success=*/false); });

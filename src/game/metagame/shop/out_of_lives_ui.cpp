@@ -6,7 +6,6 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/metagame/shop/ask_for_lives_ui.h"
-#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
@@ -15,6 +14,7 @@
 #include "game/services/analytics/fabric_helper.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 #include "platform/crash_reports.h"
@@ -203,7 +203,7 @@ void OutOfLivesUI::Finish(OutOfLivesUserActionEnum action) {
   if (!InitializedOrOpen()) return;
   outOfLivesUserAction = action;
   const Callback callback = std::exchange(onDoneCallback, {});
-  CloseAfterAnswer(this);
+  CloseWithPopupsAbove(this);
   if (callback) callback(action);
 }
 

@@ -29,12 +29,4 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId)
   return purchase;
 }
 
-void CloseAfterAnswer(Vexo::UIContainer* screen) {
-  if (!screen || !screen->InitializedOrOpen()) return;
-  Vexo::UIService& ui = *ServiceLocator::GetUIService();
-  for (int left = ui.PopupCount(); left > 1 && ui.GetTopUIContainer() != screen; --left)
-    ui.GetTopUIContainer()->InstantClose();
-  if (screen->InitializedOrOpen()) screen->Close();
-}
-
 }  // namespace QIV

@@ -5,10 +5,6 @@
 #include <string>
 #include <string_view>
 
-namespace Vexo {
-class UIContainer;
-}
-
 namespace QIV {
 
 /// The callbacks of a purchase hold one, and it is pending until they are gone.
@@ -22,9 +18,5 @@ class PendingPurchase {
  private:
   std::string itemId;
 };
-
-/// For an answer that may come late: first closes what the player has opened above the screen meanwhile.
-/// Nothing happens when the screen has gone or is closing.
-void CloseAfterAnswer(Vexo::UIContainer* screen);
 
 }  // namespace QIV

@@ -12,6 +12,7 @@
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/sprite_configuration.h"
@@ -101,7 +102,7 @@ void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& 
   const auto purchased = [pending, screen = Engine::Ref<PurchaseConfirmUI>(&asking),
                           showing = asking.Showing(), onDone](const PlayFab::PurchaseItemResult& result) {
     LoadingScreen::HideSpinner();
-    if (screen && screen->Showing() == showing) CloseAfterAnswer(screen.Get());
+    if (screen && screen->Showing() == showing) CloseWithPopupsAbove(screen.Get());
     if (onDone) onDone(result);
   };
   UserService::Instance().PurchaseItem(item, purchased, [](const std::string&) {

@@ -13,7 +13,7 @@ using com::kvib::qiv::service::InventoryService;
 
 namespace {
 
-/// The player owns what it sells, or has bought it while it runs.
+/// The player owns what it sells, or has bought it while it runs. A flexible one has no dates, and runs once.
 bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
   auto& inventory = InventoryService::Instance();
   const auto ownsPetOf = [&](const std::string& itemId) {
@@ -24,8 +24,9 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
   const std::string& offered = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
   if (offered.empty() || inventory.ContainsItem(offered) || ownsPetOf(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
-    return bought.ItemId == bundle.itemIdInCatalogue && bought.DateUtc >= bundle.StartTimeUTC &&
-           bought.DateUtc <= bundle.EndTimeUTC;
+    return bought.ItemId == bundle.itemIdInCatalogue &&
+           (bundle.IsFlexiblePromotion() ||
+            (bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC));
   });
 }
 

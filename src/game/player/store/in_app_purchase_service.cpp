@@ -66,6 +66,25 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
+/// PromotionUI records an offer that the player has waited for. After a time-out or a kill only the product
+/// is known.
+void RecordLatePromotion(const std::string& productId) {
+  UserService& user = UserService::Instance();
+  const auto sellsIt = [&](const PromotionBundleData& offer) {
+    if (offer.promotionKind == Promotion::DiamondShopOffer) return false;
+    if (offer.itemIdInCatalogue == productId) return true;
+    return offer.fallbackItemIdInCatalogue == productId && user.IsRunningPromotion(offer) &&
+           com::kvib::qiv::service::InventoryService::Instance().ContainsItem(
+               CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue));
+  };
+  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), sellsIt);
+  if (offer == user.CurrentAvailablePromotions().end()) return;
+  user.PurchasedPromotions.push_back(
+      {.ItemId = offer->itemIdInCatalogue,
+       .DateUtc = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc()});
+  user.OnPromotionsUpdate.CallListeners();
+}
+
 /// The backend keeps no count of these, so the end is settled once for each order: an order that comes again
 /// after a kill gives the same one.
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
@@ -187,7 +206,19 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
         "IAP failed for " + productId);
   TrackPurchase(productId, false);
   // Without one, its time-out has told the player already.
-  if (InAppPurchase* purchase = FindUnpaid(productId)) PurchaseFailed(*purchase);
+  InAppPurchase* purchase = FindUnpaid(productId);
+  if (!purchase) return;
+  if (reason == Platform::PurchaseFailure::UserCancelled)
+    PurchaseCancelled(*purchase);
+  else
+    PurchaseFailed(*purchase);
+}
+
+/// The player knows, so no screen tells it.
+void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
+  ClearPurchase();
+  RemovePending(&purchase);
+  OnPurchaseFailedEvent.CallListeners();
 }
 
 /// One that is paid stays pending until the backend has granted it.
@@ -249,6 +280,8 @@ void InAppPurchaseService::Redeemed(const Platform::Receipt& receipt,
     ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
     OnPurchaseSuccessful.CallListeners();
     OnPurchaseSuccessful.Clear();
+  } else {
+    RecordLatePromotion(receipt.productId);
   }
   user.SaveUserData();
   Store().ConfirmPurchase(receipt.orderId);

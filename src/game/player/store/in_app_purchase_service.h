@@ -24,7 +24,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// After that, when the store has closed the order. Emptied when it was told.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
-  /// For the purchase status screen: Coins or Diamonds after a success, Pet after a failure.
+  /// For the purchase status screen: Coins or Diamonds after a success, Pet after a failure. Not when the
+  /// player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
   /// Once the catalog is there: offers its products to the store. After a failure it may be called again.
@@ -62,6 +63,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void WaitBehindSpinner();
   Engine::Routine WaitForTimeout();
   void PurchaseFailed(InAppPurchase& purchase);
+  void PurchaseCancelled(InAppPurchase& purchase);
   void ClearPurchase();
 
   void Redeem(const Platform::Receipt& receipt);

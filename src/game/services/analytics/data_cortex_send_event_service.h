@@ -34,6 +34,8 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   /// While a level runs nothing is posted.
   bool IsEventSendingPaused() const { return isEventSendingPaused; }
   void SetEventSendingPaused(bool paused) { isEventSendingPaused = paused; }
+  /// Writes the queue now, so that the next pass need not.
+  void SaveIfDirty();
 
   void Enqueue(Event event);
   /// Posts it alone and at once. If that can't be done or fails, it goes to the head of the queue.
@@ -48,7 +50,6 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
  private:
   model::DataCortexModel& Model();
   void Save();
-  void SaveIfDirty();
   Engine::Routine SendBatches();
   std::vector<Event> TakeBatch();
   void Remove(const Event& event);

@@ -1,4 +1,5 @@
 // Boosts, power-ups, the pet and the continue offer, in the whole game and by their real buttons.
+#include "engine/audio/audio.h"
 #include "engine/base/memory.h"
 #include "engine/input/input.h"
 #include "engine/scene/builder.h"
@@ -8,12 +9,16 @@
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/ui_service.h"
 #include "platform/faults.h"
 #include "platform/prompt.h"
+#include "platform/store/embedded_store.h"
 
 namespace QIV {
 namespace {
@@ -221,6 +226,149 @@ TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
   EXPECT_EQ(allocations, 0u);
 }
 
+// The power-ups are gifts: using up one's own, like a boost, writes an action and an analytics record.
+TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
+  constexpr int tries = 3;
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  game.Level().Level()->SetSeeds(30, std::vector{7});
+  for (const ItemType item :
+       {ItemType::AimLineExtension, ItemType::AdditionalLauncherSlot, ItemType::AdditionalHopperBubbles})
+    game.Give(item, tries);
+  game.User().exhaustedPets.noticeShown = true;
+  std::uint64_t allocations = 0;
+  for (int i = 0; i < tries; ++i) {  // the last one counts
+    ASSERT_TRUE(game.Lose());
+    for (const char* button : {"Boost1/Button", "Boost2/Button", "Boost3/Button", "PreGameUI/Retry"})
+      ASSERT_TRUE(game.Tap(button));
+    ASSERT_TRUE(game.Settle());
+    ASSERT_NE(LevelPlay::Current().Pet().CurrentPet(), Gameplay::GameplayPet::PetId::None);
+    ASSERT_TRUE(game.Shoot());  // it pays the boosts
+    ASSERT_TRUE(game.EmptyQueue());
+    com::kvib::qiv::service::DataCortexSendEventService::Instance().SaveIfDirty();
+    Engine::Audio::FinishUnpacking();
+
+    const std::uint64_t before = Engine::Memory::Allocations();
+    for (const ItemType item :
+         {ItemType::PowerUpFireball, ItemType::PowerUpClusterBomb, ItemType::PowerUpRainbowBlast}) {
+      game.Level().OnPetPowerUpIsRequired().CallListeners(item);
+      ASSERT_TRUE(game.Until([] { return GameWithHelps::Armed(); }));
+      ASSERT_TRUE(game.Shoot());
+    }
+    ASSERT_TRUE(game.Shoot());
+    allocations = Engine::Memory::Allocations() - before;
+  }
+  EXPECT_EQ(allocations, 0u);
+}
+
+TEST(PowerUps, OfTheContinueOfferAndOfARestedPetCostNothing) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  game.Give(ItemType::PowerUpClusterBomb, 1);
+  const int bubbles = game.Bubbles();
+  game.Level().DesperateAction(5, ItemType::PowerUpClusterBomb);
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 10));
+  EXPECT_EQ(game.Bubbles(), bubbles + 5) << "it waits for the bubbles";
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpClusterBomb), 1);
+
+  constexpr Gameplay::GameplayPet::PetId mythicPet{172};
+  constexpr ItemType gift = ItemType::PowerUpFireball;
+  Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
+  Backend::InAppPurchaseService::Instance().BuyProduct("KingCrumbleOffer");
+  ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
+  ASSERT_TRUE(game.User().InventoryContainsPet(mythicPet));
+  game.Give(gift, 1);
+  const int owned = game.Owned(gift);
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 20));
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(gift), owned);
+}
+
+TEST(PowerUps, StepAsideForTheSpecialPowerAndComeBack) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  LevelPlay::Current().PowerUpUI().ShowPowerUpInfo(/*isSpecialPower=*/true);
+  game.Play(0.5);
+  EXPECT_FALSE(game.Reaches("Fireball/Button"));
+  LevelPlay::Current().PowerUpUI().HidePowerUpInfo();
+  game.Play(0.5);
+  EXPECT_TRUE(game.Reaches("Fireball/Button"));
+  EXPECT_FALSE(game.Armed());
+}
+
+TEST(LevelHelps, ArePaidOnceHoweverTheAnswerComes) {
+  const auto faults = []() -> auto& { return Platform::Faults::Of(Platform::Service::Backend); };
+  const struct {
+    const char* name;
+    std::function<void()> arrange;
+    int bundles;
+  } answers[] = {{"lost", [&] { faults().LoseNextAnswers(1); }, 1},
+                 {"after failures", [&] { faults().FailNext(2); }, 1},
+                 {"refused", [&] { faults().FailNext(1, 400); }, 0},
+                 {"late", [&] { faults().SetDelay(25); }, 1}};
+  for (const auto& [item, button] : {std::pair(ItemType::PowerUpFireball, "Fireball/Button"),
+                                     std::pair(ItemType::AimLineExtension, "Boost1/Button")})
+    for (const auto& answer : answers) {
+      SCOPED_TRACE(std::string(button) + ", " + answer.name);
+      GameWithHelps game;
+      ASSERT_TRUE(game.BeginAt(18));
+      if (item == ItemType::AimLineExtension) {
+        ASSERT_TRUE(game.Lose());
+      }
+      ASSERT_TRUE(game.Tap(button));
+      const int gems = game.BalanceOnBackend("GE");
+      const auto price =
+          static_cast<int>(ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Price());
+      answer.arrange();
+      game.DoubleTap("PurchaseConfirmUI/Confirm");
+      game.Play(21, 0.1);
+      if (game.Queue().ActionQueueCount() > 0) {  // the spinner has given up, and the player tries again
+        game.Tap(button, 1);
+        ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
+      }
+      Platform::Faults::Clear();
+      EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price * answer.bundles);
+      EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundles);
+      EXPECT_EQ(game.OwnedOnBackend(item), 3 * answer.bundles);
+      EXPECT_EQ(game.Owned(item), 3 * answer.bundles);
+      EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+    }
+}
+
+TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  const int gems = game.BalanceOnBackend("GE");
+  game.Level().CheatDesperateBuy();
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));
+  Platform::Faults::Clear();
+  ASSERT_TRUE(game.EmptyQueue());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Settle());
+  const int bubbles = game.Bubbles();
+  game.Level().CheatDesperateBuy();
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(game.Bubbles(), bubbles + 5);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 10);
+}
+
+TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  ASSERT_TRUE(game.Shoot());
+  Vexo::UIService& screens = *ServiceLocator::GetUIService();
+  game.Level().InstantWin();
+  ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 1; }));
+  ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 0; })) << "between banner and result";
+  screens.BackButtonPressed();
+  EXPECT_EQ(screens.PopupCount(), 0);
+}
+
 TEST(PreGameUI, StartsNothingWithoutALifeAndGoesOnAfterARefill) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));
@@ -396,6 +544,7 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
     const std::int64_t left = rest.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
     EXPECT_GT(left, 0);
     EXPECT_LE(left, day);
+    EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "what the pet shop says";
     EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
   }
 }

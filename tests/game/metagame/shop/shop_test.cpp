@@ -1,5 +1,8 @@
+#include "engine/base/memory.h"
 #include "engine/render/screen.h"
 #include "game/metagame/dialogs/rate_us_ui.h"
+#include "game/metagame/dialogs/screen_shot_confirm_ui.h"
+#include "game/metagame/dialogs/settings_ui.h"
 #include "game/metagame/dialogs/whats_new_ui.h"
 #include "game/metagame/islands/island_game.h"
 #include "game/metagame/screens/pet_list_ui.h"
@@ -12,6 +15,7 @@
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/purchase_status_ui.h"
 #include "game/metagame/shop/reward_ui_container.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
 #include "platform/ads/embedded_ads.h"
 #include "platform/faults.h"
 #include "platform/store/embedded_store.h"
@@ -75,6 +79,14 @@ class Shop : public testing::Test, public IslandGame {
   void LoseAllLives() {
     LivesService::Instance().SetLives(0);
     ASSERT_TRUE(EmptyQueue());
+  }
+  /// When analytics and the action queue have sent what they hold.
+  std::size_t HeapAtRest() {
+    auto& analytics = com::kvib::qiv::service::DataCortexSendEventService::Instance();
+    for (int i = 0; i < 600 && (!analytics.QueuedEvents().empty() || Queue().ActionQueueCount() > 0); ++i)
+      Step(0.3);
+    Play(1, 0.2);
+    return Engine::Memory::HeapInUse();
   }
   static IGameService& Game() { return *ServiceLocator::GetGameService(); }
   static Platform::Faults& BackendFaults() { return Platform::Faults::Of(Platform::Service::Backend); }
@@ -284,6 +296,10 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Cancelled);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
+  Play(2);
+  ASSERT_TRUE(OnTop<PromotionUI>()) << "who cancels is not told of a failure";
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Declined);
+  ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   ASSERT_TRUE(OnTop<PromotionUI>());
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
@@ -335,6 +351,112 @@ TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
   EXPECT_TRUE(ComesToRest());
 }
 
+TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
+  auto& offers = User().PromotionData.currentRunningPromotions;
+  PromotionBundleData offer =
+      *std::ranges::find(offers, Promotion::StarterPack, &PromotionBundleData::promotionKind);
+  offer.itemIdInCatalogue = "CoinOffer";
+  offer.promotionKind = Promotion::CurrencyOffer;
+  offers = {offer};
+  ASSERT_TRUE(User().IsRunningPromotion(offer));
+  const int coins = User().Coins;
+  Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  BackendFaults().SetDelay(25);
+  ASSERT_TRUE(Tap("PromotionUI/Buy"));
+  ASSERT_TRUE(Tap("Dialog/Confirm", 25)) << "the notice that it takes longer";
+  Platform::Faults::Clear();
+  ASSERT_TRUE(Until([&] { return User().Coins > coins; }));
+  EXPECT_FALSE(User().IsRunningPromotion(offer));
+  ASSERT_TRUE(Tap("Dialog/Confirm"));
+  Play(4);
+  EXPECT_FALSE(Screen<PromotionUI>().Open()) << "it would sell the offer once more";
+}
+
+TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
+  const std::pair<const char*, std::function<void()>> mishaps[] = {
+      {"lost", [] { BackendFaults().LoseNextAnswers(1); }},
+      {"failed", [] { BackendFaults().FailNext(2); }},
+      {"late", [] { BackendFaults().SetDelay(25); }}};
+  const auto& pets = com::kvib::qiv::service::InventoryService::Instance().PetDropTables()->front().Pets;
+  const std::vector<PetId> firstPets(pets.begin(), pets.end());
+  auto pet = firstPets.begin();
+  const auto buy = [this](const std::function<void()>& mishap, const std::string& button) {
+    ASSERT_TRUE(EmptyQueue());
+    mishap();
+    TapTwice(button);
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    if (Queue().ActionQueueCount() > 0) Tap(button, 1);
+    Platform::Faults::Clear();
+    ASSERT_TRUE(EmptyQueue());
+    Play(1);
+    Screens().CloseAllPopups();
+    ASSERT_TRUE(ComesToRest());
+  };
+  for (const auto& [name, mishap] : mishaps) {
+    SCOPED_TRACE(name);
+    const UI::PetOffer offer = UI::PetOffer::For(*pet++);
+    User().AddCoins(static_cast<int>(offer.cost.price));
+    const int coins = User().Coins - static_cast<int>(offer.cost.price), gems = User().Gems - 15 + 3;
+    ASSERT_TRUE(Tap("MetagameUI/Gems"));
+    buy(mishap, "Gems/Gems0");
+    LoseAllLives();
+    Screen<OutOfLivesUI>().Show({});
+    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    buy(mishap, "PurchaseConfirmUI/Confirm");
+    Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+    buy(mishap, "PetListUI/" + offer.item.ItemId);
+
+    ExpectBalances(coins, gems);
+    EXPECT_EQ(Lives(), 5);
+    EXPECT_EQ(BalanceOnBackend("EN"), 5);
+    EXPECT_EQ(std::ranges::count(OnBackend().UserInventory, offer.item.ItemId,
+                                 [](const auto& item) { return item.ItemId; }),
+              1);
+    MarkBuilt(3, 6);  // room for more pets
+    User().SaveUserData();
+    Quit();
+    Wait(day);
+    ASSERT_TRUE(Arrive());
+    Play(1);
+    Screens().CloseAllPopups();
+  }
+}
+
+TEST_F(Shop, DialogsOpenFromTheirButtonsAndTheBackKeyLeadsBack) {
+  const struct {
+    std::vector<const char*> taps;
+    const char* screen;
+    bool withoutLives = false;
+  } ways[] = {{{"MetagameUI/Gems"}, "DiamondShopUI"},
+              {{"MetagameUI/Lives"}, "AskForLivesUI"},
+              {{"MetagameUI/Settings"}, "SettingsUI"},
+              {{"MetagameUI/StarterPack"}, "PromotionUI"},
+              {{"MetagameUI/PetShop"}, "PetListUI"},
+              {{"MetagameUI/Play", "PreGameUI/Gems"}, "DiamondShopUI"},
+              {{"MetagameUI/Play", "PreGameUI/Lives"}, "AskForLivesUI"},
+              {{"MetagameUI/Play", "Boost1/Button"}, "PurchaseConfirmUI"},
+              {{"MetagameUI/Play", "Boost1/Button", "PurchaseConfirmUI/Gems"}, "DiamondShopUI"},
+              {{"MetagameUI/Play"}, "OutOfLivesUI", true},
+              {{"MetagameUI/Play", "OutOfLivesUI/Refill"}, "PurchaseConfirmUI", true}};
+  User().OnPromotionsUpdate.CallListeners();
+  for (const auto& way : ways) {
+    SCOPED_TRACE(way.taps.back());
+    if (way.withoutLives) LoseAllLives();
+    for (const char* button : way.taps) ASSERT_TRUE(Tap(button));
+    Play(1);
+    EXPECT_EQ(Screens().GetTopUIContainer()->Class().name, way.screen);
+    for (std::size_t open = way.taps.size(); open > 0; --open) {
+      ASSERT_EQ(Screens().PopupCount(), static_cast<int>(open));
+      for (const auto kind : {Engine::InputEvent::Kind::KeyDown, Engine::InputEvent::Kind::KeyUp})
+        Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
+      Play(1);
+    }
+    ASSERT_TRUE(ComesToRest());
+    EXPECT_FALSE(Game().Input()->IsPaused());
+  }
+}
+
 TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
   std::set<std::string> prices;
   for (const char* item : {"CoinOffer", "BoostOffer"}) {
@@ -370,6 +492,11 @@ TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
 }
 
 TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
+  const auto& secondPet =
+      *CatalogService::Instance().GetItem("Pet51");  // the conversion can be declined then
+  User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(secondPet).price));
+  User().PurchasePet(secondPet, {}, {});
+  ASSERT_TRUE(EmptyQueue());
   const auto starterPack = *std::ranges::find(User().CurrentAvailablePromotions(), Promotion::StarterPack,
                                               &PromotionBundleData::promotionKind);
   ASSERT_TRUE(User().IsRunningPromotion(starterPack));
@@ -384,7 +511,17 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
       {"promotion", [&] { Screen<PromotionUI>().Show(Game(), starterPack, true); }},
       {"rate us", [] { RateUsUI::OnRateUsDue(); }},
       {"what's new", [] { Screen<WhatsNewUIContainer>().Show(std::function<void()>()); }},
+      {"settings", [] { Screen<SettingsUI>().Show(Game(), /*gameplay=*/false); }},
+      {"reward",
+       [] {
+         Screen<RewardUIContainer>().Show({{ItemType::Coins, 5}}, {});
+       }},
+      {"conversion", [] { Screen<ConvertCoinsUI>().Show(Game(), 9000, {}); }},
+      {"screenshot",
+       [] { Screen<ScreenShotConfirmUI>().Show(Engine::Load<Engine::Sprite>("pets/cat"), {}, {}); }},
+      {"pre-game", [] { Metagame().StartLevel(); }},
   };
+  constexpr std::size_t cachesOfServices = 256 * 1024;  // the embedded ones share our heap
   const auto objects = [] {
     std::vector<Engine::Behaviour*> all;
     Screens().Object().GetAllBelow(all, true);
@@ -393,7 +530,7 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
   };
   for (const auto& [name, open] : dialogs) {
     SCOPED_TRACE(name);
-    std::size_t afterFirst = 0;
+    std::size_t afterFirst = 0, heap = 0;
     for (int opening = 0; opening < 100; ++opening) {
       open();
       Play(0.6, 0.2);
@@ -403,7 +540,9 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
       ASSERT_EQ(Screens().PopupCount(), 0);
       ASSERT_FALSE(Game().Input()->IsPaused());
       if (opening == 2) afterFirst = objects();
+      if (opening == 19) heap = HeapAtRest();
     }
+    EXPECT_LT(HeapAtRest(), heap + cachesOfServices);
     EXPECT_EQ(objects(), afterFirst);
     EXPECT_TRUE(ComesToRest());
   }

@@ -6,7 +6,6 @@
 #include "game/core/service_locator.h"
 #include "game/debug/journey/rule.h"
 #include "game/tutorial/ftue_service.h"
-#include "game/tutorial/ui_flow_element_component.h"
 #include "game/ui/ui_service.h"
 #include "game/util/enum_service.h"
 #include "platform/backend/call.h"
@@ -21,10 +20,8 @@ std::string CoverageName(FTUEStep step) { return "step " + std::string(Vexo::Enu
 std::string CoverageName(std::string_view function) { return "function " + std::string(function); }
 
 struct CoverageWatch {
-  int start = 0;  // in which it listens
-  bool knowsSteps = false;
+  int start = 0, startWithSteps = 0;  // in which it listens
   const Engine::ClassInfo* lastScreen = nullptr;
-  std::vector<FTUEStep> stepsMet;
   Coverage* coverage = nullptr;
 
   void Requested(const Engine::HttpCall& call) {
@@ -36,11 +33,7 @@ struct CoverageWatch {
     coverage->met[CoverageName(name)] = true;
   }
 
-  void Meet(FTUEStep step) {
-    if (std::ranges::find(stepsMet, step) != stepsMet.end()) return;
-    stepsMet.push_back(step);
-    coverage->met[CoverageName(step)] = true;
-  }
+  void StepStarted(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
 /// A class that others derive from is listed only when it has been met.
@@ -54,15 +47,12 @@ void ListScreensAndFunctions(Coverage& coverage) {
     coverage.met.try_emplace(CoverageName(handler.name));
 }
 
-void WatchSteps(CoverageWatch& watch, const Vexo::FTUE::FTUEService& tutorials) {
-  if (!std::exchange(watch.knowsSteps, true))
-    for (const auto& elements : {tutorials.MainFlow(), tutorials.ContextualElements()})
-      for (const Vexo::FTUE::FlowElement* element : elements)
-        watch.coverage->met.try_emplace(CoverageName(element->Step()));
-  if (tutorials.CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
-    watch.Meet(tutorials.CurrentlyActiveFTUEFlowStep());
-  if (const auto& contextuals = tutorials.CurrentAndNextContextuals(); !contextuals.empty())
-    watch.Meet(contextuals.front());
+void WatchSteps(CoverageWatch& watch, Vexo::FTUE::FTUEService& tutorials) {
+  for (const auto& elements : {tutorials.MainFlow(), tutorials.ContextualElements()})
+    for (const Vexo::FTUE::FlowElement* element : elements)
+      watch.coverage->met.try_emplace(CoverageName(element->Step()));
+  tutorials.Progress().OnFTUEStepStarted.RegisterListener(
+      Engine::Listen<&CoverageWatch::StepStarted>(&watch));
 }
 
 const Check coverageCheck("coverage", [](Robot& robot) {
@@ -70,11 +60,13 @@ const Check coverageCheck("coverage", [](Robot& robot) {
   if (!watch.coverage) ListScreensAndFunctions(*(watch.coverage = &robot.Memory<Coverage>()));
   if (std::exchange(watch.start, robot.Starts()) != robot.Starts())
     Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::Requested>(&watch));
+  if (auto* tutorials = ServiceLocator::GetFTUEService();
+      tutorials && std::exchange(watch.startWithSteps, robot.Starts()) != robot.Starts())
+    WatchSteps(watch, *tutorials);
   if (!Sight::GameIsLoaded()) return;
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (top && std::exchange(watch.lastScreen, &top->Class()) != &top->Class())
     watch.coverage->met[CoverageName(top->Class())] = true;
-  if (const auto* tutorials = ServiceLocator::GetFTUEService()) WatchSteps(watch, *tutorials);
 });
 }  // namespace
 

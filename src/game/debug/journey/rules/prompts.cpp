@@ -1,5 +1,5 @@
 // The windows of the embedded services: the robot takes any of their buttons, and watches an ad to its end.
-// It logs in as who it is, since another player's account would not be what its checks remember.
+// Now and then it logs in as somebody else, which leads to the conflicts of accounts.
 #include "game/debug/journey/rule.h"
 #include "platform/prompt.h"
 
@@ -15,7 +15,7 @@ static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   };
   if (prompt.hasField && robot.Chance(0.4f))
     robot.Type("Where is my cat? ");
-  else if (prompt.pick == Platform::Prompt::Pick::Many && !prompt.items.empty() && robot.Chance(0.5f))
+  else if (!prompt.items.empty() && robot.Chance(prompt.pick == Platform::Prompt::Pick::Many ? 0.5f : 0.25f))
     robot.Tap("Prompts/Item" + std::to_string(any(prompt.items)));
   else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(0.25f)))
     robot.PressBackKey();

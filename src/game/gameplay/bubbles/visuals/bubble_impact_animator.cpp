@@ -12,6 +12,9 @@ void BubbleImpactAnimator::Created() {
   Engine::Require(bubble, "no bubble above");
   bubble->OnBubbleNeedsImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));
+  bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
+  bubble->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
+      Listen<&BubbleImpactAnimator::ResetAnimation>(this));
 }
 
 void BubbleImpactAnimator::PlayHitAnimation(const ImpactPush& push) {
@@ -19,9 +22,6 @@ void BubbleImpactAnimator::PlayHitAnimation(const ImpactPush& push) {
   isAnimating = true;
   targetOffset = push.direction;
   delay = push.delay;
-  bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
-  bubble->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
-      Listen<&BubbleImpactAnimator::ResetAnimation>(this));
 }
 
 void BubbleImpactAnimator::Update() {
@@ -42,9 +42,6 @@ void BubbleImpactAnimator::ResetAnimation() {
   GetTransform().SetLocalPosition(Engine::Vec3(0));
   animationTimer = 0;
   isAnimating = false;
-  bubble->OnDropped().DeregisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
-  bubble->OnBubbleNeedsToAbortImpactAnimation().DeregisterListener(
-      Listen<&BubbleImpactAnimator::ResetAnimation>(this));
 }
 
 void BubbleImpactAnimator::Disabled() { ResetAnimation(); }

@@ -16,6 +16,12 @@ Vexo::PoolSystem::ScenePoolItem* HexFieldHighlightPools::Spawn(HexFieldHighlight
   return nullptr;
 }
 
+void HexFieldHighlightPools::Created() {
+  for (const Pools* pools : {&emptyHexFieldHighlightPools, &filledHexFieldHighlightPools})
+    for (auto& [shape, pool] : *pools)
+      if (pool && !pool->Initialized()) pool->Initialize();
+}
+
 void HexFieldHighlightPools::DespawnAll() {
   for (const Pools* pools : {&emptyHexFieldHighlightPools, &filledHexFieldHighlightPools})
     for (auto& [shape, pool] : *pools)

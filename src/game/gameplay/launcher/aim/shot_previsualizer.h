@@ -18,6 +18,8 @@ class HexFieldHighlightPools : public Vexo::SceneBehaviour {
   /// None when the shape has no mark.
   Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position);
   void DespawnAll();
+  /// Fills the pools, so that the first aim need not.
+  void Created() override;
 
  private:
   using Pools =

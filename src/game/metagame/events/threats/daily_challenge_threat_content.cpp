@@ -1,0 +1,163 @@
+#include "game/metagame/events/threats/daily_challenge_threat_content.h"
+
+#include "game/core/audio/audio_service.h"
+#include "game/core/camera/screen_ratio.h"
+#include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/challenge/daily_challenges_theme_config.h"
+// W #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
+#include "game/metagame/events/threats/threat_record.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/tutorial/steps.h"
+#include "game/tutorial/toasters.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::DailyChallenge {
+
+using com::kvib::qiv::data::DailyChallengesThemeConfig;
+using com::kvib::qiv::data::DailyChallengeThemeId;
+using com::kvib::qiv::service::DailyChallengeService;
+using Engine::Listen;
+
+ENGINE_REGISTER(DailyChallengeThreatContent);
+
+namespace {
+
+constexpr Metagame::CameraTarget::Flight threatFlight{.distance = 20, .speed = 0.25f, .xAngle = 40};
+constexpr float leastSecondsAtThreat = 0.1f;  // with 0 the camera would never return
+
+Engine::Asset<DailyChallengesThemeConfig> VisibleThemeConfig() {
+  const DailyChallengeThemeId themeId = ThreatThemeId();
+  if (themeId == DailyChallengeThemeId::None) return {};
+  return DailyChallengesThemeConfig::GetConfigById(themeId);
+}
+
+CameraLookAtTarget* CameraLookAt() {
+  const CameraService* cameras = ServiceLocator::GetCameraService();
+  return cameras && cameras->MetagameCamera() ? cameras->MetagameCamera()->Get<CameraLookAtTarget>()
+                                              : nullptr;
+}
+
+void StopLookingAtThreat() {
+  if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->Stop();
+}
+
+}  // namespace
+
+void DailyChallengeThreatContent::Describe(Engine::Description<DailyChallengeThreatContent>& d) {
+  using Self = DailyChallengeThreatContent;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::spawnpointsRoot, &Self::cameraTargetRoot, &Self::arrivalSound, &Self::leavingSound>();
+}
+
+Metagame::CameraTarget& DailyChallengeThreatContent::CameraTarget() const {
+  auto* target = cameraTargetRoot->GetBelow<Metagame::CameraTarget>(/*inactiveToo=*/true);
+  Engine::Require(target, "a threat content needs a CameraTarget");
+  return *target;
+}
+
+void DailyChallengeThreatContent::MoveToPlaces(const Engine::SceneObject& places) {
+  for (const auto& group : spawnpointsRoot->Children()) {
+    const Engine::SceneObject* place = places.Child(group->Name());
+    group->SetActive(place != nullptr);
+    if (!place) continue;
+    group->GetTransform().SetPosition(place->GetTransform().Position());
+    group->GetTransform().SetRotation(place->GetTransform().Rotation());
+  }
+  CameraTarget().SetYAngle(CameraTarget().GetTransform().Angles().y);
+}
+
+void DailyChallengeThreatContent::PlayArrivalSound() const {
+  if (!arrivalSound.empty()) Vexo::Audio::PlaySound(std::string_view(arrivalSound));
+}
+
+// ---- The flight
+
+bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler) {
+  Metagame::CameraTarget::Flight flight = threatFlight;
+  flight.secondsBeforeReturn = std::max(secondsBeforeReturn, leastSecondsAtThreat);
+  if (!CameraTarget().AnimateIn(flight, handler)) return false;
+  if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->LookAtTarget(&CameraTarget().Object());
+  return true;
+}
+
+/// A flight that a level or a travel has cancelled becomes Idle without flying back, and nothing follows it.
+bool DailyChallengeThreatContent::HasFlownBack(State state) {
+  if (state == State::AnimatingOut || state == State::Idle) StopLookingAtThreat();
+  return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
+}
+
+// A challenge may end while the camera is here, and then its target can't send it back any more.
+void DailyChallengeThreatContent::Destroyed() {
+  CameraService* cameras = ServiceLocator::GetCameraService();
+  if (!cameras || (flightState != State::AnimatingIn && flightState != State::OnTarget)) return;
+  StopLookingAtThreat();
+  cameras->AnimateOut();
+}
+
+// ---- The introduction
+
+void DailyChallengeThreatContent::PlayIntroductionAnimation() {
+  const auto theme = VisibleThemeConfig();
+  if (FlyIn(theme ? theme->IntroAnimationDuration() : 0,
+            Listen<&DailyChallengeThreatContent::IntroductionHandler>(this)))
+    PlayArrivalSound();
+}
+
+void DailyChallengeThreatContent::IntroductionHandler(State state) {
+  if (HasFlownBack(state)) FinishIntroduction();
+}
+
+void DailyChallengeThreatContent::FinishIntroduction() {
+  using Steps = FTUE::DurationExtensions;
+  constexpr auto step = FTUE::FTUEStep::ContextualDailyChallengeIntroduction;
+  DailyChallengeService& service = DailyChallengeService::Instance();
+  if (!service.IsAbleToPlay()) return;
+  service.SetCurrentThemeIntroductionDone();
+  if (!Steps::IsInProgress(step) && !Steps::IsComplete(step)) Steps::Trigger(step);
+}
+
+// ---- The outro
+
+bool DailyChallengeThreatContent::PlayOutroAnimation() {
+  const auto theme = VisibleThemeConfig();
+  if (!FlyIn(theme ? theme->OutroAnimationDuration() : 0,
+             Listen<&DailyChallengeThreatContent::OutroHandler>(this)))
+    return false;
+  if (!leavingSound.empty()) Vexo::Audio::PlaySound(std::string_view(leavingSound));
+  return true;
+}
+
+void DailyChallengeThreatContent::OutroHandler(State state) {
+  if (!HasFlownBack(state)) return;
+  DailyChallengeService& service = DailyChallengeService::Instance();
+  Engine::Asset<DailyChallengesThemeConfig> theme;
+  if (service.OldDailyChallenge()) theme = VisibleThemeConfig();
+  service.SetOldDailyChallenge({});
+  if (!theme) return FinishOutro();
+  auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
+  toaster.Show(Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
+               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  toaster.OnClosed.RegisterListener(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
+}
+
+void DailyChallengeThreatContent::OnOutroToasterClosed(Vexo::UIContainer* toaster) {
+  toaster->OnClosed.DeregisterListener(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
+  FinishOutro();
+}
+
+void DailyChallengeThreatContent::FinishOutro() {
+  OnOutroThreatRemovalNeedsToHappen.CallListeners();  // destroys this
+  IntroduceNextTheme();
+}
+
+void DailyChallengeThreatContent::IntroduceNextTheme() {
+  DailyChallengeService& service = DailyChallengeService::Instance();
+  service.SetOldDailyChallenge({});
+  if (!service.PlayerData() || service.PlayerData()->Completed) return;
+  service.SetIsIntroDialogDone(false);
+  ServiceLocator::GetMetagameService()->ShowDailyChallengeIntroduction();
+}
+
+}  // namespace QIV::DailyChallenge

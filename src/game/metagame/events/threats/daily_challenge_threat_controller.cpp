@@ -1,0 +1,185 @@
+#include "game/metagame/events/threats/daily_challenge_threat_controller.h"
+
+#include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/challenge/daily_challenges_theme_config.h"
+#include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
+#include "game/metagame/events/threats/daily_challenge_threated_pet_controller.h"
+#include "game/metagame/events/threats/threat_record.h"
+#include "game/player/user_service.h"
+
+namespace QIV::DailyChallenge {
+
+using com::kvib::qiv::data::DailyChallengesThemeConfig;
+using com::kvib::qiv::service::DailyChallengeService;
+using Engine::Listen;
+
+ENGINE_REGISTER(DailyChallengeThreatController);
+
+void DailyChallengeThemeIdSpawnPointsPair::Describe(
+    Engine::Description<DailyChallengeThemeIdSpawnPointsPair>& d) {
+  using Self = DailyChallengeThemeIdSpawnPointsPair;
+  d.Fields<&Self::themeId, &Self::spawnPointsTemplate>();
+}
+
+void DailyChallengeThreatController::Describe(Engine::Description<DailyChallengeThreatController>& d) {
+  using Self = DailyChallengeThreatController;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Self::spawnpointTemplates, &Self::places, &Self::spawnpointsRoot,
+              &Self::secondsUntilPetIsFree>();
+}
+
+void DailyChallengeThreatController::Created() {
+  using Self = DailyChallengeThreatController;
+  DailyChallengeService& service = DailyChallengeService::Instance();
+  service.OnDailyChallengeFinished.RegisterListener(Listen<&Self::OnDailyChallengeFinished>(this));
+  service.OnDailyChallengeFailed.RegisterListener(Listen<&Self::ThreatRemovalNeedsToHappen>(this));
+  service.OnDailyChallengeEnded.RegisterListener(Listen<&Self::OnDailyChallengeEnded>(this));
+  service.OnRemotePlayerDataAdopted.RegisterListener(Listen<&Self::OnRemotePlayerDataAdopted>(this));
+}
+
+void DailyChallengeThreatController::Enabled() {
+  RemoveOutdatedThreat();
+  const auto record = ThreatRecord();
+  const bool introduced = record && record->IsCurrentThemeIntroductionDone();
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  // A threat that has yet to leave is there when the island comes into view, too.
+  const bool metBefore = introduced || service.OldDailyChallenge();
+  if (metBefore || service.IsIntroDialogDone()) Init();
+  if (metBefore) SkipArrival();
+}
+
+bool DailyChallengeThreatController::IsThreatened() const {
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  return service.IsAbleToPlay() &&
+         Backend::UserService::Instance().CurrentIsland == service.PlayerData()->AffectedIslandIndex;
+}
+
+DailyChallengeThreatController::PetId DailyChallengeThreatController::ThreatenedPet() const {
+  const auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>();
+  if (marker && marker->ThreatenedPet()) return marker->ThreatenedPet()->PetId();
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  return service.IsAbleToPlay() ? service.PlayerData()->AffectedPetId : PetId::None;
+}
+
+// ---- Spawning
+
+void DailyChallengeThreatController::Init() {
+  const bool standalone = !ServiceLocator::GetGameService();
+  if (!threatContent && (standalone || IsThreatened())) SpawnIslandThreat(ThreatThemeId());
+}
+
+void DailyChallengeThreatController::SpawnIslandThreat(ThemeId themeId) {
+  if (CreateSpawnPoints(themeId)) SpawnThreatObjects(themeId, /*ignoreDependencies=*/false);
+}
+
+Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId themeId) {
+  const auto pair =
+      std::ranges::find(spawnpointTemplates, themeId, &DailyChallengeThemeIdSpawnPointsPair::themeId);
+  if (pair == spawnpointTemplates.end() || !pair->spawnPointsTemplate) return spawnpointsRoot.Get();
+  threatContent = &pair->spawnPointsTemplate.Instantiate({.parent = &Object()});
+  spawnedThemeId = themeId;
+  spawnpointsRoot = threatContent->SpawnpointsRoot();
+  if (places) threatContent->MoveToPlaces(*places);
+  threatContent->OnOutroThreatRemovalNeedsToHappen.RegisterListener(
+      Listen<&DailyChallengeThreatController::ThreatRemovalNeedsToHappen>(this));
+  return spawnpointsRoot.Get();
+}
+
+/// Those that are switched on, also while the island is out of view.
+std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners() const {
+  std::vector<DailyChallengeThreatSpawner*> spawners;
+  if (spawnpointsRoot) spawnpointsRoot->GetAllBelow(spawners, /*inactiveToo=*/true);
+  std::erase_if(spawners, [this](const DailyChallengeThreatSpawner* spawner) {
+    for (const auto* object = &spawner->Object(); object != spawnpointsRoot.Get(); object = object->Parent())
+      if (!object->ActiveSelf()) return true;
+    return false;
+  });
+  return spawners;
+}
+
+void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ignoreDependencies) {
+  for (auto* spawner : Spawners()) spawner->SpawnThreat(themeId, ignoreDependencies);
+}
+
+void DailyChallengeThreatController::SkipArrival() {
+  for (auto* spawner : Spawners()) spawner->SkipArrival();
+}
+
+// ---- Introduction, outro and hiding
+
+void DailyChallengeThreatController::TriggerContent() {
+  RemoveOutdatedThreat();
+  Init();
+  const bool isOutro = DailyChallengeService::Instance().OldDailyChallenge().has_value();
+  if (!threatContent)  // nothing to fly to, and the welcome chain must not wait for it
+    return isOutro ? DailyChallengeThreatContent::IntroduceNextTheme()
+                   : DailyChallengeThreatContent::FinishIntroduction();
+  if (!isOutro) return threatContent->PlayIntroductionAnimation();
+  if (!threatContent->PlayOutroAnimation()) return;
+  for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
+  CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);
+}
+
+void DailyChallengeThreatController::SetThreatVisibility(bool visible) {
+  if (!threatContent || !IsThreatened()) return;
+  const auto theme = DailyChallengesThemeConfig::GetConfigById(ThreatThemeId());
+  if (!theme || !theme->HideThreatsDuringMetaGameAnimations()) return;
+  SetThreatSpawnerVisibility(visible);
+  ToggleThreatenedPet(visible);
+}
+
+void DailyChallengeThreatController::SetThreatSpawnerVisibility(bool visible) {
+  for (auto* spawner : Spawners()) spawner->SetThreatVisibility(visible);
+}
+
+void DailyChallengeThreatController::ToggleThreatenedPet(bool threatened) {
+  const auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>();
+  if (marker && marker->ThreatenedPet()) marker->ThreatenedPet()->TemporaryToggleThreatAnimation(threatened);
+}
+
+// ---- Removal
+
+void DailyChallengeThreatController::RemoveThreatObjects() {
+  for (auto* spawner : Spawners()) spawner->RemoveThreat();
+}
+
+void DailyChallengeThreatController::RemoveSpawnpoints() {
+  for (std::size_t i = Object().Children().size(); i-- > 0;) Engine::Destroy(Object().Children()[i].get());
+}
+
+void DailyChallengeThreatController::RemoveThreatContent() {
+  CancelCalls();
+  // At once: the next theme may threaten the same pet in this frame.
+  if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->ResetPet();
+  RemoveSpawnpoints();
+  threatContent = {};
+}
+
+/// The player may have finished a further theme, or the configuration may have changed, since it was spawned.
+void DailyChallengeThreatController::RemoveOutdatedThreat() {
+  if (threatContent && ServiceLocator::GetGameService() &&
+      (!IsThreatened() || spawnedThemeId != ThreatThemeId()))
+    RemoveThreatContent();
+}
+
+void DailyChallengeThreatController::ThreatRemovalNeedsToHappen() {
+  if (!threatContent) return;
+  RemoveThreatContent();
+  Init();
+}
+
+void DailyChallengeThreatController::OnDailyChallengeFinished() {
+  if (DailyChallengeService::Instance().PlayerData()->Completed) ThreatRemovalNeedsToHappen();
+}
+
+void DailyChallengeThreatController::OnDailyChallengeEnded(const DailyChallengeService::Challenge&) {
+  ThreatRemovalNeedsToHappen();
+}
+
+void DailyChallengeThreatController::OnRemotePlayerDataAdopted() {
+  RemoveThreatContent();
+  if (ActiveAndEnabled()) Enabled();
+}
+
+}  // namespace QIV::DailyChallenge

@@ -1,0 +1,70 @@
+// The threats of a daily challenge on one island.
+#pragma once
+#include "engine/scene/template.h"
+#include "game/events/challenge/daily_challenge_vo.h"
+#include "game/metagame/events/threats/daily_challenge_threat_content.h"
+#include "game/metagame/islands/i_island_threats.h"
+
+namespace QIV::DailyChallenge {
+
+class DailyChallengeThreatSpawner;
+
+struct DailyChallengeThemeIdSpawnPointsPair {
+  static void Describe(Engine::Description<DailyChallengeThemeIdSpawnPointsPair>& d);
+  com::kvib::qiv::data::DailyChallengeThemeId themeId = com::kvib::qiv::data::DailyChallengeThemeId::None;
+  Engine::Template<DailyChallengeThreatContent> spawnPointsTemplate;
+};
+
+/// Every island has one: content/game/islands/Threats.tree. Only that of the record's AffectedIslandIndex
+/// shows anything. A theme's threat stands from its introduction to its outro, or until the challenge is
+/// over.
+class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metagame::IIslandThreats {
+ public:
+  using ThemeId = com::kvib::qiv::data::DailyChallengeThemeId;
+  using PetId = Backend::Data::PetData::PetId;
+  static void Describe(Engine::Description<DailyChallengeThreatController>& d);
+
+  /// The introduction or, while the service holds an old challenge, the outro.
+  void TriggerContent() override;
+  /// Only for themes that hide during the island's own animations.
+  void SetThreatVisibility(bool visible) override;
+  PetId ThreatenedPet() const override;
+  /// None while no threat stands here.
+  DailyChallengeThreatContent* ThreatContent() const { return threatContent.Get(); }
+
+  /// Spawns the visible theme's threat, unless it stands already or this island is not threatened.
+  void Init();
+  void SpawnIslandThreat(ThemeId themeId);
+  /// Answers with the spawnpointsRoot, which stays as it is when the theme has no template.
+  Engine::SceneObject* CreateSpawnPoints(ThemeId themeId);
+  void SpawnThreatObjects(ThemeId themeId, bool ignoreDependencies);
+  void RemoveThreatObjects();
+  void RemoveSpawnpoints();
+  void SetThreatSpawnerVisibility(bool visible);
+  /// Removes the threat, and spawns that of the next theme if there is one.
+  void ThreatRemovalNeedsToHappen();
+
+  void Created() override;
+  void Enabled() override;
+
+ private:
+  std::vector<DailyChallengeThreatSpawner*> Spawners() const;
+  bool IsThreatened() const;
+  void RemoveThreatContent();
+  void RemoveOutdatedThreat();
+  void SkipArrival();
+  void ToggleThreatenedPet(bool threatened);
+  void CalmThreatenedPet() { ToggleThreatenedPet(false); }
+  void OnDailyChallengeFinished();
+  void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+  void OnRemotePlayerDataAdopted();
+
+  std::vector<DailyChallengeThemeIdSpawnPointsPair> spawnpointTemplates;  // the first of a theme counts
+  Engine::Ref<Engine::SceneObject> places;                                // the island's, by name
+  Engine::Ref<Engine::SceneObject> spawnpointsRoot;
+  float secondsUntilPetIsFree = 0;  // in the outro
+  Engine::Ref<DailyChallengeThreatContent> threatContent;
+  ThemeId spawnedThemeId = ThemeId::None;
+};
+
+}  // namespace QIV::DailyChallenge

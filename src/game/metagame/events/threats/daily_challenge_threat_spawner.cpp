@@ -1,0 +1,50 @@
+#include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
+
+#include "engine/animate/animator.h"
+#include "game/events/challenge/daily_challenges_theme_config.h"
+#include "game/player/islands/island_upgrade_service.h"
+
+namespace QIV::DailyChallenge {
+
+using com::kvib::qiv::data::DailyChallengesThemeConfig;
+
+ENGINE_REGISTER(DailyChallengeThreatSpawner);
+
+void DailyChallengeThreatSpawner::Describe(Engine::Description<DailyChallengeThreatSpawner>& d) {
+  using Self = DailyChallengeThreatSpawner;
+  d.Base<Vexo::SceneBehaviour>().Fields<&Self::overrideThreatTemplate, &Self::islandUnlockDependencyId>();
+}
+
+bool DailyChallengeThreatSpawner::WaitsForUpgrade() const {
+  if (islandUnlockDependencyId.empty()) return false;
+  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  return upgrades.DoesUpgradeExist(islandUnlockDependencyId, /*isMajor=*/true) &&
+         !upgrades.IsUpgradeUnlocked(islandUnlockDependencyId, /*isMajor=*/true);
+}
+
+void DailyChallengeThreatSpawner::SpawnThreat(com::kvib::qiv::data::DailyChallengeThemeId themeId,
+                                              bool ignoreDependency) {
+  if (!ignoreDependency && WaitsForUpgrade()) return;
+  Engine::Asset<DailyChallengesThemeConfig> theme;
+  if (!DailyChallengesThemeConfig::TryGetConfigById(themeId, theme)) return;
+  if (const auto threat = overrideThreatTemplate ? overrideThreatTemplate : theme->GetRandomThreatTemplate())
+    threat.Instantiate({.parent = &Object()});
+}
+
+void DailyChallengeThreatSpawner::RemoveThreat() {
+  for (std::size_t i = Object().Children().size(); i-- > 0;) Engine::Destroy(Object().Children()[i].get());
+}
+
+void DailyChallengeThreatSpawner::SkipArrival() {
+  if (auto* animator = Object().GetBelow<Engine::Animator>(/*inactiveToo=*/true)) animator->Play("Here");
+}
+
+void DailyChallengeThreatSpawner::SetThreatVisibility(bool visible) {
+  auto* animator = Object().GetBelow<Engine::Animator>();
+  if (!animator) return;
+  // A trigger that no transition has used is still set, and would undo this one.
+  animator->Unfire(visible ? EXIT_ANIMATION_TRIGGER : RESPAWN_ANIMATION_TRIGGER);
+  animator->Fire(visible ? RESPAWN_ANIMATION_TRIGGER : EXIT_ANIMATION_TRIGGER);
+}
+
+}  // namespace QIV::DailyChallenge

@@ -1,0 +1,30 @@
+// One place on an island where a threat stands.
+#pragma once
+#include "engine/scene/template.h"
+#include "game/core/scene_behaviour.h"
+#include "game/events/challenge/daily_challenge_theme_id.h"
+
+namespace QIV::DailyChallenge {
+
+/// The threat is its child, and begins with its arrival: content/game/threats/Threat.tree.
+class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
+ public:
+  static constexpr const char* EXIT_ANIMATION_TRIGGER = "Exit";
+  static constexpr const char* RESPAWN_ANIMATION_TRIGGER = "Respawn";
+  static void Describe(Engine::Description<DailyChallengeThreatSpawner>& d);
+
+  void SpawnThreat(com::kvib::qiv::data::DailyChallengeThemeId themeId, bool ignoreDependency);
+  void RemoveThreat();
+  /// For a threat that the player has met before.
+  void SkipArrival();
+  void PlayOutroAnimation() { SetThreatVisibility(false); }
+  void SetThreatVisibility(bool visible);
+
+ private:
+  bool WaitsForUpgrade() const;
+
+  Engine::Template<Engine::SceneObject> overrideThreatTemplate;  // instead of one of the theme's
+  std::string islandUnlockDependencyId;                          // a major upgrade that must be built
+};
+
+}  // namespace QIV::DailyChallenge

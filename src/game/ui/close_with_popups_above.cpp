@@ -1,0 +1,16 @@
+#include "game/ui/close_with_popups_above.h"
+
+#include "game/core/service_locator.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV {
+
+void CloseWithPopupsAbove(Vexo::UIContainer* screen) {
+  if (!screen || !screen->InitializedOrOpen()) return;
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  for (int left = ui.PopupCount(); left > 1 && ui.GetTopUIContainer() != screen; --left)
+    ui.GetTopUIContainer()->InstantClose();
+  if (screen->InitializedOrOpen()) screen->Close();
+}
+
+}  // namespace QIV

@@ -1,0 +1,202 @@
+// The threats in the whole game: every road ends with the camera at rest and each pet where it belongs.
+#include "engine/animate/animator.h"
+#include "game/core/camera/screen_ratio.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/events/threats/daily_challenge_threat_controller.h"
+#include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
+#include "game/metagame/islands/island_game.h"
+#include "game/tutorial/toasters.h"
+
+namespace {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using QIV::DailyChallenge::DailyChallengeThreatController;
+using QIV::DailyChallenge::DailyChallengeThreatSpawner;
+
+class ThreatsTest : public testing::Test, public IslandGame {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(Arrive());
+    other = BuyPet();
+    affected = BuyPet();
+    ASSERT_TRUE(EmptyQueue());
+    ASSERT_TRUE(Reload());
+    SetOnline(false);  // or the backend's own calendar would come
+    Configure(/*activated=*/true);
+  }
+  void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+
+  static DailyChallengeService& Service() { return DailyChallengeService::Instance(); }
+  static DailyChallengeThreatController& Threats() {
+    return *Engine::World::Current().Find<DailyChallengeThreatController>(true);
+  }
+  /// Gulls hide while something is built, moles don't.
+  static void Configure(bool activated) {
+    Engine::Json config = Engine::Json::parse(R"({
+      "availableFromLevel": 1, "tutorialTheme": "UFO", "tutorialLevels": [1001], "tutorialDurationInSeconds": 3600,
+      "dailyChallenges": [{"id": "day", "startDateUtc": "2000-01-01T00:00:00Z", "endDateUtc": "2060-01-01T00:00:00Z",
+                           "themes": ["Gulls", "Moles"]}],
+      "themes": [{"theme": "Gulls", "rewardItemId": "DailyChallengeRewardGulls", "levels": [1006]},
+                 {"theme": "Moles", "rewardItemId": "DailyChallengeRewardMoles", "levels": [1007]}]})");
+    config["activated"] = activated;
+    if (activated)  // a record first, or the tutorial challenge would begin
+      Service().DeserializeRemotePlayerData(R"({"Id": "earlier", "Completed": true})");
+    Service().DeserializeRemoteConfig(config.dump());
+  }
+  struct Progress {
+    int theme = 0, introduced = -1, island = 0;
+    bool failed = false;
+    PetId pet = PetId::None;  // None: `affected`
+  };
+  /// As from another device that has come further.
+  void Reach(const Progress& progress) {
+    const Engine::Json record{{"Id", "day"},
+                              {"ThemeIndex", progress.theme},
+                              {"LevelIndex", 0},
+                              {"IntroductionDoneIndex", progress.introduced},
+                              {"AffectedIslandIndex", progress.island},
+                              {"AffectedPetId", int(progress.pet == PetId::None ? affected : progress.pet)},
+                              {"Failed", progress.failed}};
+    Service().DeserializeRemotePlayerData(record.dump());
+    Play(0.1);
+  }
+
+  static std::string Theme() {
+    return Threats().ThreatContent() ? Threats()
+                                           .ThreatContent()
+                                           ->Object()
+                                           .Child("Places")
+                                           ->Find("Patch/Spawner")
+                                           ->Children()[0]
+                                           ->Name()
+                                     : "none";
+  }
+  static int ThreatsInSight() {
+    std::vector<DailyChallengeThreatSpawner*> spawners;
+    Threats().Object().GetAllBelow(spawners);
+    return int(std::ranges::count_if(spawners, [](const auto* spawner) {
+      const auto& threats = spawner->Object().Children();
+      return !threats.empty() && threats[0]->Child("Body")->Active();
+    }));
+  }
+  static std::vector<PetId> PetsAwayFromTheirPlaces() {
+    std::vector<PetId> away;
+    for (const auto& pet : Island().Pets())
+      if (glm::length(pet->Container().GetTransform().LocalPosition()) > 0.001f) away.push_back(pet->PetId());
+    return away;
+  }
+  testing::AssertionResult CloseToaster() {
+    const auto toaster = [] {
+      return dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer());
+    };
+    auto shown = Until([&] { return toaster() != nullptr; }, 5);
+    Play(1);
+    if (shown) toaster()->Close();
+    Play(1);
+    return shown;
+  }
+  static bool CameraIsTurned() { return Cameras().MetagameCamera()->Get<CameraLookAtTarget>()->Active(); }
+
+  PetId other = PetId::None, affected = PetId::None;
+};
+
+TEST_F(ThreatsTest, AreIntroducedLeaveAndGiveWayToTheNextTheme) {
+  EXPECT_EQ(Theme(), "none");
+  Metagame().MetagameReadyForInteraction();
+  ASSERT_TRUE(CloseToaster());
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  EXPECT_EQ(Theme(), "TugOfWar");
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Service().PlayerData()->AffectedPetId});
+  EXPECT_FALSE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  EXPECT_TRUE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_FALSE(CameraIsTurned());
+  Screens().CloseAllPopups();
+
+  const auto beaten = Service().DailyChallenge();
+  Reach({.theme = 1, .introduced = 0});
+  Service().SetOldDailyChallenge(beaten);
+  Metagame().ReloadIsland();
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  EXPECT_EQ(Theme(), "TugOfWar");
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  EXPECT_EQ(ThreatsInSight(), 0);
+  EXPECT_FALSE(Service().OldDailyChallenge());
+  ASSERT_TRUE(CloseToaster()) << "of the completion";
+  EXPECT_EQ(Theme(), "Siege");
+  ASSERT_TRUE(CloseToaster()) << "of the next theme";
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  EXPECT_EQ(Service().PlayerData()->IntroductionDoneIndex, 1);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+}
+
+TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
+  Reach({.introduced = 0, .pet = PetId(170)});
+  ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
+      << "for one that isn't here";
+  Reach({.theme = 1, .introduced = 1});
+  for (int level = 0; level < 3;
+       ++level) {  // the holders of the pets come back from their pool in another order
+    Island().Deactivate();
+    Step();
+    Island().Activate();
+    Play(0.1);
+    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+    EXPECT_EQ(ThreatsInSight(), 4) << "without arriving again";
+  }
+  Reach({.theme = 1, .introduced = 1, .failed = true});
+  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+}
+
+TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUpgrade) {
+  Reach({.introduced = 0});
+  Threats().SetThreatVisibility(true);  // must not bring them back later
+  Threats().SetThreatVisibility(false);
+  Play(5);
+  EXPECT_EQ(ThreatsInSight(), 0);
+  Threats().SetThreatVisibility(true);
+  Play(5);
+  EXPECT_EQ(ThreatsInSight(), 4);
+
+  MarkBuilt(6, 0);
+  Reach({.theme = 1, .introduced = 1});
+  Threats().SetThreatVisibility(false);
+  Play(5);
+  EXPECT_EQ(ThreatsInSight(), 5);
+}
+
+TEST_F(ThreatsTest, GiveTheCameraBackWhenTheChallengeEndsInTheFlight) {
+  Threats().TriggerContent();
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  Configure(/*activated=*/false);
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  Screens().CloseAllPopups();
+  EXPECT_TRUE(ComesToRest());
+  EXPECT_FALSE(CameraIsTurned());
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+}
+
+TEST_F(ThreatsTest, ACancelledIntroductionDoesNotCount) {
+  Threats().TriggerContent();
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  Cameras().CancelFlight();
+  EXPECT_FALSE(CameraIsTurned());
+  EXPECT_FALSE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+}
+
+TEST_F(ThreatsTest, OnAnotherIslandTheWelcomeChainGoesOnWithoutAFlight) {
+  const auto beaten = Service().DailyChallenge();
+  Reach({.theme = 1, .introduced = 0, .island = 1});
+  Service().SetOldDailyChallenge(beaten);
+  Threats().TriggerContent();
+  EXPECT_FALSE(Service().OldDailyChallenge());
+  EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr);
+  Threats().TriggerContent();
+  EXPECT_TRUE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle);
+  EXPECT_EQ(Theme(), "none");
+}
+
+}  // namespace
