@@ -30,7 +30,7 @@ bool WriteTable(const Table& table);
 /// The win rate, in per cent, that a level should have.
 struct Aim {
   int least, most;
-  bool Holds(int won) const { return won >= least && won <= most; }
+  int LeastOfASeed() const { return least / 3; }
 };
 Aim AimOf(int level);
 

@@ -19,13 +19,14 @@ namespace Levels {
 using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 
 static constexpr int mostShots = 100;
-static constexpr int leastWonOfASeed = 10;  // percent: more than one lucky game
 
 /// How many shots each game needs, the shortest first. What it doesn't win with all shots counts as more.
 using Needed = std::vector<int>;
 using NeededBySeed = std::map<int, Needed>;
 
-static NeededBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures) {
+/// Seeds that are `known` are not played again.
+static NeededBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures,
+                         const NeededBySeed& known = {}) {
   const Engine::Asset<LevelData> level = LevelData::Read(file.text, file.path).release();
   const std::vector<int> seeds = level->Seeds();
   if (seeds.empty()) throw std::runtime_error(file.path + " has no seeds");
@@ -34,12 +35,16 @@ static NeededBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figur
   Bot::Result all;
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
+    if (known.contains(seed)) {
+      needed[seed] = known.at(seed);
+      continue;
+    }
     const Bot::Result result = game.Play(level, seed, 2 * mostShots);
     needed[seed].push_back(result.won ? result.hopperNeeded : mostShots + 1);
     all += result;
   }
   for (auto& [seed, games] : needed) std::ranges::sort(games);
-  figures.turn = all.MedianTurn();
+  if (known.empty()) figures.turn = all.MedianTurn();
   return needed;
 }
 
@@ -79,12 +84,12 @@ static void TuneShots(LevelFile& file, int level, const Needed& needed) {
 }
 
 /// Seeds that are won too seldom give way to the next numbers. False when there are none.
-static bool ReplaceHardSeeds(LevelFile& file, const NeededBySeed& bySeed) {
+static bool ReplaceHardSeeds(LevelFile& file, int level, const NeededBySeed& bySeed) {
   const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
   int next = highest;
   std::string kept, added;
   for (const auto& [seed, games] : bySeed)
-    if (Won(games, shots) >= leastWonOfASeed)
+    if (Won(games, shots) >= AimOf(level).LeastOfASeed())
       kept += ' ' + std::to_string(seed);
     else
       added += ' ' + std::to_string(++next);
@@ -93,11 +98,12 @@ static bool ReplaceHardSeeds(LevelFile& file, const NeededBySeed& bySeed) {
 }
 
 static NeededBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int runs, Figures& figures) {
-  constexpr int mostRounds = 8;
+  constexpr int mostRounds = 20;
+  NeededBySeed needed;
   for (int round = 1;; ++round) {
-    NeededBySeed needed = Play(game, file, runs, figures);
+    needed = Play(game, file, runs, figures, needed);
     TuneShots(file, level, AllSeeds(needed));
-    if (round == mostRounds || !ReplaceHardSeeds(file, needed)) return needed;
+    if (round == mostRounds || !ReplaceHardSeeds(file, level, needed)) return needed;
   }
 }
 
@@ -105,7 +111,7 @@ static NeededBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int
 static const char* Fault(int level, const Figures& figures) {
   if (figures.won < AimOf(level).least) return "too hard";
   if (figures.won > AimOf(level).most) return "too easy";
-  return figures.hardestSeed < leastWonOfASeed ? "too hard with one seed" : "";
+  return figures.hardestSeed < AimOf(level).LeastOfASeed() ? "too hard with one seed" : "";
 }
 
 /// After each level, so that a long run can be stopped. Rows of deleted levels go.
@@ -164,7 +170,8 @@ int main(int count, char** words) {
       if (level < from || level > to) continue;
       Figures figures;
       if (const auto known = before.find(level); known != before.end()) figures = known->second;
-      if (only ? level != only : !all && figures.sum == Figures::SumOf(file.text)) continue;
+      const bool isDue = figures.sum != Figures::SumOf(file.text) || (tune && *Fault(level, figures));
+      if (only ? level != only : !all && !isDue) continue;
       const NeededBySeed bySeed =
           tune ? PlayAndTune(game, file, level, runs, figures) : Play(game, file, runs, figures);
       const Needed needed = AllSeeds(bySeed);

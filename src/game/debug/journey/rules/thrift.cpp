@@ -2,11 +2,18 @@
 #include "game/debug/journey/thrift.h"
 
 #include "engine/system/clock.h"
+#include "engine/ui/ui_events.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
 #include "game/debug/journey/checks/ledger.h"
 #include "game/debug/journey/rule.h"
 #include "game/debug/journey/wares.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_level_ui.h"
+#include "game/metagame/events/collection/collection_event_main_ui.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/island_selection_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
@@ -15,6 +22,7 @@
 #include "game/metagame/screens/promotion_ui.h"
 #include "game/metagame/shop/convert_coins_ui.h"
 #include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service.h"
@@ -23,6 +31,7 @@ namespace QIV::Debug {
 
 namespace {
 
+using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DailyChallengeService;
 using com::kvib::qiv::service::IslandUpgradeService;
 
 int NewestIsland() { return IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData()->IslandIndex; }
@@ -70,7 +79,16 @@ bool SpendCoins(Robot& robot) {
          (PetToBuy() && robot.Tap("MetagameUI/PetShop"));
 }
 
+bool HasEventLevelsToPlay(Robot& robot) {
+  return robot.Memory<Ledger>().Today().eventWins < Thrift::eventWinsADay;
+}
+
 bool PlayTodaysLevels(Robot& robot) {
+  if (DailyChallengeService::Instance().IsAbleToPlay() && robot.Tap("MetagameUI/Challenge")) return true;
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (event.IsAllowedToPlay() && (HasEventLevelsToPlay(robot) || event.IsAbleToCollectReward()) &&
+      robot.Tap("CollectionEvent/Button"))
+    return true;
   const Ledger& ledger = robot.Memory<Ledger>();
   if (Backend::UserService::Instance().ReachedEndOfLevelContent())
     return !ledger.hasSeenEndOfContent && robot.Tap("MetagameUI/Play");
@@ -124,27 +142,54 @@ void TravelToNewestIsland(Robot& robot, const Metagame::IslandSelectionUI& selec
       robot.Tap("IslandSelectionUI/Close");
 }
 
+void BuyAtOrderBoard(Robot& robot) {
+  if (const auto order = OrderToBuy())
+    robot.Tap(order->name + "/Buy");
+  else if (!robot.Tap("Completed/Travel"))
+    robot.Tap("OrderBoardUI/Close");
+}
+
+/// It may invite friends, as the rules of their windows will have it.
+void VisitCollectionEvent(Robot& robot) {
+  constexpr float chanceOfInviting = 0.3f;
+  if (!Engine::UIEvents::Enabled() || robot.Tap("MainUI/Claim")) return;
+  const bool isAlone = CollectionEventService::Instance().GetParticipants().size() < 2;
+  if (isAlone && robot.Chance(chanceOfInviting) && robot.Tap("MainUI/Invite")) return;
+  robot.Tap(HasEventLevelsToPlay(robot) ? "MainUI/Play" : "MainUI/Close");
+}
+
+void SaveChallengeWithGems(Robot& robot,
+                           const DailyChallenge::DailyChallengesDesperateBuyUIContainer& offer) {
+  const auto cost = PurchaseFlow::GetItemPriceAndCurrency(offer.CatalogItem);
+  robot.Tap(Backend::UserService::Instance().HasEnoughCurrency(cost.currency, cost.price) ? "Buy" : "Close");
+}
+
 const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
+  using namespace DailyChallenge;
   const Vexo::UIContainer* top = Sight::StandingScreen();
   if (!robot.Memory<Thrift>().on || !top) return false;
-  if (dynamic_cast<const OrderBoardUI*>(top)) {
-    if (const auto order = OrderToBuy())
-      robot.Tap(order->name + "/Buy");
-    else if (!robot.Tap("Completed/Travel"))
-      robot.Tap("OrderBoardUI/Close");
-  } else if (const auto* list = dynamic_cast<const Metagame::UI::PetListUI*>(top)) {
+  if (dynamic_cast<const OrderBoardUI*>(top))
+    BuyAtOrderBoard(robot);
+  else if (const auto* list = dynamic_cast<const Metagame::UI::PetListUI*>(top))
     ShopForPets(robot, *list);
-  } else if (const auto* selection = dynamic_cast<const Metagame::IslandSelectionUI*>(top)) {
+  else if (const auto* selection = dynamic_cast<const Metagame::IslandSelectionUI*>(top))
     TravelToNewestIsland(robot, *selection);
-  } else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top)) {
-    if (!robot.Tap("Gems/Gems0")) robot.Tap("DiamondShopUI/Close");
-  } else if (dynamic_cast<const PromotionUI*>(top)) {
-    robot.Tap("PromotionUI/Close");
-  } else if (dynamic_cast<const ConvertCoinsUI*>(top)) {
+  else if (dynamic_cast<const Metagame::CollectionEventMainUI*>(top))
+    VisitCollectionEvent(robot);
+  else if (dynamic_cast<const DailyChallengeFeatureUIContainer*>(top))
+    robot.Tap("Overview/Continue");
+  else if (const auto* offer = dynamic_cast<const DailyChallengesDesperateBuyUIContainer*>(top))
+    SaveChallengeWithGems(robot, *offer);
+  else if (dynamic_cast<const DailyChallengeDontLeaveUIContainer*>(top))
+    robot.Tap("Leave");  // it only gets here without bubbles and gems
+  else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top))
+    robot.Tap("Gems/Gems0") || robot.Tap("DiamondShopUI/Close");
+  else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
+    robot.PressBackKey();
+  else if (dynamic_cast<const ConvertCoinsUI*>(top))
     robot.Fail("is asked to pay gems for coins, though it buys only what it can afford");
-  } else {
+  else
     return false;
-  }
   return true;
 });
 
