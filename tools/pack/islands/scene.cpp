@@ -65,7 +65,7 @@ std::string IconCompanions(const Island& island, const Line& icon) {
     const std::string id(old ? word.substr(0, word.find('/')) : word);
     if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
       icon.Fail("there is no major \"" + id + '"');
-    paths += " /Visuals/Majors/" + id + (old ? "/Remove/Look" : "/Add/Look");
+    paths += " ../../../../Majors/" + id + (old ? "/Remove/Look" : "/Add/Look");
   });
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
 }
