@@ -1,6 +1,6 @@
 #include "game/events/collection/collection_event_service.h"
 
-#include "engine/system/permissions.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/events/collection/collection_event_actions.h"
 #include "game/events/collection/collection_game.h"
 #include "game/metagame/dialogs/settings_ui.h"
@@ -272,10 +272,12 @@ TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
   const auto scheduled = [](const char* term) {
     App::SetPaused(true);
+    const Vexo::DateTime now = lib::time::TimeProviderService::Instance().DeviceTimeNow();
     std::vector<double> hours;
     for (const auto& notification : Platform::EmbeddedNotifications::Current()->Scheduled())
       if (notification.text == Loc::ScriptLocalization::Get(std::string("CollectionEventDonut/") + term))
-        hours.push_back(std::round(notification.secondsFromNow / Game::hour));
+        hours.push_back(
+            std::round(double(notification.localTime - now.time_since_epoch().count()) / 1000 / Game::hour));
     App::SetPaused(false);
     return hours;
   };
@@ -289,7 +291,7 @@ TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
   EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{});
   App::Away(2 * Game::hour);
   game.Play(2);
-  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{119});
+  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{128});
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// The whole game while collection events run: from Monday, when a test begins at 10:00, to Wednesday.
+// The whole game while collection events run: from Monday 9:00, an hour before a test begins, to the end of
+// Tuesday.
 #pragma once
 #include "engine/assets/bundle.h"
 #include "game/events/collection/collection_event_service.h"
@@ -10,7 +11,7 @@ class CollectionGame : public ServicesGame {
   using Service = com::kvib::qiv::service::CollectionEventService;
   using Manager = com::kvib::qiv::manager::CollectionEventViewManager;
   using ServicesGame::ServicesGame;
-  static constexpr double hour = 3600, untilTheEnd = day + 14 * hour, fromEndToStart = 5 * day;
+  static constexpr double hour = 3600, untilTheEnd = day + 14 * hour, fromEndToStart = 5 * day + 9 * hour;
   static constexpr int firstLevelIndex = 9;
 
   static Service& Event() { return Service::Instance(); }
@@ -19,7 +20,7 @@ class CollectionGame : public ServicesGame {
   testing::AssertionResult Open(const std::string& profile = "player") {
     Launch(profile);
     Engine::Assets::AddText({{"backend/collection_events.tree", R"(
-weekly activated=yes firstDay=4 days=2 fromLevel=10 itemsPerLevel=5 maxFriendInvites=4
+weekly activated=yes firstDay=4 startHour=9 days=2 fromLevel=10 itemsPerLevel=5 maxFriendInvites=4
 levels ids=[2001 2002]
 reward CollectionEventCoins cost=100
 reward CollectionEventFireballs cost=150
