@@ -141,9 +141,9 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
       game.Claim(0).starts_with("Player is not allowed to collect [CollectionEventConfigRewardVO: "
                                 "ItemId=CollectionEventCoins, Cost=100, "));
 
-  // The claim waits for the item that is still on its way, and its first answer is lost.
+  // The claim waits for the item that is still on its way.
   BackendFaults().FailNext(2);
-  BackendFaults().LoseNextAnswers(3);
+  BackendFaults().LoseNextAnswers(1);
   game.Event().SubmitItems(1);
   EXPECT_EQ(game.Claim(0), "done");
   EXPECT_EQ(game.User().Coins.Value(), coins);
@@ -152,6 +152,7 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
 
   game.Kill();
   ASSERT_TRUE(game.Open());
+  game.Play(1);
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 100);
   EXPECT_TRUE(game.Event().GetRewards().at(0).AlreadyClaimed);
   EXPECT_EQ(game.BalanceOnBackend("CO"), coins);

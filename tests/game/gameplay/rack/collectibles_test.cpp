@@ -20,7 +20,8 @@ std::vector<int> PlaceAndFind(PlayedLevel& level, int count) {
 TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
   const std::string few = R"(
     1 1 2 2 3 3 4 4 1 1 2
-     B . 1 . . . . . . B)";
+     B . 1 . . . . . . B
+    B . . . . . . . . . .)";
   const std::string many = R"(
     1 1 2 2 3 3 4 4 1 1 2
      2 3 4 1 2 3 4 1 2 3

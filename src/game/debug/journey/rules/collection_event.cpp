@@ -55,7 +55,7 @@ const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& r
   constexpr const char* sights[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                     "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the counter counts
-  if (robot.Chance(chanceOfClaiming) && robot.Tap("RewardEntry/Claim")) return robot.NoteDelicateMoment();
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.NoteDelicateMoment();
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);
   else if (robot.Chance(WantsEventLevels(robot) ? 0.9f : 0.4f))

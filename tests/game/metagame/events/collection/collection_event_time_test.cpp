@@ -81,6 +81,7 @@ TEST(CollectionEventTime, AWinCountsOnceAlsoWhenTheGameIsPutAwayAndKilledDuringI
   game.Kill();
 
   game.LaunchWithEvent();
+  game.SetOnline(true);
   ASSERT_TRUE(game.ArriveInEvent());
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 5);
   EXPECT_EQ(game.Event().CurrentLevelId(), 2002);
@@ -99,7 +100,7 @@ TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.AwaitIsland());
   ASSERT_TRUE(game.Shows("RewardUIContainer"));
-  EXPECT_EQ(Game::Screens().GetUIContainer<RewardUIContainer>().Rewards().size(), 3u);
+  EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u);
   ASSERT_TRUE(game.Tap("Claim"));
   ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(
@@ -129,17 +130,17 @@ std::function<void(Game&)> Tapping(std::vector<const char*> names) {
 const Place places[] = {
     {"Island", Tapping({"MainUI/Close"})},
     {"MainScreen", Tapping({}), Tapping({"MainUI/Play"})},
-    {"MainScreenClaiming", Tapping({}), Tapping({"RewardEntry/Claim"})},
+    {"MainScreenClaiming", Tapping({}), Tapping({"MainUI/Claim"})},
     {"Information", Tapping({"MainUI/Information"})},
     {"Participants", Tapping({"MainUI/Rankings"})},
-    {"RewardPopup", Tapping({"RewardEntry/Claim"})},
+    {"RewardPopup", Tapping({"MainUI/Claim"})},
     {"PreGame", Tapping({"MainUI/Play"}), Tapping({"PreGameUI/Play"})},
     {"Introduction", Tapping({"MainUI/Play", "PreGameUI/Play"}), Tapping({"FTUEView/Play"})},
     {"LevelWon", EnterLevel, [](Game& game) { ASSERT_TRUE(game.WinLevel()); }},
     {"LevelLost", EnterLevel, Lose},
-    {"LevelLeft", EnterLevel, Tapping({"GameplayUI/Settings", "SettingsUI/Quit", "ConfirmUI/Confirm"})},
+    {"LevelLeft", EnterLevel, Tapping({"GameplayUI/Settings", "SettingsUI/Leave", "ConfirmUI/Confirm"})},
     {"Retry", [](Game& game) { EnterLevel(game), Lose(game), Tapping({"Anywhere"})(game); },
-     Tapping({"PreGameUI/Play"})},
+     Tapping({"PreGameUI/Retry"})},
     {"PostGame", [](Game& game) { EnterLevel(game), game.WinLevel(); }},
 };
 
