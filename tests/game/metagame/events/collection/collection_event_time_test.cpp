@@ -138,7 +138,7 @@ const Place places[] = {
     {"Introduction", Tapping({"MainUI/Play", "PreGameUI/Play"}), Tapping({"FTUEView/Play"})},
     {"LevelWon", EnterLevel, [](Game& game) { ASSERT_TRUE(game.WinLevel()); }},
     {"LevelLost", EnterLevel, Lose},
-    {"LevelLeft", EnterLevel, Tapping({"GameplayUI/Settings", "SettingsUI/Leave", "ConfirmUI/Confirm"})},
+    {"LevelLeft", EnterLevel, Tapping({"GameplayUI/Settings", "SettingsUI/Leave"})},
     {"Retry", [](Game& game) { EnterLevel(game), Lose(game), Tapping({"Anywhere"})(game); },
      Tapping({"PreGameUI/Retry"})},
     {"PostGame", [](Game& game) { EnterLevel(game), game.WinLevel(); }},
