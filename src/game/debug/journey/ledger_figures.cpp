@@ -98,6 +98,7 @@ void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vec
   for (int row = 0; row <= count; row += StepOfAxis(count))
     out << "<text x='" << x(row) << "' y='" << chartHeight + 18 << "' text-anchor='middle'>" << row
         << "</text>\n";
+  out << "<rect width='170' height='" << 6 + 17 * chart.columns.size() << "' fill='#fff' opacity='.8'/>\n";
   for (int line = 0; const LedgerColumn& column : chart.columns) {
     const int top = 6 + 17 * line++;
     out << "<rect x='6' y='" << top << "' width='11' height='11' fill='" << column.colour
