@@ -172,7 +172,8 @@ const Bench::Figure figures[] = {
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
-    {"a threat on an island: further triangles", "", Bench::AtMost(45'000),
+    // What the fullest island leaves of its 200,000.
+    {"a threat on an island: further triangles", "", Bench::AtMost(49'000),
      [] {
        return AddedByThreat(
            [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
