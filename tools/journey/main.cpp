@@ -20,7 +20,7 @@ int main(int count, char** words) {
                  options.mishaps),
            Takes("--stray-taps", "it also taps anywhere and presses the back key", options.strayTaps),
            Takes("--kill-at-steps", "a kill at each step of the tutorials", options.killAtEachStep),
-           Takes("--unmet", "names the screens, tutorial steps and backend functions that no run has met",
+           Takes("--unmet", "names the screens, steps, purchases and backend functions that no run has met",
                  namesUnmet),
            Takes("--figures", "FILE", "with --until end: what it has earned and spent, and a picture",
                  options.figures),

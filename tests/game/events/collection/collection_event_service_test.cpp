@@ -147,13 +147,16 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
   game.Event().SubmitItems(1);
   EXPECT_EQ(game.Claim(0), "done");
   EXPECT_EQ(game.User().Coins.Value(), coins);
+  LivesService::Instance().SetLives(3);  // its answer holds the count without the next items
+  game.Collect(5);
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
   lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();  // as after a friend's life
   EXPECT_NE(game.Claim(0), "done");
 
   game.Kill();
   ASSERT_TRUE(game.Open());
   game.Play(1);
-  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 100);
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
   EXPECT_TRUE(game.Event().GetRewards().at(0).AlreadyClaimed);
   EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
 }
