@@ -106,7 +106,7 @@ void DiamondShopUI::TriggerTutorials() {
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
     if (DurationExtensions::TryTrigger(step)) break;
   if (com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay() &&
- DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
+      DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
     DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
 }
 

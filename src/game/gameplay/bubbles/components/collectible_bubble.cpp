@@ -26,7 +26,8 @@ void BubbleComponentCollectibleBubble::Created() {
   bubble.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Self::AboutToBeDestroyed>(this));
 }
 
-void BubbleComponentCollectibleBubble::Initialized(const BubbleComponentDataList&, IGameplayServiceForBubbles* level, IRackForBubbles*) {
+void BubbleComponentCollectibleBubble::Initialized(const BubbleComponentDataList&,
+                                                   IGameplayServiceForBubbles* level, IRackForBubbles*) {
   gameplayService = level;
 }
 
