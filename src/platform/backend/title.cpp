@@ -73,7 +73,8 @@ std::vector<std::string> Title::PetsOutOfReach() const {
   };
   std::vector<std::string> pets;
   for (const CatalogItem& item : catalog)
-    if (item.kind == CatalogItem::Kind::Pet && !PetPrice(item.id) && !comesRound(item.id)) pets.push_back(item.id);
+    if (item.kind == CatalogItem::Kind::Pet && !PetPrice(item.id) && !comesRound(item.id))
+      pets.push_back(item.id);
   return pets;
 }
 

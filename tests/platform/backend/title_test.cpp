@@ -114,7 +114,8 @@ TEST(Title, KnowsThePetsThatNobodyCouldGet) {
   title.collectionEvents.themes.pop_back();
   std::erase_if(title.offers, [](const Offer& offer) { return offer.item == "KingCrumbleOffer"; });
   // The starter pack has Pet172 too, but is offered only once.
-  EXPECT_TRUE(std::ranges::is_permutation(title.PetsOutOfReach(), std::vector<std::string>{petOfEvent, "Pet172"}));
+  EXPECT_TRUE(
+      std::ranges::is_permutation(title.PetsOutOfReach(), std::vector<std::string>{petOfEvent, "Pet172"}));
 }
 
 TEST(CoinPrice, FollowsTheTableAndRoundsHalvesToEven) {
