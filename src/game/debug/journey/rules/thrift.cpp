@@ -96,11 +96,11 @@ bool PlayTodaysLevels(Robot& robot) {
          com::kvib::qiv::service::LivesService::Instance().Lives > 0 && robot.Tap("MetagameUI/Play");
 }
 
-/// Until noon (UTC), when the pets are hungry and the next challenge has begun.
+/// Until the evening (UTC), when the pets are hungry and the next challenge has begun.
 void ComeBackTomorrow(Robot& robot) {
   using namespace std::chrono;
   const milliseconds now(Engine::Clock::TrueUtcMilliseconds());
-  robot.GoAway(duration<double>(floor<days>(now) + days(1) + hours(12) - now).count());
+  robot.GoAway(duration<double>(floor<days>(now) + days(1) + hours(18) - now).count());
   robot.NoteProgress();
 }
 
