@@ -2,6 +2,8 @@
 
 #include "engine/system/device.h"
 #include "engine/system/simulation.h"
+#include "game/debug/journey/sight.h"
+#include "game/events/challenge/daily_challenge_service.h"
 #include "platform/faults.h"
 
 namespace QIV::Debug {
@@ -13,10 +15,19 @@ constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults 
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
 constexpr double suspiciousStall = 15;  // from then on a restart could hide that the game hangs
 
-enum class Mishap { Offline, Faults, Pause, Quit, Kill, KillWhileWriting };
-constexpr Mishap mishapDeck[] = {Mishap::Offline, Mishap::Offline, Mishap::Faults,          Mishap::Faults,
-                                 Mishap::Faults,  Mishap::Pause,   Mishap::Pause,           Mishap::Quit,
-                                 Mishap::Kill,    Mishap::Kill,    Mishap::KillWhileWriting};
+enum class Mishap { Offline, Faults, Pause, ChallengeEnds, Quit, Kill, KillWhileWriting };
+constexpr Mishap mishapDeck[] = {Mishap::Offline,
+                                 Mishap::Offline,
+                                 Mishap::Faults,
+                                 Mishap::Faults,
+                                 Mishap::Faults,
+                                 Mishap::Pause,
+                                 Mishap::Pause,
+                                 Mishap::Quit,
+                                 Mishap::Kill,
+                                 Mishap::Kill,
+                                 Mishap::KillWhileWriting,
+                                 Mishap::ChallengeEnds};
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed) { random.Seed(seed); }
@@ -63,6 +74,7 @@ void Mishaps::Strike(Robot& robot) {
       return Device::SetNetwork(Reachability::None);
     case Mishap::Faults: return DisturbService(robot);
     case Mishap::Pause: return robot.GoAway(SecondsAway());
+    case Mishap::ChallengeEnds: return SkipToEndOfChallenge(robot);
     case Mishap::Quit: wantsQuit = true; return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
@@ -70,6 +82,18 @@ void Mishaps::Strike(Robot& robot) {
       robot.Note("mishap: a kill after " + std::to_string(writes) + " more writes");
       return Engine::Simulation::Kill(writes);
     }
+  }
+}
+
+/// So that it ends before the player's eyes, wherever that is. Most challenges are left to be played out.
+void Mishaps::SkipToEndOfChallenge(Robot& robot) {
+  constexpr float chanceOfEnding = 0.3f, mostSecondsLeft = 5;
+  if (!Sight::GameIsLoaded()) return;
+  const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
+  if (!challenge.HasReachedLevelToPlay() || !Chance(chanceOfEnding)) return;
+  if (const double away = challenge.TimeLeft() - double(random.Float(0, mostSecondsLeft)); away > 0) {
+    robot.Note("mishap: the challenge is about to end");
+    robot.GoAway(away);
   }
 }
 

@@ -23,6 +23,7 @@ class Mishaps {
 
  private:
   void Strike(Robot& robot);
+  void SkipToEndOfChallenge(Robot& robot);
   void DisturbService(Robot& robot);
 
   Engine::Random random;
