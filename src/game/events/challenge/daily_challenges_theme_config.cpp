@@ -25,7 +25,8 @@ void DailyChallengesThemeConfig::Describe(Engine::Description<DailyChallengesThe
               &T::hideThreatsDuringMetaGameAnimations, &T::chestTemplate, &T::metagameButtonSprite,
               &T::metagameSignPostButtonSprite, &T::featureUI, &T::welcomeUI, &T::teaserUI,
               &T::noMoreChallengesUI, &T::endOfChallengesUI, &T::dontLeaveUI, &T::desperateBuyUI,
-              &T::rewardUI, &T::introAnimationDuration, &T::outroAnimationDuration, &T::pregame>();
+              &T::rewardUI, &T::introAnimationDuration, &T::outroAnimationDuration, &T::pregame, &T::scenery,
+              &T::sceneryThreatTemplate>();
 }
 
 Engine::Asset<DailyChallengesThemeConfig> DailyChallengesThemeConfig::GetConfigById(

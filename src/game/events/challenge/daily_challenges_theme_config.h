@@ -40,6 +40,9 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   const Engine::Asset<Engine::Sprite>& MetagameSignPostButtonSprite() const {
     return metagameSignPostButtonSprite;
   }
+  /// The picture in the window of its popups, and the threat that moves in it. ThemedPart puts them there.
+  const Engine::Asset<Engine::Sprite>& Scenery() const { return scenery; }
+  const ObjectTemplate& SceneryThreatTemplate() const { return sceneryThreatTemplate; }
   const Content& FeatureUI() const { return featureUI; }
   const Content& WelcomeUI() const { return welcomeUI; }
   const Content& TeaserUI() const { return teaserUI; }
@@ -55,8 +58,8 @@ class DailyChallengesThemeConfig : public Engine::Resource {
   std::vector<ObjectTemplate> threatTemplates;
   QIV::Metagame::AnimationParameter petAnimation = QIV::Metagame::AnimationParameter::none;
   bool hideThreatsDuringMetaGameAnimations = false;
-  ObjectTemplate chestTemplate;
-  Engine::Asset<Engine::Sprite> metagameButtonSprite, metagameSignPostButtonSprite;
+  ObjectTemplate chestTemplate, sceneryThreatTemplate;
+  Engine::Asset<Engine::Sprite> metagameButtonSprite, metagameSignPostButtonSprite, scenery;
   Content featureUI, welcomeUI, teaserUI, noMoreChallengesUI, endOfChallengesUI, dontLeaveUI, desperateBuyUI,
       rewardUI;
   float introAnimationDuration = 0, outroAnimationDuration = 0;

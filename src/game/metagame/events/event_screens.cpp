@@ -2,6 +2,10 @@
 
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_level_ui.h"
+#include "game/metagame/level_flow/desperate_buy_offer.h"
+#include "game/player/economy/catalog_service.h"
 #include "game/tutorial/toasters.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
@@ -12,6 +16,36 @@ using com::kvib::qiv::service::DailyChallengeService;
 using Engine::Listen;
 
 // ---- The daily challenge
+
+Vexo::UIContainer* EventScreens::ShowOverview(float delay) {
+  auto& overview =
+      ServiceLocator::GetUIService()->GetUIContainer<DailyChallenge::DailyChallengeFeatureUIContainer>();
+  const auto& seen = DailyChallenge::DailyChallengeFeatureUIController::LastDailyChallenge();
+  return overview.Show(seen, delay) ? &overview : nullptr;
+}
+
+bool EventScreens::ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) {
+  using Offer = DailyChallenge::DailyChallengesDesperateBuyUIContainer;
+  const auto* item = com::kvib::qiv::service::CatalogService::Instance().GetItem(
+      Gameplay::DesperateBuyOffer::DESPERATE_BUY_ID);
+  return item &&
+         ServiceLocator::GetUIService()->GetUIContainer<Offer>().Show(bubbles, *item, confirm, cancel);
+}
+
+bool EventScreens::ShowDontLeave(const Action& onLeave) {
+  using Popup = DailyChallenge::DailyChallengeDontLeaveUIContainer;
+  return ServiceLocator::GetUIService()->GetUIContainer<Popup>().Show(onLeave);
+}
+
+bool EventScreens::ShowEndOfChallenge(const Action& onContinue, ChallengeTheme ended) {
+  using Popup = DailyChallenge::DailyChallengeEndOfChallengeUIContainer;
+  return ServiceLocator::GetUIService()->GetUIContainer<Popup>().Show(onContinue, ended);
+}
+
+bool EventScreens::ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme ended) {
+  using Popup = DailyChallenge::DailyChallengeNoMoreChallengesUIContainer;
+  return ServiceLocator::GetUIService()->GetUIContainer<Popup>().Show(onContinue, ended);
+}
 
 bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();

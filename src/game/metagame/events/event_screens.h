@@ -7,6 +7,11 @@ namespace QIV {
 class EventScreens : public IEventScreens {
  public:
   // ---- The daily challenge
+  Vexo::UIContainer* ShowOverview(float delay) override;
+  bool ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) override;
+  bool ShowDontLeave(const Action& onLeave) override;
+  bool ShowEndOfChallenge(const Action& onContinue, ChallengeTheme ended) override;
+  bool ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme ended) override;
   bool ShowChallengeIntroduction(const Action& onClosed) override;
 
   // ---- The collection event

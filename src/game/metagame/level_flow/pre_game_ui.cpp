@@ -51,7 +51,7 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
               &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration,
               &P::pregameBoosterChooseButtons, &P::pregameBoostSettings, &P::lifeUnlimitedSymbol,
               &P::adButtonGroup, &P::adButton, &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects,
-              &P::dictionary>()
+              &P::dictionary, &P::dailyChallengeUIBehaviour>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
@@ -102,6 +102,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   adButtonGroup->SetActive(true);
   UpdateButtonSetup();
   DrawLifeTimer();
+  dailyChallengeUIBehaviour->Show(gameplayMode);
   OnPrepared.CallListeners(gameplayMode, levelData->LevelId());
 
   game.Input()->Pause(this, {.inputHandler = true});

@@ -9,6 +9,7 @@
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/gameplay/ui/standard_hard_level_scene_objects.h"
 #include "game/metagame/level_flow/pre_game_boost_service.h"
+#include "game/metagame/level_flow/pre_game_daily_challenge_ui.h"
 #include "game/metagame/level_flow/waiting_purchase.h"
 #include "game/tutorial/ui_arrow_holder.h"
 #include "game/ui/ui_container.h"
@@ -113,6 +114,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> level, levelObjective, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
+  Engine::Ref<Metagame::PreGameDailyChallengeUI> dailyChallengeUIBehaviour;
   Engine::Ref<Engine::Image> goal;
   Engine::Ref<Engine::Image> headerBanner;  // hidden unless an event's panel shows it
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;

@@ -2,6 +2,7 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
+#include "game/events/challenge/themed_part.h"
 #include "game/player/user_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
@@ -34,6 +35,7 @@ bool RewardUIContainer::ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeT
   const auto theme = com::kvib::qiv::data::DailyChallengesThemeConfig::GetConfigById(themeId);
   if (!theme || !theme->RewardUI()) return false;
   ShowInSkin(RewardUIType::DailyChallenge, theme->RewardUI(), std::move(granted), std::move(onContinue));
+  DailyChallenge::ThemedPart::DressAllBelow(Object(), *theme);
   return true;
 }
 

@@ -1,0 +1,42 @@
+// How the layouts that all challenges share get the look of one theme:
+//
+//   Paper at=fill +Image +ThemedPart part=Panel
+#pragma once
+#include "game/core/scene_behaviour.h"
+#include "game/events/challenge/daily_challenges_theme_config.h"
+
+namespace QIV::DailyChallenge {
+
+class ThemedPart : public Vexo::SceneBehaviour {
+ public:
+  using ThemeConfig = com::kvib::qiv::data::DailyChallengesThemeConfig;
+  enum class Part {
+    // The sprite of its Image.
+    Panel,
+    Ribbon,
+    CloseButton,
+    Scenery,
+    SignPost,
+    // The colours of its Text.
+    Headline,
+    // A copy of a template, below it.
+    Decoration,
+    Threat,
+    OpenChest,
+  };
+  static void Describe(Engine::Description<ThemedPart>& d);
+  /// Once for each copy of a layout.
+  static void DressAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme);
+
+ private:
+  void Dress(const ThemeConfig& theme);
+  Engine::SceneObject* Spawn(const ThemeConfig::ObjectTemplate& original);
+
+  Part part = Part::Panel;
+};
+Engine::Enum<ThemedPart::Part::Panel, ThemedPart::Part::Ribbon, ThemedPart::Part::CloseButton,
+             ThemedPart::Part::Scenery, ThemedPart::Part::SignPost, ThemedPart::Part::Headline,
+             ThemedPart::Part::Decoration, ThemedPart::Part::Threat, ThemedPart::Part::OpenChest>
+    Names(ThemedPart::Part);
+
+}  // namespace QIV::DailyChallenge

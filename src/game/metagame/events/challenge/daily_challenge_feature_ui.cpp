@@ -1,0 +1,243 @@
+#include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
+
+#include "game/backend/backend_service.h"
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/economy/reward_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/tutorial/toasters.h"
+#include "game/ui/close_with_popups_above.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::DailyChallenge {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+using com::kvib::qiv::service::RewardService;
+using Engine::Listen;
+using Overview = DailyChallengeFeatureUIController;
+ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIController);
+
+bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
+  const auto shown = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
+  if (!Prepare(shown ? shown->Theme : DailyChallengeThemeId::None, &DailyChallengesThemeConfig::FeatureUI))
+    return false;
+  dailyChallengeVO = *shown;
+  if (delay > 0)
+    CallLater(Listen<&DailyChallengeFeatureUIContainer::ShowPrepared>(this), delay);
+  else
+    ShowPrepared();
+  return true;
+}
+
+void DailyChallengeFeatureUIContainer::Started() {
+  if (IsStandaloneScene() && !Active()) Show(std::nullopt);
+}
+
+void Overview::Describe(Engine::Description<Overview>& d) {
+  using O = Overview;
+  d.Base<ThemedContent>()
+      .Fields<&O::headlineText, &O::descriptionText, &O::rewardsText, &O::buttonText, &O::timerText,
+              &O::chestController, &O::rewardsController, &O::buttons, &O::progressWaypoints>()
+      .Operations<&O::OnCloseButtonClicked, &O::OnContinueButtonClicked, &O::OnChestClicked>();
+}
+
+Overview::Snapshot& Overview::Last() { return Engine::State::Part<Snapshot>(); }
+
+Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& current) {
+  if (!current.challenge || !current.player || seen.challenge->Id != current.challenge->Id)
+    return State::IsOver;
+  if (current.player->Failed) return State::Failed;
+  if (seen.player->ThemeIndex < current.player->ThemeIndex) return State::Finished;
+  if (!seen.player->Completed && current.player->Completed) return State::Completed;
+  if (seen.player->LevelIndex < current.player->LevelIndex) return State::StepFinished;
+  return State::Default;
+}
+
+// ---- opening and closing
+
+void Overview::Initialize() {
+  const IGameService* game = ServiceLocator::GetGameService();
+  isGamePlayActive = game && !game->IsMetagameActive();
+  const Snapshot current{CurrentChallenge(), CurrentPlayer()};
+  Snapshot& last = Last();
+  if (!isGamePlayActive || !last.challenge || !last.player)
+    last = {current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
+            current.player.value_or(DailyChallengePlayerVO())};
+  challenge = *last.challenge;
+  state = DetermineState(last, current);
+
+  headlineText->SetKey(ThemeTerm("feature_header"));
+  descriptionText->SetKey(ThemeTerm("feature_timer_text"));
+  rewardsText->SetKey(ThemeTerm("feature_reward_header"));
+  buttonText->SetKey(ThemeTerm("feature_button"));
+  Setup(*last.player);
+}
+
+void Overview::Setup(const DailyChallengePlayerVO& player) {
+  SetButtonsInteractable(state == State::Default);
+  chestController->OnAnimationComplete.RegisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
+  rewardsController->OnFailedAnimationCompleted.RegisterListener(
+      Listen<&Overview::FailedAnimationIsDone>(this));
+  chestController->Setup(challenge, player, state);
+  rewardsController->Setup(challenge.Rewards, state);
+  for (const auto& waypoint : progressWaypoints) {
+    waypoint->Object().SetActive(waypoint->WaypointOrderIndex() < std::ssize(challenge.Levels));
+    waypoint->Setup(player, state);
+  }
+  timerText->Set("-");
+  if (CanPlayOn() && !IsStandaloneScene()) StartRoutine(RunTimer());
+}
+
+void Overview::SetButtonsInteractable(bool interactable) {
+  for (const auto& button : buttons) button->SetInteractable(interactable);
+}
+
+/// The next challenge may begin in the second in which this one ends, so the time left alone doesn't tell.
+Engine::Routine Overview::RunTimer() {
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {
+    timerText->Set(service.TimeLeftFormated());
+    co_await Engine::Seconds(1);
+  }
+  timerText->Set("-");
+  // A level that is being started closes the overview, and a purchase above it gets its answer first.
+  do co_await Engine::NextFrame();
+  while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
+  RunWhileOpen(&Overview::RunIsOverFlow);
+}
+
+void Overview::Close(bool startMetagame) {
+  chestController->OnAnimationComplete.DeregisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
+  CloseWithPopupsAbove(parentUiContainer.Get());
+  if (isGamePlayActive && startMetagame) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+}
+
+void Overview::OnClosed() {
+  StopRoutines();
+  Snapshot& last = Last();
+  if (!CanPlayOn()) {
+    last = {};
+    state = State::Default;
+    return;
+  }
+  if (auto current = CurrentChallenge()) last.challenge = std::move(current);
+  if (auto current = CurrentPlayer()) last.player = std::move(current);
+}
+
+// ---- buttons
+
+bool Overview::OnBackButtonPressed() {
+  if (!buttons.empty() && buttons.front()->Interactable()) OnCloseButtonClicked();
+  return false;
+}
+
+void Overview::OnCloseButtonClicked() {
+  if (Click()) Close(/*startMetagame=*/true);
+}
+
+void Overview::OnContinueButtonClicked() {
+  using Metagame::MetagameService;
+  if (!Click() || IsStandaloneScene()) return;
+  // Another device may have ended the challenge while the overview was open.
+  if (!CanPlayOn() || !DailyChallengeService::Instance().IsAbleToPlay()) return Close(/*startMetagame=*/true);
+  ServiceLocator::GetMetagameService()->StartLevel(MetagameService::PreGameUIState::DailyChallengeStandard);
+}
+
+void Overview::OnChestClicked() {
+  if (IsStandaloneScene()) return;
+  DataCortexTrackingService::Instance().SendDailyChallengePopupTracking("feature_screen", "tap_on_chest");
+}
+
+// ---- what follows the chest's animation
+
+void Overview::ChestAnimationIsDone() {
+  chestController->OnAnimationComplete.DeregisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
+  switch (state) {
+    case State::Default: return;
+    case State::Failed: return FailedAnimationIsDone();
+    case State::IsOver: return RunIsOverFlow();
+    case State::Finished:
+    case State::Completed: return RunRewardFlow();
+    case State::StepFinished: return SetButtonsInteractable(true);
+  }
+}
+
+void Overview::FailedAnimationIsDone() {
+  if (--failedAnimationsLeft == 0) ShowLastWords("challenge_failed_dialogue");
+}
+
+void Overview::RunIsOverFlow() {
+  Close(/*startMetagame=*/false);
+  DailyChallengeService::Instance().ShowEndOfChallengeUI([fromLevel = isGamePlayActive] {
+    if (fromLevel) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+  });
+}
+
+void Overview::RunRewardFlow() {
+  if (!ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) return RewardNotClaimed();
+  const auto afterSpinner = [this](Step step) {
+    return [self = Engine::Ref<Overview>(this), step](const auto* /*reward*/) {
+      Vexo::LoadingScreen::HideSpinner();
+      if (self) self->RunWhileOpen(step);
+    };
+  };
+  Vexo::LoadingScreen::ShowSpinner();
+  RewardService::Instance().ClaimReward(challenge.RewardId(), afterSpinner(&Overview::RewardClaimed),
+                                        afterSpinner(&Overview::RewardNotClaimed));
+}
+
+void Overview::RewardClaimed() {
+  auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
+  if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, {}))
+    WhenClosed(popup, &Overview::RunFinishedOrCompletedFlow);
+  else
+    RunFinishedOrCompletedFlow();
+}
+
+/// The reward stays pending, and the island hands it out later.
+void Overview::RewardNotClaimed() {
+  using Loc::ScriptLocalization::Get;
+  auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
+  dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
+              Get("DailyChallengesGeneric/offline_reward_body"), {}, {}, /*confirmOnly=*/true);
+  WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also by the back key
+}
+
+void Overview::RunFinishedOrCompletedFlow() {
+  if (state == State::Completed)
+    ShowLastWords("challenge_completed_dialogue");
+  else
+    Close(/*startMetagame=*/true);
+}
+
+void Overview::ShowLastWords(std::string_view name) {
+  const bool tutorial = DailyChallengeService::Instance().IsTutorialChallenge();
+  const std::string term = tutorial ? "DailyChallengesGeneric/" + std::string(name) : ThemeTerm(name);
+  auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
+  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(term),
+               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  WhenClosed(toaster, &Overview::RunIsOverFlow);  // after Show, which ends a closing that still runs
+}
+
+void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {
+  stepAfterPopup = step;
+  popup.OnClosed.RegisterListener(Listen<&Overview::PopupAboveClosed>(this));
+}
+
+void Overview::PopupAboveClosed(Vexo::UIContainer* popup) {
+  popup->OnClosed.DeregisterListener(Listen<&Overview::PopupAboveClosed>(this));
+  RunWhileOpen(stepAfterPopup);
+}
+
+void Overview::RunWhileOpen(Step step) {
+  if (parentUiContainer->InitializedOrOpen()) (this->*step)();
+}
+
+}  // namespace QIV::DailyChallenge

@@ -1,0 +1,88 @@
+// The overview of the daily challenge: chest, waypoints, rewards and the button to the next level.
+//
+// It keeps a snapshot of the challenge and the record as the player last saw them. After a level it shows the
+// snapshot, plays what has changed since, and then leads on: to the reward, the end popups or the island.
+#pragma once
+#include "engine/ui/control.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui_chest_controller.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui_progress_waypoint.h"
+#include "game/metagame/events/challenge/daily_challenges_rewards_controller.h"
+
+namespace QIV::DailyChallenge {
+
+class DailyChallengeFeatureUIContainer : public ThemedPopup {
+ public:
+  static void Describe(Engine::Description<DailyChallengeFeatureUIContainer>& d) { d.Base<ThemedPopup>(); }
+
+  /// In the theme of that challenge; without one, of the current challenge. The delay is in seconds.
+  bool Show(const std::optional<DailyChallengeVO>& challenge, float delay = 0);
+  using ThemedPopup::Show;
+  const DailyChallengeVO& Challenge() const { return dailyChallengeVO; }
+
+  void Started() override;
+
+ private:
+  DailyChallengeVO dailyChallengeVO;
+};
+
+class DailyChallengeFeatureUIController : public ThemedContent {
+ public:
+  using State = DailyChallengeFeatureUIState;
+  struct Snapshot {
+    std::optional<DailyChallengeVO> challenge;
+    std::optional<DailyChallengePlayerVO> player;
+  };
+  static void Describe(Engine::Description<DailyChallengeFeatureUIController>& d);
+  /// That of the snapshot. None after an overview that ended a theme or a challenge.
+  static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return Last().challenge; }
+  /// `seen` has both its parts.
+  static State DetermineState(const Snapshot& seen, const Snapshot& current);
+
+  State CurrentState() const { return state; }
+
+  void Initialize() override;
+  void OnClosed() override;
+  bool OnBackButtonPressed() override;
+
+  // ---- buttons
+  void OnCloseButtonClicked();
+  void OnContinueButtonClicked();
+  void OnChestClicked();
+
+ private:
+  using Step = void (DailyChallengeFeatureUIController::*)();
+  static Snapshot& Last();
+  bool CanPlayOn() const { return state == State::Default || state == State::StepFinished; }
+  void Setup(const DailyChallengePlayerVO& player);
+  void SetButtonsInteractable(bool interactable);
+  Engine::Routine RunTimer();
+
+  void ChestAnimationIsDone();
+  void FailedAnimationIsDone();
+  void RunIsOverFlow();
+  void RunRewardFlow();
+  void RewardClaimed();
+  void RewardNotClaimed();
+  void RunFinishedOrCompletedFlow();
+  void ShowLastWords(std::string_view name);
+  /// Runs the step once, in whichever way the popup closes.
+  void WhenClosed(Vexo::UIContainer& popup, Step step);
+  void PopupAboveClosed(Vexo::UIContainer* popup);
+  void RunWhileOpen(Step step);
+  void Close(bool startMetagame);
+
+  // ---- set up by content
+  Engine::Ref<Engine::Text> headlineText, descriptionText, rewardsText, buttonText, timerText;
+  Engine::Ref<DailyChallengeFeatureUIChestController> chestController;
+  Engine::Ref<DailyChallengesRewardsController> rewardsController;
+  std::vector<Engine::Ref<Engine::Button>> buttons;  // the first decides about the back key
+  std::vector<Engine::Ref<DailyChallengeFeatureUIProgressWaypoint>> progressWaypoints;
+
+  DailyChallengeVO challenge;  // of the snapshot
+  State state = State::Default;
+  bool isGamePlayActive = false;
+  Step stepAfterPopup = nullptr;
+  int failedAnimationsLeft = 2;  // of the chest and of the rewards, in any order
+};
+
+}  // namespace QIV::DailyChallenge

@@ -1,0 +1,82 @@
+#include "game/metagame/events/challenge/daily_challenge_feature_ui_chest_controller.h"
+
+#include "game/core/audio/audio_action_names.h"
+
+namespace QIV::DailyChallenge {
+
+using Audio::AudioActionNames;
+using Engine::Listen;
+using ChestController = DailyChallengeFeatureUIChestController;
+ENGINE_REGISTER(DailyChallengeFeatureUIChestController, DailyChallengeChestSounds);
+
+void ChestController::Describe(Engine::Description<ChestController>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&ChestController::chestFXAnimator, &ChestController::stateTimeOverrides>();
+}
+
+void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChallengePlayerVO& player,
+                            DailyChallengeFeatureUIState state) {
+  using State = DailyChallengeFeatureUIState;
+  LoadChest(challenge.Theme);
+  const std::vector<AnimatorStateEvents*> all = StateEvents();
+  if (all.empty()) CallLater(Listen<&ChestController::Complete>(this), 0);
+  for (AnimatorStateEvents* events : all) {
+    if (stateTimeOverrides.empty()) {
+      events->OnStateAnimationComplete.Add(Listen<&ChestController::StateCompleted>(this));
+      events->OnExitState.Add(Listen<&ChestController::StateCompleted>(this));
+    } else {
+      events->OnEnterStateRef.Add(Listen<&ChestController::StateStarted>(this));
+    }
+  }
+  if (state == State::Failed && chestFXAnimator) chestFXAnimator->Fire(CHEST_ANIMATOR_FAILED_TRIGGER);
+  if (!chestAnimator) return;
+  chestAnimator->Set(CHEST_ANIMATOR_AMOUNT_OF_LOCKS_LEFT,
+                     static_cast<int>(challenge.Levels.size()) - player.LevelIndex);
+  chestAnimator->Set(CHEST_ANIMATOR_FAILED_TRIGGER, state == State::Failed || state == State::IsOver);
+  chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, FollowsWonLevel(state));
+}
+
+void ChestController::LoadChest(DailyChallengeThemeId theme) {
+  if (chest) Engine::Destroy(chest.Get());
+  const auto config = ConfigOf(theme);
+  if (!config || !config->ChestTemplate()) return;
+  chest = &config->ChestTemplate().Instantiate({.parent = &Object()});
+  chestAnimator = chest->Get<Engine::Animator>();
+}
+
+void ChestController::Disabled() {
+  for (AnimatorStateEvents* events : StateEvents()) {
+    events->OnStateAnimationComplete.Remove(Listen<&ChestController::StateCompleted>(this));
+    events->OnExitState.Remove(Listen<&ChestController::StateCompleted>(this));
+  }
+}
+
+std::vector<AnimatorStateEvents*> ChestController::StateEvents() const {
+  if (!chestAnimator) return {};
+  return chestAnimator->Behaviours<AnimatorStateEvents>();
+}
+
+void ChestController::StateStarted(AnimatorStateEvents& events, Engine::Animator&,
+                                   const Engine::AnimatorState& state) {
+  for (const auto& entry : stateTimeOverrides)
+    if (entry.stateName == state.name)
+      return CallLater(Listen<&ChestController::Complete>(this), entry.duration);
+  StartRoutine(CompleteAtEndOf(&events));
+}
+
+Engine::Routine ChestController::CompleteAtEndOf(AnimatorStateEvents* events) {
+  const Engine::Ref<Engine::Animator> owner = chestAnimator;  // the events go with it
+  while (owner && events->NormalizedTime() < 1) co_await Engine::NextFrame();
+  if (owner) Complete();
+}
+
+void DailyChallengeChestSounds::Describe(Engine::Description<DailyChallengeChestSounds>& d) {
+  using S = DailyChallengeChestSounds;
+  d.Base<Vexo::SceneBehaviour>().Operations<&S::LockOpens, &S::LidOpens, &S::StaysShut>();
+}
+
+void DailyChallengeChestSounds::LockOpens() { Audio::PlaySound(AudioActionNames::PlayBarrierBreaksSound); }
+void DailyChallengeChestSounds::LidOpens() { Audio::PlaySound(AudioActionNames::PlayTreasureChestOpenSound); }
+void DailyChallengeChestSounds::StaysShut() { Audio::PlaySound(AudioActionNames::PlayShellClosesSound); }
+
+}  // namespace QIV::DailyChallenge

@@ -1,0 +1,52 @@
+// The chest of the overview, with a lock for each level that is still to be won.
+#pragma once
+#include "game/core/listeners/event_list.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui_state.h"
+#include "game/metagame/events/challenge/themed_popup.h"
+#include "game/ui/animation/animator_state_events.h"
+
+namespace QIV::DailyChallenge {
+
+class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
+ public:
+  static constexpr std::string_view CHEST_ANIMATOR_AMOUNT_OF_LOCKS_LEFT = "Locks";
+  static constexpr std::string_view CHEST_ANIMATOR_UNLOCK_TRIGGER = "Unlock";
+  static constexpr std::string_view CHEST_ANIMATOR_FAILED_TRIGGER = "Failed";
+  static void Describe(Engine::Description<DailyChallengeFeatureUIChestController>& d);
+
+  /// A state with AnimatorStateEvents has played through, or was left. A chest that has no such state, and a
+  /// theme that has no chest, report it right after Setup.
+  EventList<> OnAnimationComplete{10};
+
+  /// With challenge and record as they were before the level.
+  void Setup(const DailyChallengeVO& challenge, const DailyChallengePlayerVO& player,
+             DailyChallengeFeatureUIState state);
+  void LoadChest(DailyChallengeThemeId theme);
+
+  void Disabled() override;
+
+ private:
+  std::vector<AnimatorStateEvents*> StateEvents() const;
+  void StateStarted(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
+  Engine::Routine CompleteAtEndOf(AnimatorStateEvents* events);
+  void StateCompleted(Engine::Animator&, const Engine::AnimatorState&) { Complete(); }
+  void Complete() { OnAnimationComplete.CallListeners(); }
+
+  // ---- set up by content
+  Engine::Ref<Engine::Animator> chestFXAnimator;
+  std::vector<com::kvib::lib::animator::AnimationStateDuration> stateTimeOverrides;
+
+  Engine::Ref<Engine::SceneObject> chest;
+  Engine::Ref<Engine::Animator> chestAnimator;
+};
+
+/// Stands on a chest, for the events of its clips.
+class DailyChallengeChestSounds : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<DailyChallengeChestSounds>& d);
+  void LockOpens();
+  void LidOpens();
+  void StaysShut();
+};
+
+}  // namespace QIV::DailyChallenge

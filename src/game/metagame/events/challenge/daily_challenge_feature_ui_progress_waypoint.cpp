@@ -1,0 +1,27 @@
+#include "game/metagame/events/challenge/daily_challenge_feature_ui_progress_waypoint.h"
+
+namespace QIV::DailyChallenge {
+
+using Waypoint = DailyChallengeFeatureUIProgressWaypoint;
+ENGINE_REGISTER(DailyChallengeFeatureUIProgressWaypoint);
+
+void Waypoint::Describe(Engine::Description<Waypoint>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&Waypoint::waypointOrderIndex, &Waypoint::activeTransitionDelay>()
+      .Own<&Waypoint::animator>();
+}
+
+void Waypoint::Setup(const com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO& player,
+                     DailyChallengeFeatureUIState state) {
+  const bool current = waypointOrderIndex == player.LevelIndex;
+  animator->Set(WAYPOINT_ANIMATOR_COMPLETE, waypointOrderIndex < player.LevelIndex);
+  if (state == DailyChallengeFeatureUIState::Failed)
+    return animator->Set(WAYPOINT_ANIMATOR_FAILED_TRIGGER, current);
+  animator->Set(WAYPOINT_ANIMATOR_ACTIVE, current);
+  if (!FollowsWonLevel(state)) return;
+  if (current) animator->Set(WAYPOINT_ANIMATOR_COMPLETION_TRANSITION, true);
+  if (waypointOrderIndex == player.LevelIndex + 1)
+    CallLater(Engine::Listen<&Waypoint::Activate>(this), activeTransitionDelay);
+}
+
+}  // namespace QIV::DailyChallenge

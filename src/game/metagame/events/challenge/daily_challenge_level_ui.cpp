@@ -1,0 +1,142 @@
+#include "game/metagame/events/challenge/daily_challenge_level_ui.h"
+
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/player/user_service.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::DailyChallenge {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+using DontLeave = DailyChallengeDontLeaveUIController;
+using DesperateBuy = DailyChallengesDesperateBuyUIController;
+ENGINE_REGISTER(DailyChallengeDontLeaveUIContainer, DailyChallengeDontLeaveUIController,
+                DailyChallengesDesperateBuyUIContainer, DailyChallengesDesperateBuyUIController);
+
+namespace {
+
+/// Of the theme None when there is none.
+DailyChallengeVO ChallengeOfLevel() {
+  const auto& played = DailyChallengeService::Instance().PlayedDailyChallenge();
+  return played ? *played : CurrentChallenge().value_or(DailyChallengeVO());
+}
+
+/// Before the answer takes effect, which may move the challenge on.
+void TrackAnswerInLevel(std::string_view phylum, std::string_view order) {
+  DataCortexTrackingService::Instance().SendDailyChallengePopupTracking(
+      phylum, order, std::to_string(DailyChallengeService::Instance().CurrentLevelId()),
+      ServiceLocator::GetGameService()->Gameplay()->DailyChallengeLevelIndex());
+}
+
+}  // namespace
+
+// ---- don't leave
+
+bool DailyChallengeDontLeaveUIContainer::Show(Action continueCallback) {
+  ContinueCallback = std::move(continueCallback);
+  return ShowThemed(ChallengeOfLevel().Theme, &DailyChallengesThemeConfig::DontLeaveUI);
+}
+
+void DontLeave::Describe(Engine::Description<DontLeave>& d) {
+  using D = DontLeave;
+  d.Base<ThemedContent>()
+      .Fields<&D::headlineText, &D::contentText, &D::buttonText, &D::rewardsController>()
+      .Operations<&D::OnCloseButtonClicked, &D::OnContinueButtonClicked>();
+}
+
+void DontLeave::Initialize() {
+  rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
+  headlineText->SetKey(ThemeTerm("dont_leave_header"));
+  contentText->SetKey(ThemeTerm("dont_leave_body"));
+  buttonText->SetKey(ThemeTerm("dont_leave_button"));
+}
+
+bool DontLeave::OnBackButtonPressed() {
+  OnCloseButtonClicked();
+  return false;
+}
+
+void DontLeave::OnCloseButtonClicked() {
+  if (!Click()) return;
+  TrackAnswerInLevel("dont_leave_screen", "return");
+  parentUiContainer->Close();
+}
+
+void DontLeave::OnContinueButtonClicked() {
+  if (!Click()) return;
+  TrackAnswerInLevel("dont_leave_screen", "exit");
+  Container<ContinuingPopup>().Continue();
+}
+
+// ---- desperate buy
+
+bool DailyChallengesDesperateBuyUIContainer::Show(int amountOfBubbles, const ItemVO& catalogItem,
+                                                  Answer confirmCallback, Answer cancelCallback) {
+  AmountOfBubbles = amountOfBubbles;
+  CatalogItem = catalogItem;
+  ConfirmCallback = std::move(confirmCallback);
+  CancelCallback = std::move(cancelCallback);
+  return ShowThemed(ChallengeOfLevel().Theme, &DailyChallengesThemeConfig::DesperateBuyUI);
+}
+
+void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
+  using D = DesperateBuy;
+  d.Base<ThemedContent>()
+      .Fields<&D::headlineText, &D::descriptionText, &D::purchaseText, &D::buttonText, &D::currentGemAmount,
+              &D::confirmButtonCurrencyCost, &D::confirmButtonCurrency, &D::rewardsController>()
+      .Operations<&D::OnConfirmButtonClicked, &D::OnCancelButtonClicked, &D::OnGemsButtonClicked>();
+}
+
+void DesperateBuy::Initialize() {
+  ServiceLocator::GetInputService()->UnPauseUI();
+  Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
+  rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
+  const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);
+  confirmButtonCurrencyCost->Set(std::to_string(cost.price));
+  confirmButtonCurrency->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(
+      cost.currency == ItemType::Diamonds ? Currency::HardCurrency : Currency::SoftCurrency));
+  headlineText->SetKey(ThemeTerm("very_db_header"));
+  descriptionText->SetKey(ThemeTerm("very_db_body"));
+  Vexo::GCFree::Strings::StringBuilder(64)
+      .OverwriteWithFormat(Loc::ScriptLocalization::Get(ThemeTerm("very_db_footer")), Offer().AmountOfBubbles)
+      .Draw(*purchaseText);
+  buttonText->SetKey(ThemeTerm("very_db_button"));
+}
+
+bool DesperateBuy::OnBackButtonPressed() {
+  OnCancelButtonClicked();
+  return false;
+}
+
+void DesperateBuy::OnConfirmButtonClicked() {
+  if (!Click()) return;
+  TrackAnswerInLevel("very_desperate_buy", "keep_playing");
+  Offer().ConfirmCallback(Offer());
+}
+
+void DesperateBuy::OnCancelButtonClicked() {
+  if (!Click()) return;
+  TrackAnswerInLevel("very_desperate_buy", "exit");
+  const Action decline = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
+    if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
+  };
+  if (!ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>().Show(decline))
+    decline();
+}
+
+void DesperateBuy::OnGemsButtonClicked() {
+  if (!Click()) return;
+  IGameService& game = *ServiceLocator::GetGameService();
+  game.UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(game);
+}
+
+}  // namespace QIV::DailyChallenge

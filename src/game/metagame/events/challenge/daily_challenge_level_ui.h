@@ -1,0 +1,78 @@
+// The two popups inside a challenge level. They show the challenge that the level was started in, also when
+// that has ended since.
+#pragma once
+#include "game/metagame/events/challenge/daily_challenge_end_ui.h"
+#include "game/metagame/events/challenge/daily_challenges_rewards_controller.h"
+#include "game/player/records/item_vo.h"
+
+namespace QIV::DailyChallenge {
+
+class DailyChallengeDontLeaveUIContainer : public ContinuingPopup {
+ public:
+  static void Describe(Engine::Description<DailyChallengeDontLeaveUIContainer>& d) {
+    d.Base<ContinuingPopup>();
+  }
+  /// The callback runs when the player leaves anyway.
+  bool Show(Action continueCallback);
+  using ContinuingPopup::Show;
+};
+
+class DailyChallengeDontLeaveUIController : public ThemedContent {
+ public:
+  static void Describe(Engine::Description<DailyChallengeDontLeaveUIController>& d);
+  void Initialize() override;
+  bool OnBackButtonPressed() override;
+
+  /// Back to the level.
+  void OnCloseButtonClicked();
+  /// Out of it.
+  void OnContinueButtonClicked();
+
+ private:
+  Engine::Ref<Engine::Text> headlineText, contentText, buttonText;
+  Engine::Ref<DailyChallengesRewardsController> rewardsController;
+};
+
+/// The offer of more bubbles. Its callbacks close it.
+class DailyChallengesDesperateBuyUIContainer : public ThemedPopup {
+ public:
+  using Answer = std::function<void(Vexo::UIContainer& offer)>;
+  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  static void Describe(Engine::Description<DailyChallengesDesperateBuyUIContainer>& d) {
+    d.Base<ThemedPopup>();
+  }
+  bool Show(int amountOfBubbles, const ItemVO& catalogItem, Answer confirmCallback, Answer cancelCallback);
+  using ThemedPopup::Show;
+
+  int AmountOfBubbles = 0;
+  ItemVO CatalogItem;
+  Answer ConfirmCallback, CancelCallback;
+
+ protected:
+  Vexo::Input::InputPause PausedInput() const override { return {.inputHandler = true}; }
+};
+
+class DailyChallengesDesperateBuyUIController : public ThemedContent {
+ public:
+  static void Describe(Engine::Description<DailyChallengesDesperateBuyUIController>& d);
+  void Initialize() override;
+  bool OnBackButtonPressed() override;
+
+  void OnConfirmButtonClicked();
+  /// Asks with the don't-leave popup before the offer is declined.
+  void OnCancelButtonClicked();
+  void OnGemsButtonClicked();
+
+ private:
+  DailyChallengesDesperateBuyUIContainer& Offer() const {
+    return Container<DailyChallengesDesperateBuyUIContainer>();
+  }
+  void DrawGems(int gems) { currentGemAmount->Set(std::to_string(gems)); }
+
+  Engine::Ref<Engine::Text> headlineText, descriptionText, purchaseText, buttonText, currentGemAmount,
+      confirmButtonCurrencyCost;
+  Engine::Ref<Engine::Image> confirmButtonCurrency;
+  Engine::Ref<DailyChallengesRewardsController> rewardsController;
+};
+
+}  // namespace QIV::DailyChallenge

@@ -1,0 +1,112 @@
+#include "game/metagame/events/challenge/daily_challenge_metagame_icon_view.h"
+
+#include "engine/system/settings.h"
+#include "game/core/app.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/time_provider_service.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/ui/ui_service.h"
+#include "game/util/time_helper.h"
+
+namespace QIV::Metagame {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+using Engine::Listen;
+using IconView = DailyChallengeMetagameIconView;
+ENGINE_REGISTER(DailyChallengeMetagameIconView);
+
+void IconView::Describe(Engine::Description<IconView>& d) {
+  using V = IconView;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&V::dailyChallengeButton, &V::dailyChallengeIcon, &V::timer, &V::iconOverlay>()
+      .Operations<&V::OnButtonClick>();
+}
+
+void IconView::Created() {
+  DailyChallengeService::Instance().OnDailyChallengeStarted.RegisterListener(
+      Listen<&IconView::DailyChallengeStarted>(this));
+  if (Vexo::App::InitializationDone())
+    Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&IconView::ApplicationPaused>(this));
+}
+
+void IconView::Enabled() {
+  if (auto* tutorials = ServiceLocator::GetFTUEService())
+    tutorials->Progress().OnFTUEStepCompleted.RegisterListener(Listen<&IconView::OnFTUEStepCompleted>(this));
+  DailyChallengeStarted();
+}
+
+void IconView::ApplicationPaused(bool paused) {
+  if (!paused) CheckForDailyChallengesRegulary();
+}
+
+void IconView::CheckForDailyChallengesRegulary() {
+  StopRoutine(dataPollingRoutine);
+  if (Object().Active()) dataPollingRoutine = StartRoutine(DataPolling());
+}
+
+Engine::Routine IconView::DataPolling() {
+  for (;;) {
+    UpdateMetaGameButton();
+    co_await Engine::Seconds(SECONDS_BETWEEN_DATA_POLLING);
+  }
+}
+
+void IconView::UpdateMetaGameButton() {
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (service.ShowSignPost()) {
+    ShowButton(service.TutorialThemeId(), /*asSignPost=*/true);
+    TrackSignPostOnceADay();
+  } else if (service.IsAbleToPlay() &&
+             (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone())) {
+    ShowButton(service.CurrentThemeId(), /*asSignPost=*/false);
+    timer->Set(com::kvib::lib::util::TimeHelper::FormatDuration(std::max(0, service.TimeLeft())));
+  } else {
+    dailyChallengeButton->Object().SetActive(false);
+  }
+}
+
+void IconView::ShowButton(ThemeId theme, bool asSignPost) {
+  dailyChallengeButton->Object().SetActive(true);
+  timer->Object().SetActive(!asSignPost);
+  iconOverlay->SetActive(!asSignPost);
+  if (theme == shownTheme && asSignPost == showsSignPost) return;
+  shownTheme = theme;
+  showsSignPost = asSignPost;
+  if (const auto config = DailyChallenge::ConfigOf(theme))
+    dailyChallengeIcon->SetSprite(asSignPost ? config->MetagameSignPostButtonSprite()
+                                             : config->MetagameButtonSprite());
+}
+
+/// A stored text that is no date reads as the earliest one.
+void IconView::TrackSignPostOnceADay() {
+  const Vexo::DateTime now = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+  if (now < Vexo::ParseDateTime(Engine::Settings::Text(PLAYER_PREFS_SIGN_POST_TRACKING_DATE))) return;
+  Engine::Settings::SetText(PLAYER_PREFS_SIGN_POST_TRACKING_DATE,
+                            Vexo::ToIso8601(now + std::chrono::days(1)));
+  DataCortexTrackingService::Instance().SendDailyChallengeSignPostTracking("visible");
+}
+
+void IconView::OnFTUEStepCompleted(FTUE::FTUEStep step) {
+  if (step == FTUE::FTUEStep::ContextualDailyChallengeIntroduction) openWelcomeScreen = true;
+}
+
+void IconView::OnButtonClick() {
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  if (std::exchange(openWelcomeScreen, false)) {
+    ui.GetUIContainer<DailyChallenge::DailyChallengeWelcomeUIContainer>().ShowWelcome();
+  } else if (!DailyChallengeService::Instance().ShowSignPost()) {
+    ui.GetUIContainer<DailyChallenge::DailyChallengeFeatureUIContainer>().Show(std::nullopt);
+  } else {
+    DataCortexTrackingService::Instance().SendDailyChallengeSignPostTracking("clicked");
+    ui.GetUIContainer<DailyChallenge::DailyChallengeTeaserUIContainer>().ShowTeaser();
+  }
+}
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,35 @@
+#include "game/metagame/events/challenge/daily_challenge_ui_pet_controller.h"
+
+#include "game/metagame/events/challenge/themed_popup.h"
+
+namespace QIV::DailyChallenge {
+
+using PetController = DailyChallengeUIPetController;
+ENGINE_REGISTER(DailyChallengeUIPetController);
+
+void PetController::Describe(Engine::Description<PetController>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&PetController::fallbackImage, &PetController::petAnimation, &PetController::threatened>()
+      .Own<&PetController::display>();
+}
+
+void PetController::LoadPet(const Player& player) {
+  auto* popup = Object().GetAbove<ThemedPopup>();
+  if (!popup || !popup->InitializedOrOpen()) return;
+  if (threatened) petAnimation = popup->Theme().PetAnimation();
+  petGraphicsTemplate = nullptr;
+  display->Initialize(player.AffectedPetId, *popup, {.fallbackImage = fallbackImage.Get()});
+}
+
+void PetController::Started() { LoadPet(CurrentPlayer().value_or(Player())); }
+
+/// The model comes a moment after the popup.
+void PetController::Update() {
+  if (display->Model() == petGraphicsTemplate.Get()) return;
+  petGraphicsTemplate = display->Model();
+  if (petGraphicsTemplate && petAnimation != Metagame::AnimationParameter::none)
+    Metagame::AnimationParameterExtension::TriggerAnimation(petAnimation,
+                                                            *petGraphicsTemplate->AnimationStateMachine());
+}
+
+}  // namespace QIV::DailyChallenge

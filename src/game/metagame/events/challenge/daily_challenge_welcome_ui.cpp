@@ -1,0 +1,93 @@
+#include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
+
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/ui_service.h"
+#include "game/util/script_localization.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::DailyChallenge {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using com::kvib::qiv::service::DataCortexTrackingService;
+using Vexo::GCFree::Strings::StringBuilder;
+ENGINE_REGISTER(DailyChallengeWelcomeUIContainer, DailyChallengeWelcomeUI, DailyChallengeTeaserUIContainer,
+                DailyChallengeTeaserUIController);
+
+// ---- welcome
+
+bool DailyChallengeWelcomeUIContainer::ShowWelcome() {
+  const auto challenge = CurrentChallenge();
+  return ShowThemed(challenge ? challenge->Theme : DailyChallengeThemeId::None,
+                    &DailyChallengesThemeConfig::WelcomeUI);
+}
+
+void DailyChallengeWelcomeUIContainer::Started() {
+  if (IsStandaloneScene() && !Active()) ShowWelcome();
+}
+
+void DailyChallengeWelcomeUI::Describe(Engine::Description<DailyChallengeWelcomeUI>& d) {
+  using W = DailyChallengeWelcomeUI;
+  d.Base<ThemedContent>()
+      .Fields<&W::headlineText, &W::contentText, &W::continueButtonText, &W::timerText, &W::petUIController>()
+      .Operations<&W::OnCloseButtonClicked, &W::OnContinueButtonClicked, &W::Close>();
+}
+
+void DailyChallengeWelcomeUI::Initialize() {
+  namespace Pets = Backend::Data::PetData;
+  const Pets::PetId pet = CurrentPlayer().value_or(DailyChallengePlayerVO()).AffectedPetId;
+  const std::string name(
+      pet == Pets::PetId::None
+          ? std::string_view(Loc::ScriptLocalization::Get("DailyChallengesGeneric/unnamed_pet"))
+          : std::string_view(Pets::PetIdExtension::ToTranslation(pet)));
+  timerText->Set(DailyChallengeService::Instance().TimeLeftFormated());
+  headlineText->SetKey(ThemeTerm("welcome_header"));
+  StringBuilder(200)
+      .OverwriteWithFormat(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), name)
+      .Draw(*contentText);
+  continueButtonText->SetKey(ThemeTerm("welcome_button"));
+}
+
+void DailyChallengeWelcomeUI::OnClosed() {
+  if (petUIController) petUIController->DespawnPet();
+  const IGameService* game = ServiceLocator::GetGameService();
+  // A change of the view closes all popups, and the overview must not come up in the next one.
+  if (game && !Vexo::LoadingScreen::IsActive())
+    game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt);
+}
+
+void DailyChallengeWelcomeUI::Answer(std::string_view order) {
+  if (!Click()) return;
+  if (!IsStandaloneScene())
+    DataCortexTrackingService::Instance().SendDailyChallengePopupTracking("welcome_screen", order);
+  Close();
+}
+
+// ---- teaser
+
+bool DailyChallengeTeaserUIContainer::ShowTeaser() {
+  return ShowThemed(DailyChallengeService::Instance().TutorialThemeId(),
+                    &DailyChallengesThemeConfig::TeaserUI);
+}
+
+void DailyChallengeTeaserUIController::Describe(Engine::Description<DailyChallengeTeaserUIController>& d) {
+  using T = DailyChallengeTeaserUIController;
+  d.Base<ThemedContent>().Fields<&T::description>().Operations<&T::OnCloseButtonClicked>();
+}
+
+void DailyChallengeTeaserUIController::Initialize() {
+  StringBuilder(200)
+      .OverwriteWithFormat(Loc::ScriptLocalization::Get("DailyChallengesGeneric/signpost_body"),
+                           DailyChallengeService::Instance().AvailableFromLevel())
+      .Draw(*description);
+}
+
+void DailyChallengeTeaserUIController::OnCloseButtonClicked() {
+  if (Click()) parentUiContainer->Close();
+}
+
+}  // namespace QIV::DailyChallenge

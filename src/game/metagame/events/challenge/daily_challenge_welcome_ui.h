@@ -1,0 +1,52 @@
+// The popups before a challenge: the welcome of a theme, and the teaser behind the sign post.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/metagame/events/challenge/daily_challenge_ui_pet_controller.h"
+#include "game/metagame/events/challenge/themed_popup.h"
+
+namespace QIV::DailyChallenge {
+
+class DailyChallengeWelcomeUIContainer : public ThemedPopup {
+ public:
+  static void Describe(Engine::Description<DailyChallengeWelcomeUIContainer>& d) { d.Base<ThemedPopup>(); }
+  /// Of the current challenge; false when there is none.
+  bool ShowWelcome();
+  void Started() override;
+};
+
+/// However it is closed, the overview follows.
+class DailyChallengeWelcomeUI : public ThemedContent {
+ public:
+  static void Describe(Engine::Description<DailyChallengeWelcomeUI>& d);
+  void Initialize() override;
+  void OnClosed() override;
+
+  void OnCloseButtonClicked() { Answer("button_close"); }
+  void OnContinueButtonClicked() { Answer("button_ok"); }
+  void Close() { parentUiContainer->Close(); }
+
+ private:
+  void Answer(std::string_view order);
+
+  Engine::Ref<Engine::Text> headlineText, contentText, continueButtonText, timerText;
+  Engine::Ref<DailyChallengeUIPetController> petUIController;  // may be missing
+};
+
+class DailyChallengeTeaserUIContainer : public ThemedPopup {
+ public:
+  static void Describe(Engine::Description<DailyChallengeTeaserUIContainer>& d) { d.Base<ThemedPopup>(); }
+  /// In the theme of the tutorial challenge.
+  bool ShowTeaser();
+};
+
+class DailyChallengeTeaserUIController : public ThemedContent {
+ public:
+  static void Describe(Engine::Description<DailyChallengeTeaserUIController>& d);
+  void Initialize() override;
+  void OnCloseButtonClicked();
+
+ private:
+  Engine::Ref<Engine::Text> description;
+};
+
+}  // namespace QIV::DailyChallenge

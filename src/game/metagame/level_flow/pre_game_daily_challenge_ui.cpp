@@ -1,0 +1,73 @@
+#include "game/metagame/level_flow/pre_game_daily_challenge_ui.h"
+
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/challenge/daily_challenges_theme_config.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/util/script_localization.h"
+
+namespace QIV::Metagame {
+
+using com::kvib::qiv::data::DailyChallengesThemeConfig;
+using com::kvib::qiv::service::DailyChallengeService;
+ENGINE_REGISTER(PreGameDailyChallengeUI);
+
+void PreGameDailyChallengeUI::Describe(Engine::Description<PreGameDailyChallengeUI>& d) {
+  using P = PreGameDailyChallengeUI;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&P::background, &P::closeButtonImage, &P::embeddedPanelImage, &P::headerBanner,
+              &P::gemsBackgroundImage, &P::livesBackgroundImage, &P::headerLevelText,
+              &P::headerLevelObjectiveText, &P::headerLives, &P::decorationsRoot, &P::standardDecorations>();
+}
+
+void PreGameDailyChallengeUI::Show(Gameplay::GameplayMode gameplayMode) {
+  const bool challenge = gameplayMode == Gameplay::GameplayMode::DailyChallenge;
+  headerLives->SetActive(!challenge);
+  for (const auto& decoration : standardDecorations) decoration->SetActive(!challenge);
+  if (!challenge) return ApplyTheme(SpriteConfiguration::Instance()->Pregame());
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (!service.IsRunning()) return;
+  Reskin(service.CurrentThemeId());
+  UpdateContent(gameplayMode);
+}
+
+void PreGameDailyChallengeUI::Reskin(com::kvib::qiv::data::DailyChallengeThemeId themeId) {
+  if (const auto config = DailyChallengesThemeConfig::GetConfigById(themeId)) ApplyTheme(config->Pregame());
+}
+
+void PreGameDailyChallengeUI::UpdateContent(Gameplay::GameplayMode gameplayMode) {
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (!service.DailyChallenge() || !service.PlayerData()) return;
+  levelStringBuilder
+      .OverwriteWithFormat(Loc::ScriptLocalization::Get("DailyChallengesGeneric/pregame_level"),
+                           service.PlayerData()->LevelIndex + 1,
+                           static_cast<int>(service.DailyChallenge()->Levels.size()))
+      .Draw(*headerLevelText);
+  headerLevelObjectiveText->Set(
+      Gameplay::UI::PreGameUI::GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
+}
+
+void PreGameDailyChallengeUI::ApplyTheme(
+    const com::kvib::qiv::data::DailyChallengePregameViewThemeConfig& look) {
+  const auto paint = [](Engine::Text& text, Engine::Colour colour, Engine::Colour edge) {
+    text.SetColour(colour);
+    if (edge.a > 0) text.SetEdge(edge);
+  };
+  background->SetSprite(look.background);
+  background->SetColour(look.backgroundColor);
+  closeButtonImage->SetSprite(look.closeButton);
+  headerBanner->SetEnabled(bool(look.headerBannerSprite));  // a hard level switches its object
+  headerBanner->SetSprite(look.headerBannerSprite);
+  paint(*headerLevelText, look.headerLevelTextColor, look.headerLevelTextEdge);
+  paint(*headerLevelObjectiveText, look.headerLevelObjectiveTextColor, look.headerLevelObjectiveTextEdge);
+  embeddedPanelImage->SetSprite(look.embeddedPanelSprite);
+  embeddedPanelImage->SetColour(look.embeddedPanelColor);
+  livesBackgroundImage->SetColour(look.headerbarButtonsBackgroundColor);
+  gemsBackgroundImage->SetColour(look.headerbarButtonsBackgroundColor);
+  for (std::size_t i = decorationsRoot->Children().size(); i-- > 0;)
+    Engine::Destroy(decorationsRoot->Children()[i].get());
+  if (look.backgroundDecorationTemplate)
+    look.backgroundDecorationTemplate.Instantiate({.parent = decorationsRoot.Get()});
+}
+
+}  // namespace QIV::Metagame

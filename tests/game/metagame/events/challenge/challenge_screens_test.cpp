@@ -1,0 +1,288 @@
+// The screens of the daily challenge, and that each leads back to the island.
+#include "challenge_screens_game.h"
+#include "engine/system/settings.h"
+#include "engine/text/terms.h"
+#include "game/metagame/events/challenge/daily_challenge_level_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_metagame_icon_view.h"
+#include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
+#include "game/metagame/level_flow/ui_helper.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
+#include "game/tutorial/toasters.h"
+#include "game/ui/confirm_ui.h"
+
+namespace QIV::DailyChallenge {
+namespace {
+
+using Game = ChallengeScreensGame;
+using OverviewState = DailyChallengeFeatureUIState;
+
+int LocksOnChest() {
+  int locks = 0;
+  Game::Part("Body/Window/Chest").Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
+    const auto* group = object.Get<Engine::CanvasGroup>();
+    locks += object.Name() == "Swing" && group->Alpha() > 0;
+    return true;
+  });
+  return locks;
+}
+
+/// The state of each waypoint that shows.
+std::string Waypoints() {
+  std::string states;
+  for (const auto& waypoint : Game::Part("Levels").Children())
+    if (waypoint->Active()) states += std::string(waypoint->Get<Engine::Animator>()->State().name) + ' ';
+  return states;
+}
+
+std::string ToasterMessage() {
+  return Game::Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>().Message();
+}
+
+int TrackedWithOrder(std::string_view order) {
+  const auto& events = com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents();
+  return static_cast<int>(std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
+}
+
+TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
+  const Game::Overview::Snapshot seen{DailyChallengeVO{.Id = "a"},
+                                      DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
+  const struct {
+    const char* runningId;
+    DailyChallengePlayerVO now;
+    OverviewState state;
+  } cases[] = {
+      {nullptr, {.LevelIndex = 3, .ThemeIndex = 1}, OverviewState::IsOver},
+      {"b", {.LevelIndex = 3, .ThemeIndex = 1, .Failed = true}, OverviewState::IsOver},
+      {"a", {.ThemeIndex = 2, .Failed = true}, OverviewState::Failed},
+      {"a", {.LevelIndex = 3, .ThemeIndex = 2, .Completed = true}, OverviewState::Finished},
+      {"a", {.LevelIndex = 3, .ThemeIndex = 1, .Completed = true}, OverviewState::Completed},
+      {"a", {.LevelIndex = 3, .ThemeIndex = 1}, OverviewState::StepFinished},
+      {"a", {.LevelIndex = 2, .ThemeIndex = 1}, OverviewState::Default},
+  };
+  for (const auto& c : cases) {
+    Game::Overview::Snapshot current{std::nullopt, c.now};
+    if (c.runningId) current.challenge = DailyChallengeVO{.Id = c.runningId};
+    EXPECT_EQ(Game::Overview::DetermineState(seen, current), c.state) << c.now.ToString();
+  }
+}
+
+TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1}));
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  game.Play(1);
+  EXPECT_EQ(LocksOnChest(), 2);
+  EXPECT_EQ(Waypoints(), "Complete Active Waiting ");
+
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  ASSERT_TRUE(game.EndLevel(/*won=*/true));
+  game.Play(0.4);
+  EXPECT_EQ(LocksOnChest(), 2) << "as the player last saw it";
+  EXPECT_NE(Game::TextOf("Countdown/Plate/Timer"), "-");
+  game.Screens().BackButtonPressed();
+  EXPECT_FALSE(game.Reaches("Overview/Continue"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }, 3));
+  EXPECT_EQ(LocksOnChest(), 1);
+  EXPECT_EQ(Waypoints(), "Complete Completing Active ");
+
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  ASSERT_TRUE(game.EndLevel(/*won=*/true));
+  EXPECT_EQ(Game::Open<Game::Overview>()->CurrentState(), OverviewState::Finished);
+  EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesBees/feature_header"));
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
+  const int coins = game.User().Coins.Value();
+  game.SetOnline(true);
+  ASSERT_TRUE(game.Tap("Reward/Claim"));
+  ASSERT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.User().Coins.Value(), coins + 400);
+  EXPECT_FALSE(Game::Overview::LastDailyChallenge());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeOverview, CompletesOfflineByTheBackKeyAlone) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.levelIndex = 1, .themeIndex = 1, .nextStartsAt = std::nullopt}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  ASSERT_TRUE(game.EndLevel(/*won=*/true));
+  ASSERT_TRUE(game.Until([] { return Game::Open<ConfirmUI>() != nullptr; }, 5));
+  game.PressBack();
+  EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesMoles/challenge_completed_dialogue"));
+  ASSERT_TRUE(game.Tap("Toaster/Close"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("NoMoreChallenges/Continue"); }, 3));
+  game.PressBack();
+  EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeOverview, EndsAboveTheIslandWhenTheNextChallengeBeginsAtOnce) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  ASSERT_TRUE(game.Tap("Overview/Continue"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("PreGameUI/Play"); }, 3));
+  Engine::App::Away(3 * Game::hour);
+  ASSERT_TRUE(game.Until([] { return !Game::Open<Game::Overview>(); }, 3));
+  EXPECT_FALSE(Game::Open<Gameplay::UI::PreGameUI>());
+  EXPECT_TRUE(Game::Open<ChallengeEndContent>());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeOverview, GoesOnWithoutAChestAndWithoutAnAnimationOfTheRewards) {
+  Engine::TestWorld world({{"Entry.tree", "Entry +DailyChallengeRewardEntry\n"}});
+  struct Counter : Engine::Tracked {
+    void Count() { ++calls; }
+    int calls = 0;
+  } counter;
+  auto& object = world.Place(
+      "Both +DailyChallengeFeatureUIChestController\n"
+      "  +DailyChallengesRewardsController rewardRoot=. rewardEntryTemplate=Entry\n");
+  auto& chest = *object.Get<DailyChallengeFeatureUIChestController>();
+  auto& rewards = *object.Get<DailyChallengesRewardsController>();
+  chest.OnAnimationComplete.RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+  rewards.OnFailedAnimationCompleted.RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+  chest.Setup({}, {}, OverviewState::Failed);
+  rewards.Setup({}, OverviewState::Failed);
+  world.Play(0.1);
+  EXPECT_EQ(counter.calls, 2);
+}
+
+TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.levelIndex = 1}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  game.Level().CheatDesperateBuy();
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  game.PressBack();
+  EXPECT_TRUE(game.Reaches("DontLeave/Leave"));
+  game.PressBack();
+  EXPECT_TRUE(game.Reaches("DesperateBuy/Buy"));
+  EXPECT_TRUE(game.Challenges().IsAbleToPlay());
+
+  ASSERT_TRUE(game.Tap("DesperateBuy/Close"));
+  ASSERT_TRUE(game.Tap("DontLeave/Leave"));
+  ASSERT_TRUE(game.Until([] { return Game::Open<Game::Overview>() != nullptr; }));
+  game.Play(0.5);
+  EXPECT_EQ(Waypoints(), "Complete Failing ");
+  ASSERT_TRUE(game.Tap("Toaster/Close"));
+  EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer").substr(0, 2), "4h");
+  Engine::App::Away(5 * Game::hour);
+  game.Play(1.5);
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
+  game.PressBack();
+  EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeContinueOffer, StillOpensWhenTheChallengeHasEndedDuringItsLevel) {
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  Engine::App::Away(3 * Game::hour);
+  game.Play(1);
+  ASSERT_FALSE(game.Challenges().IsRunning());
+  game.Level().CheatDesperateBuy();
+  ASSERT_TRUE(game.Tap("DesperateBuy/Close"));
+  ASSERT_TRUE(game.Tap("DontLeave/Leave"));
+  ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
+  EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
+  EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) {
+  using Icon = Metagame::DailyChallengeMetagameIconView;
+  Game game;
+  ASSERT_TRUE(game.Begin({.playerLevel = 8}));
+  game.Play(1);
+  EXPECT_FALSE(game.Reaches("MetagameUI/Challenge"));
+
+  const int tracked = TrackedWithOrder("visible");
+  Engine::Settings::SetText(Icon::PLAYER_PREFS_SIGN_POST_TRACKING_DATE, "no date");
+  game.User().CurrentLevel = 9;
+  game.Play(2);
+  EXPECT_EQ(TrackedWithOrder("visible"), tracked + 1);
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  EXPECT_NE(Game::TextOf("Words").find("14"), std::string::npos);
+  ASSERT_TRUE(game.Tap("Teaser/Continue"));
+
+  game.User().CurrentLevel = 13;
+  Game::Open<Icon>()->OnFTUEStepCompleted(FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  game.Play(1);
+  EXPECT_TRUE(Game::TextOf("Words").find("Sprout") != std::string::npos);
+  EXPECT_TRUE(Game::Part("Body/Window/Pet").Get<UI::PetUIDisplay>()->Model());
+  game.PressBack();
+  ASSERT_TRUE(game.Tap("Overview/Close"));
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  EXPECT_TRUE(game.Tap("Overview/Close")) << "the welcome comes once";
+  game.Play(1);
+  EXPECT_FALSE(ServiceLocator::GetInputService()->IsPaused());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.levelIndex = 1}));
+  auto& panel = *game.Screens().GetCachedUIContainer<Gameplay::UI::PreGameUI>().Object().Child("Panel");
+  const auto look = [&] {
+    std::string seen;
+    panel.Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
+      if (auto* image = object.Get<Engine::Image>(); image && image->HasSprite())
+        seen += image->Sprite()->Path() + ' ';
+      return true;
+    });
+    return seen;
+  };
+  ASSERT_TRUE(game.Tap("MetagameUI/Play"));
+  const std::string standard = look();
+  game.PressBack();
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  ASSERT_TRUE(game.Tap("Overview/Continue"));
+  EXPECT_EQ(panel.Find("Card/Ribbon/Label")->Get<Engine::Text>()->Value(), "Level 2 of 2");
+  EXPECT_NE(look().find("bees/leader"), std::string::npos);
+  EXPECT_FALSE(panel.Find("Counters/Lives")->Active());
+  game.PressBack();
+  game.PressBack();
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Play"));
+  EXPECT_EQ(look(), standard);
+}
+
+TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
+  Game game;
+  game.Launch();
+  for (int id = 1; id <= static_cast<int>(DailyChallengeThemeId::KrakenDogbeard); ++id) {
+    const auto theme = ConfigOf(static_cast<DailyChallengeThemeId>(id));
+    ASSERT_TRUE(theme) << id;
+    SCOPED_TRACE(theme->Name());
+    EXPECT_TRUE(theme->FeatureUI() && theme->WelcomeUI() && theme->TeaserUI() && theme->EndOfChallengesUI() &&
+                theme->NoMoreChallengesUI() && theme->DontLeaveUI() && theme->DesperateBuyUI() &&
+                theme->RewardUI() && theme->ChestTemplate() && theme->MetagameButtonSprite());
+    for (const char* term :
+         {"feature_header", "feature_timer_text", "feature_reward_header", "feature_button", "welcome_header",
+          "welcome_body", "welcome_button", "end_of_challenge_header", "end_of_challenge_body",
+          "end_of_challenge_next", "end_of_challenge_button", "dont_leave_header", "dont_leave_body",
+          "dont_leave_button", "very_db_header", "very_db_body", "very_db_footer", "very_db_button",
+          "challenge_failed_dialogue", "challenge_completed_dialogue", "activation_dialogue",
+          "notif_challenge_starts", "notif_1_hour_left"}) {
+      const std::string key = theme->LocalizationPrefix() + '/' + term;
+      EXPECT_NE(Engine::Terms::Get(key), "") << key;
+    }
+  }
+}
+
+TEST(ChallengeOverview, ShowsTheSampleInASceneWithoutTheGame) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  world.Place("Preview from=events/challenge/OverviewContainer\n");
+  world.Play(3);
+  ASSERT_TRUE(Game::Open<Game::Overview>());
+  EXPECT_EQ(Game::Open<Game::Overview>()->CurrentState(), OverviewState::Default);
+}
+
+}  // namespace
+}  // namespace QIV::DailyChallenge
