@@ -32,12 +32,12 @@ class ChallengeScreensGame : public IslandGame {
     SetOnline(false);
     Play(0.1);
     User().CurrentLevel = setup.playerLevel;
-    Challenges().DeserializeRemotePlayerData(Json{{"Id", "today"},
-                                                  {"LevelIndex", setup.levelIndex},
-                                                  {"ThemeIndex", setup.themeIndex},
-                                                  {"IntroductionDoneIndex", 9},
-                                                  {"AffectedPetId", 20}}
-                                                 .dump());
+    Challenges().DeserializeRemotePlayerData(Json{
+        {"Id", "today"},
+        {"LevelIndex", setup.levelIndex},
+        {"ThemeIndex", setup.themeIndex},
+        {"IntroductionDoneIndex", 9},
+        {"AffectedPetId", 20}}.dump());
     Configure(setup);
     return testing::AssertionSuccess();
   }

@@ -40,7 +40,8 @@ std::string ToasterMessage() {
 
 int TrackedWithOrder(std::string_view order) {
   const auto& events = com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents();
-  return static_cast<int>(std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
+  return static_cast<int>(
+      std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
 }
 
 TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
@@ -262,13 +263,29 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
     EXPECT_TRUE(theme->FeatureUI() && theme->WelcomeUI() && theme->TeaserUI() && theme->EndOfChallengesUI() &&
                 theme->NoMoreChallengesUI() && theme->DontLeaveUI() && theme->DesperateBuyUI() &&
                 theme->RewardUI() && theme->ChestTemplate() && theme->MetagameButtonSprite());
-    for (const char* term :
-         {"feature_header", "feature_timer_text", "feature_reward_header", "feature_button", "welcome_header",
-          "welcome_body", "welcome_button", "end_of_challenge_header", "end_of_challenge_body",
-          "end_of_challenge_next", "end_of_challenge_button", "dont_leave_header", "dont_leave_body",
-          "dont_leave_button", "very_db_header", "very_db_body", "very_db_footer", "very_db_button",
-          "challenge_failed_dialogue", "challenge_completed_dialogue", "activation_dialogue",
-          "notif_challenge_starts", "notif_1_hour_left"}) {
+    for (const char* term : {"feature_header",
+                             "feature_timer_text",
+                             "feature_reward_header",
+                             "feature_button",
+                             "welcome_header",
+                             "welcome_body",
+                             "welcome_button",
+                             "end_of_challenge_header",
+                             "end_of_challenge_body",
+                             "end_of_challenge_next",
+                             "end_of_challenge_button",
+                             "dont_leave_header",
+                             "dont_leave_body",
+                             "dont_leave_button",
+                             "very_db_header",
+                             "very_db_body",
+                             "very_db_footer",
+                             "very_db_button",
+                             "challenge_failed_dialogue",
+                             "challenge_completed_dialogue",
+                             "activation_dialogue",
+                             "notif_challenge_starts",
+                             "notif_1_hour_left"}) {
       const std::string key = theme->LocalizationPrefix() + '/' + term;
       EXPECT_NE(Engine::Terms::Get(key), "") << key;
     }
