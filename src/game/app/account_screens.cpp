@@ -1,6 +1,7 @@
 #include "game/app/account_screens.h"
 
 #include "game/app/start_screen_ui.h"
+#include "game/events/collection/themed_graphic.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/player/islands/island_data.h"
@@ -27,6 +28,16 @@ void AccountScreens::LoadActiveIsland() {
   const Metagame::IslandData* island = Backend::UserService::Instance().GetActiveIsland();
   game->Metagame()->TravelTo(island ? island->Index() : 0);
   if (!game->IsMetagameActive()) game->StartMetagame(/*levelWon=*/false);
+}
+
+Engine::Asset<Engine::Sprite> PictureSource::CollectionItemSprite() {
+  const auto theme = Metagame::ThemedGraphic::ActiveTheme();
+  return theme ? theme->General().MetagameButtonIcon : nullptr;
+}
+
+Engine::Asset<Engine::Texture> PictureSource::CollectionItemTexture() {
+  const auto theme = Metagame::ThemedGraphic::ActiveTheme();
+  return theme ? theme->General().CollectibleTexture : nullptr;
 }
 
 Engine::Asset<Engine::Sprite> PictureSource::ProfilePicture(std::string_view facebookId) {

@@ -21,8 +21,8 @@ class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
 /// Gives the screens the pictures of the player and his friends.
 class PictureSource : public Engine::Tracked, public IPictureSource {
  public:
-  Engine::Asset<Engine::Sprite> CollectionItemSprite() override { return {}; }
-  Engine::Asset<Engine::Texture> CollectionItemTexture() override { return {}; }
+  Engine::Asset<Engine::Sprite> CollectionItemSprite() override;
+  Engine::Asset<Engine::Texture> CollectionItemTexture() override;
   Engine::Asset<Engine::Sprite> ProfilePicture(std::string_view facebookId) override;
   std::string OwnPlayFabId() override;
   std::string OwnFacebookId() override;

@@ -6,6 +6,8 @@
 #include "game/metagame/events/challenge/daily_challenge_level_ui.h"
 #include "game/metagame/level_flow/desperate_buy_offer.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/metagame/events/collection/collection_event_main_ui.h"
+#include "game/metagame/events/collection/collection_event_views.h"
 #include "game/tutorial/toasters.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
@@ -68,5 +70,21 @@ void EventScreens::OnChallengeIntroductionClosed(Vexo::UIContainer* toaster) {
 }
 
 // ---- The collection event
+
+bool EventScreens::ShowCollectionMain() {
+  IGameService& game = *ServiceLocator::GetGameService();
+  return game.UI()->GetUIContainer<Metagame::CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(game);
+}
+
+bool EventScreens::ShowCollectionIntroduction(const Action& onPlay) {
+  const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  if (!event.IsAllowedToPlay() || event.HasCollectionEventFTUEUIShown()) return false;
+  const auto play = [onPlay](Metagame::CollectionEventPopup& view) {
+    view.Close();  // first: a retry closes the pre-game screen below it
+    onPlay();
+  };
+  ServiceLocator::GetUIService()->GetUIContainer<Metagame::CollectionEventFTUEView>().Show(play, {});
+  return true;
+}
 
 }  // namespace QIV

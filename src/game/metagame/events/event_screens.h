@@ -15,6 +15,8 @@ class EventScreens : public IEventScreens {
   bool ShowChallengeIntroduction(const Action& onClosed) override;
 
   // ---- The collection event
+  bool ShowCollectionMain() override;
+  bool ShowCollectionIntroduction(const Action& onPlay) override;
 
  private:
   void OnChallengeIntroductionClosed(Vexo::UIContainer* toaster);

@@ -96,7 +96,8 @@ Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
     std::vector<Reward> items, pets;
     for (const Reward& reward : manager.TakeRewardsToShow())
       (reward.itemType == ItemType::Pet ? pets : items).push_back(reward);
-    if (!items.empty()) ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(items, {});
+    if (!items.empty())
+      ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(items, {});
     for (const Reward& pet : pets) {
       co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
       PresentEventPet(pet);

@@ -1,6 +1,7 @@
 #include "game/metagame/islands/metagame_element_pools.h"
 
 #include "game/metagame/islands/pet_spawn_point.h"
+#include "game/ui/sprite_configuration.h"
 
 namespace QIV::Metagame {
 
@@ -71,8 +72,8 @@ void MetaGameElementPools::Clear() {
 }
 
 void MetaGameElementPools::CheckCollectionEventItem(ParticleKind kind) {
-  if (kind != ParticleKind::CI || !CollectibleSprite) return;
-  const Engine::Asset<Engine::Sprite> sprite = CollectibleSprite();
+  if (kind != ParticleKind::CI) return;
+  const Engine::Asset<Engine::Sprite> sprite = SpriteConfiguration::Instance()->GetItemSprite(ItemType::CI);
   if (!sprite) return;
   for (MetagameParticlePool& entry : metagameParticlePools) {
     if (entry.Key != kind) continue;

@@ -35,9 +35,6 @@ class MetaGameElementPools : public Vexo::SceneBehaviour {
   using ParticlePool = Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::ParticlePoolItem>;
   static void Describe(Engine::Description<MetaGameElementPools>& d);
 
-  /// Set by the live events: the picture of the running event's collectible, or none.
-  std::function<Engine::Asset<Engine::Sprite>()> CollectibleSprite;
-
   /// Costs nothing when it is repeated.
   void Initialize(IGameService& game);
   Metagame::PetGraphicsPools& PetGraphicsPools() const { return *petGraphicsPool; }

@@ -3,6 +3,7 @@
 #include "engine/animate/ease.h"
 #include "engine/scene/frame.h"
 #include "game/core/audio/audio_action_names.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
@@ -47,9 +48,9 @@ constexpr PostGameStep stepsOnClosed[] = {
 void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
   using P = PostGameUI;
   d.Base<UIContainer>()
-      .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer,
-              &P::standardHardLevelSceneObjects, &P::goal, &P::background, &P::goalProgress,
-              &P::gameModeConfiguration, &P::secondsToCount>()
+      .Fields<&P::headingWin, &P::scoreText, &P::coinText, &P::coinContainer, &P::standardWinContainer,
+              &P::collectionEventUI, &P::standardHardLevelSceneObjects, &P::goal, &P::background,
+              &P::goalProgress, &P::gameModeConfiguration, &P::secondsToCount>()
       .Operations<&P::OnContinueButtonClicked, &P::FireworksBurst>();
 }
 
@@ -58,8 +59,10 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   // The id of an event level means nothing to the player.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   const std::string levelText = numbered ? std::to_string(level.LevelId()) : "";
-  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText))
-      .Draw(*headingWin);
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
+  std::string words(heading.ToString());
+  if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);  // of the number
+  headingWin->Set(words);
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
   goalProgress->Set(objective.Progress(objective.TargetValue()));
@@ -68,10 +71,20 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   background->SetSprite(SpriteConfiguration::Instance()->PostGameBackground());
   coinContainer->SetActive(coins > 0);
   digits.Overwrite(coins).Draw(*coinText);
+
+  auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  const bool eventForm = event.IsAllowedToPlay() && game.StartedGameplayFromCollectionUI() &&
+                         game.Gameplay()->GameplayMode() == GameplayMode::CollectionEvent;
+  standardWinContainer->SetActive(!eventForm);
+  collectionEventUI->Object().SetActive(eventForm);
+  if (eventForm) {
+    collectionEventUI->Show(coins, headingWin->Value(), level.LevelId());
+    event.SetCollectionEventFTUEUIShown();
+  }
   score = points;
+  shownScore = -1;
   counted = 0;
   DrawScore(0);
-  OnPrepared.CallListeners(level, points);
 }
 
 void PostGameUI::DrawScore(int points) {
@@ -79,7 +92,7 @@ void PostGameUI::DrawScore(int points) {
   shownScore = points;
   QIV::UI::AppendGrouped(digits.Overwrite(std::string_view()), points);
   scoreBuilder.OverwriteWithFormat(Loca::PostGame::Score(), std::string_view(digits.ToString()))
-      .Draw(*scoreText);
+      .Draw(standardWinContainer->ActiveSelf() ? *scoreText : collectionEventUI->ScoreText());
 }
 
 void PostGameUI::Opened() {

@@ -6,6 +6,7 @@
 #include "game/gameplay/level/level_data.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/gameplay/ui/standard_hard_level_scene_objects.h"
+#include "game/metagame/level_flow/collection_event_panels.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 
@@ -15,9 +16,6 @@ namespace QIV::Gameplay::UI {
 class PostGameUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameUI>& d);
-
-  /// At the end of PrepareContent: the moment for an event's panel to dress it.
-  EventList<const LevelData&, int /*score*/> OnPrepared{1};
 
   /// `coins`: all that the win has paid, with the bonus for its score.
   void PrepareContent(IGameService& game, const LevelData& level, int score, int coins);
@@ -37,7 +35,8 @@ class PostGameUI : public QIV::UI::UIContainer {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> headingWin, scoreText, coinText, goalProgress;
-  Engine::Ref<Engine::SceneObject> coinContainer;
+  Engine::Ref<Engine::SceneObject> coinContainer, standardWinContainer;
+  Engine::Ref<PostGameCollectionEventUI> collectionEventUI;
   StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   Engine::Ref<Engine::Image> goal, background;
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;

@@ -4,6 +4,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/ui_helper.h"
@@ -51,7 +52,7 @@ void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
               &P::noAdAvailableText, &P::goal, &P::headerBanner, &P::gameModeConfiguration,
               &P::pregameBoosterChooseButtons, &P::pregameBoostSettings, &P::lifeUnlimitedSymbol,
               &P::adButtonGroup, &P::adButton, &P::noAdButton, &P::adText, &P::standardHardLevelSceneObjects,
-              &P::dictionary, &P::dailyChallengeUIBehaviour>()
+              &P::collectionEventUI, &P::dailyChallengeUIBehaviour, &P::dictionary>()
       .Operations<&P::StartLevel, &P::RestartLevel, &P::WatchAd, &P::OpenShop, &P::OpenLives,
                   &P::CloseClicked>();
 }
@@ -102,8 +103,12 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   adButtonGroup->SetActive(true);
   UpdateButtonSetup();
   DrawLifeTimer();
+  collectionEventUI->Hide();
   dailyChallengeUIBehaviour->Show(gameplayMode);
   OnPrepared.CallListeners(gameplayMode, levelData->LevelId());
+  if (gameplayMode == GameplayMode::CollectionEvent && game.StartedGameplayFromCollectionUI() &&
+      com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay())
+    collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
 
   game.Input()->Pause(this, {.inputHandler = true});
   Show();

@@ -8,6 +8,7 @@
 #include "engine/ui/text.h"
 #include "game/gameplay/ui/game_mode_configuration.h"
 #include "game/gameplay/ui/standard_hard_level_scene_objects.h"
+#include "game/metagame/level_flow/collection_event_panels.h"
 #include "game/metagame/level_flow/pre_game_boost_service.h"
 #include "game/metagame/level_flow/pre_game_daily_challenge_ui.h"
 #include "game/metagame/level_flow/waiting_purchase.h"
@@ -121,6 +122,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   std::vector<Engine::Ref<PreGameBoostButton>> pregameBoosterChooseButtons;
   Engine::Asset<AllPreGameBoostSettings> pregameBoostSettings;
   Engine::Ref<Engine::SceneObject> lifeUnlimitedSymbol, adButtonGroup, adButton, noAdButton, adText;
+  Engine::Ref<Metagame::PreGameCollectionEventUI> collectionEventUI;
   StandardHardLevelSceneObjects standardHardLevelSceneObjects;
   Vexo::GCFree::Dictionary<PreGameUIState, Engine::Ref<Engine::SceneObject>> dictionary;  // the panels
 

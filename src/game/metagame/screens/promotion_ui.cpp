@@ -6,6 +6,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/metagame/islands/i_island_service.h"
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/shop/diamond_shop_offers.h"
@@ -114,9 +115,10 @@ void PromotionUI::ShowTexts() {
     caption = SpecialOffers::LivesHeader();
     heartDurationText->Set(
         FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
-  } else if (promotionKind == Promotion::EventOffer && EventTermPrefix) {
-    caption = Loc::ScriptLocalization::Get(EventTermPrefix() + "/EventPackHeader");
-    description = Loc::ScriptLocalization::Get(EventTermPrefix() + "/EventPackBody");
+  } else if (const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+             promotionKind == Promotion::EventOffer && event.IsAllowedToPlay()) {
+    caption = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackHeader");
+    description = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackBody");
   }
   headerContainerCaptionText->Set(caption);
   packageContentDescriptionText->Set(description);

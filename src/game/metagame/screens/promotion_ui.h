@@ -34,9 +34,6 @@ class PromotionUI : public UI::UIContainer {
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<PromotionUI>& d);
 
-  /// Set by the collection event: where the terms of its offer stand.
-  std::function<std::string()> EventTermPrefix;
-
   using UIContainer::Show;
   /// Nothing happens while another popup is open.
   void Show(IGameService& game, const PromotionBundleData& bundle, bool manuallyOpened);

@@ -3,6 +3,8 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
 #include "game/events/challenge/themed_part.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/themed_graphic.h"
 #include "game/player/user_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
@@ -39,6 +41,12 @@ bool RewardUIContainer::ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeT
   return true;
 }
 
+void RewardUIContainer::ShowCollectionEvent(std::vector<Reward> granted, Action onContinue) {
+  const std::string path = "DynamicUIContent/" + std::string(COLLECTION_EVENT_REWARD_UI);
+  ShowInSkin(RewardUIType::CollectionEvent, Engine::Template<UI::DynamicUIContent>::Load(path),
+             std::move(granted), std::move(onContinue));
+}
+
 void RewardUIContainer::Claim() {
   if (!Open() || CurrentState() == State::Closing) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
@@ -50,7 +58,7 @@ void RewardUIContainer::Claim() {
 void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
   using Self = RewardUIController;
   d.Base<DynamicUIContent>()
-      .Fields<&Self::text, &Self::rewardImages, &Self::rewardAmounts>()
+      .Fields<&Self::text, &Self::background, &Self::rewardImages, &Self::rewardAmounts>()
       .Operations<&Self::Claim>();
 }
 
@@ -58,6 +66,7 @@ void RewardUIController::Initialize() {
   namespace Terms = Loc::ScriptLocalization;
   using Vexo::GCFree::Strings::StringBuilder;
   const RewardUIContainer& popup = Container();
+  if (popup.UIType() == RewardUIType::CollectionEvent) ReskinForCollectionEvent();
   const Backend::ILiveEvents* events = Backend::UserService::Instance().LiveEvents();
   StringBuilder lines(500), amount(8);
   for (std::size_t i = 0; i < std::min(popup.Rewards().size(), rewardImages.size()); ++i) {
@@ -75,6 +84,14 @@ void RewardUIController::Initialize() {
   }
   text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
+}
+
+void RewardUIController::ReskinForCollectionEvent() {
+  if (!com::kvib::qiv::service::CollectionEventService::Instance().IsCollectionEventRunning()) return;
+  const auto theme = Metagame::ThemedGraphic::ActiveTheme();
+  if (!theme) return;
+  Metagame::ThemedGraphic::ReskinAll(Object(), theme->Reward());
+  background->SetType(theme->Reward().RewardBackgroundImageType);
 }
 
 bool RewardUIController::OnBackButtonPressed() {

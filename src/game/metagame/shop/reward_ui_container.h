@@ -16,7 +16,8 @@ class RewardUIContainer : public UI::DynamicUIContainer {
  public:
   using Action = std::function<void()>;
   using Pet = Backend::Data::PetData::PetId;
-  static constexpr std::string_view DEFAULT_REWARD_UI = "DefaultRewardUI";
+  static constexpr std::string_view DEFAULT_REWARD_UI = "DefaultRewardUI",
+                                    COLLECTION_EVENT_REWARD_UI = "CollectionEventRewardUI";
   static void Describe(Engine::Description<RewardUIContainer>& d) { d.Base<DynamicUIContainer>(); }
 
   /// `onContinue` runs when the player claims, before the popup has closed. `pet` has found the rewards.
@@ -27,6 +28,8 @@ class RewardUIContainer : public UI::DynamicUIContainer {
   /// In the skin of that theme. False when it has none: nothing opens then.
   bool ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeThemeId themeId, std::vector<Reward> rewards,
                           Action onContinue);
+  /// In the theme of the collection event, while one runs.
+  void ShowCollectionEvent(std::vector<Reward> rewards, Action onContinue);
   using DynamicUIContainer::Show;
 
   RewardUIType UIType() const { return uiType; }
@@ -52,8 +55,10 @@ class RewardUIController : public UI::DynamicUIContent {
 
  private:
   RewardUIContainer& Container() const { return static_cast<RewardUIContainer&>(*parentUiContainer); }
+  void ReskinForCollectionEvent();
 
   Engine::Ref<Engine::Text> text;
+  Engine::Ref<Engine::Image> background;                 // of the collection event's skin
   std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
   std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
 };

@@ -1,4 +1,4 @@
-// The whole game on its island, offline, in a challenge of the test's own whose introductions have been seen.
+// The whole game on its island, in a challenge of the test's own whose introductions have been seen.
 #pragma once
 #include "engine/app/app.h"
 #include "game/events/challenge/daily_challenge_service.h"
@@ -18,6 +18,7 @@ class ChallengeScreensGame : public IslandGame {
     int levelIndex = 0, themeIndex = 0;
     std::optional<double> nextStartsAt = 5;  // hours; this one ends after two
     int playerLevel = 20;                    // challenges begin with 14, the sign post with 10
+    bool online = false;                     // until the next regular pull, which brings the real calendar
   };
 
   static Service& Challenges() { return Service::Instance(); }
@@ -29,7 +30,7 @@ class ChallengeScreensGame : public IslandGame {
   /// For a game that is on its island already.
   testing::AssertionResult Join(const Setup& setup) {
     if (auto emptied = EmptyQueue(); !emptied) return emptied;
-    SetOnline(false);
+    SetOnline(setup.online);
     Play(0.1);
     User().CurrentLevel = setup.playerLevel;
     Challenges().DeserializeRemotePlayerData(Json{

@@ -69,7 +69,7 @@ TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
 
 TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   Game game;
-  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1}));
+  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1, .online = true}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_EQ(LocksOnChest(), 2);
@@ -92,7 +92,6 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesBees/feature_header"));
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
   const int coins = game.User().Coins.Value();
-  game.SetOnline(true);
   ASSERT_TRUE(game.Tap("Reward/Claim"));
   ASSERT_TRUE(game.ReturnsToIsland());
   EXPECT_EQ(game.User().Coins.Value(), coins + 400);

@@ -1,0 +1,73 @@
+#include "game/events/collection/themed_graphic.h"
+
+#include "engine/ui/text.h"
+#include "game/events/collection/collection_event_service.h"
+
+namespace QIV::Metagame {
+
+using com::kvib::qiv::data::CollectionEventThemeConfig;
+using com::kvib::qiv::service::CollectionEventService;
+ENGINE_REGISTER(ThemedGraphic);
+
+namespace {
+std::vector<ThemedGraphic*> ThemedGraphicsOf(Engine::SceneObject& root) {
+  std::vector<ThemedGraphic*> all;
+  root.GetAllBelow(all, /*inactiveToo=*/true);
+  return all;
+}
+}  // namespace
+
+void ThemedGraphic::Describe(Engine::Description<ThemedGraphic>& d) {
+  using T = ThemedGraphic;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&T::sprite, &T::colour, &T::material, &T::hardColour, &T::hardMaterial, &T::term>();
+}
+
+Engine::Asset<CollectionEventThemeConfig> ThemedGraphic::ActiveTheme() {
+  Engine::Asset<CollectionEventThemeConfig> theme;
+  CollectionEventService::Instance().TryGetActiveEventThemeConfig(theme);
+  return theme;
+}
+
+void ThemedGraphic::ReskinAll(Engine::SceneObject& root, const Part& part, bool hardLevel) {
+  for (ThemedGraphic* graphic : ThemedGraphicsOf(root)) graphic->Reskin(part, hardLevel);
+}
+
+void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
+  for (ThemedGraphic* graphic : ThemedGraphicsOf(root))
+    if (const auto look = std::exchange(graphic->templateLook, std::nullopt)) graphic->Wear(*look);
+}
+
+void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
+  if (!templateLook) templateLook = CurrentLook();
+  const auto colourOf = [&](const std::string& standard, const std::string& hard, Engine::Colour otherwise) {
+    const std::string& name = hardLevel && !hard.empty() ? hard : standard;
+    return name.empty() ? otherwise : part.Colour(name).value_or(otherwise);
+  };
+  const auto themed = sprite.empty() ? nullptr : part.Sprite(sprite);
+  Wear({.sprite = themed ? themed : templateLook->sprite,
+        .colour = colourOf(colour, hardColour, templateLook->colour),
+        .edge = colourOf(material, hardMaterial, templateLook->edge)});
+  if (!term.empty())
+    Get<Engine::Text>()->SetKey(CollectionEventService::Instance().LocalizationPrefix() + '/' + term);
+}
+
+ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
+  const auto* image = Get<Engine::Image>();
+  const auto* text = Get<Engine::Text>();
+  Engine::Require(image || text, "a ThemedGraphic needs an Image or a Text beside it");
+  return {.sprite = image ? image->Sprite() : nullptr,
+          .colour = Get<Engine::Graphic>()->GetColour(),
+          .edge = text ? text->Edge() : Engine::Colour()};
+}
+
+void ThemedGraphic::Wear(const Look& look) {
+  if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
+  if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);
+  if (auto* image = Get<Engine::Image>(); image && !sprite.empty()) {
+    image->SetSprite(look.sprite);
+    image->SetEnabled(image->HasSprite());
+  }
+}
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,58 @@
+// Flies collected items into a counter, one after the other.
+#pragma once
+#include "engine/animate/ease.h"
+#include "engine/describe/event.h"
+#include "game/events/collection/themed_graphic.h"
+
+namespace QIV::Metagame {
+
+class CollectionEventDoobering;
+
+/// One flying icon.
+class CollectionEventDooberingObject : public Vexo::SceneBehaviour, public IReskinnable {
+ public:
+  static void Describe(Engine::Description<CollectionEventDooberingObject>& d);
+  void Reskin(CollectionEventThemeId) override;
+  void Started() override { Reskin(CollectionEventThemeId::None); }
+
+ private:
+  friend class CollectionEventDoobering;
+  void OnDooberTweenStart() { view->SetEnabled(true); }
+  void OnDooberTweenComplete();
+
+  Engine::Ref<Engine::Image> view;
+  Engine::Ref<CollectionEventDoobering> flight;
+};
+
+class CollectionEventDoobering : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<CollectionEventDoobering>& d);
+
+  /// No icon is in flight any more.
+  Engine::Event<> OnDooberingComplete;
+  /// An icon has arrived, and stands for so many items.
+  Engine::Event<int> OnSingleDooberComplete;
+
+  /// The weight also counts for icons that are still in flight.
+  void StartDoobering(int amount, int weightPerDooberItem);
+  /// The icons vanish, and nobody is told.
+  void StopDoobering();
+  void Disabled() override { StopDoobering(); }
+
+ private:
+  friend class CollectionEventDooberingObject;
+  void SpawnDooberObject(float delay);
+  void OnDooberTweenComplete(Engine::SceneObject& icon);
+  void CheckDooberingIsComplete();
+
+  Engine::Ref<Engine::SceneObject> parent, startPosition, endPosition;
+  Engine::Template<CollectionEventDooberingObject> dooberTemplate;
+  Engine::Vec2 startPositionVariation{0};  // to either side, in units of the canvas
+  float duration = 0.75f;
+  Engine::Ease easetype = Engine::Ease::InBack;
+
+  std::vector<Engine::Ref<Engine::SceneObject>> dooberingObjects;
+  int weightPerDooberItem = 1;
+};
+
+}  // namespace QIV::Metagame

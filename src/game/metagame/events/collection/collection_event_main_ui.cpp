@@ -1,0 +1,305 @@
+#include "game/metagame/events/collection/collection_event_main_ui.h"
+
+#include "engine/animate/tween.h"
+#include "engine/system/settings.h"
+#include "game/core/audio/audio_action_names.h"
+#include "game/core/input/i_event_input.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
+#include "game/metagame/events/collection/collection_event_participants_view.h"
+#include "game/metagame/events/collection/collection_event_views.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/metagame/shop/reward_ui_container.h"
+#include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/ui/close_with_popups_above.h"
+#include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/sprite_configuration.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Metagame {
+
+using Audio::AudioActionNames;
+using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DataCortexTrackingService;
+using Engine::Listen;
+ENGINE_REGISTER(CollectionEventMainUI);
+
+namespace {
+constexpr int mostDoobers = 15;
+constexpr float secondsBeforeDoobers = 0.5f, secondsBeforeClaimedAnimation = 0.5f;
+constexpr float counterJump = 1.2f, secondsOfCounterJump = 0.16f;
+
+void TrackEventPage(std::string_view order, std::string_view family = {}) {
+  DataCortexTrackingService::Instance().SendCollectionEventEvent(CollectionEventService::Instance().Id(),
+                                                                 order, family);
+}
+}  // namespace
+
+void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>& d) {
+  using M = CollectionEventMainUI;
+  d.Base<UIContainer>()
+      .Own<&M::doobering>()
+      .Fields<&M::progressBar, &M::counter, &M::rewardEntriesParent, &M::itemCounterText,
+              &M::facebookButtonText, &M::topCollectorPicture, &M::rewardEntryTemplate,
+              &M::physicalThickness>()
+      .Operations<&M::FacebookButtonAction, &M::TopCollectorEvent, &M::InformationButtonEvent,
+                  &M::PlayNextLevel, &M::OnCloseButtonClicked, &M::OnSingleDooberComplete,
+                  &M::OnDooberingComplete>();
+}
+
+// ---- Opening and closing
+
+bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (!event.IsAllowedToPlay()) return false;
+  if (InitializedOrOpen()) return true;
+  gameService = &game;
+  if (!event.HasCollectionEventIntroductionShown()) {
+    ShowWelcome();
+    return true;
+  }
+  EndClosing();
+  Prepare();
+  game.Input()->Pause(this, {.cameraMovement = true, .inputHandler = true});
+  Show();
+  if (Object().Active()) StartRoutine(PlayDooberAnimation(total - counted, secondsBeforeDoobers));
+  return true;
+}
+
+void CollectionEventMainUI::ShowWelcome() {
+  CollectionEventService::Instance().SetCollectionEventIntroductionShown();
+  const auto goOn = [game = gameService](CollectionEventPopup&) {
+    game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
+  };
+  auto& welcome = gameService->UI()->GetUIContainer<CollectionEventWelcomeView>();
+  welcome.Show(goOn, goOn);
+  welcome.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnWelcomeClosed>(this));
+}
+
+// The rewards are fetched at every opening: event, account and claims may all have changed since the last.
+void CollectionEventMainUI::Prepare() {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  rewards = event.GetRewards();
+  progressBar->OnReachedNewArea.Clear();
+  UpdateProgressBar();
+  UpdateRewardsArea();
+  UpdateTopCollectorsArea();
+  Reskin(event.GetThemeId());
+  progressBar->OnReachedNewArea.RegisterListener(
+      Listen<&CollectionEventMainUI::OnProgressbarReachedArea>(this));
+}
+
+void CollectionEventMainUI::Reskin(CollectionEventThemeId themeId) {
+  if (const auto theme = ThemedGraphic::ActiveTheme())
+    return ThemedGraphic::ReskinAll(Object(), theme->MainScreen());
+  Engine::Log::Error("the config for the theme " +
+                     std::string(Engine::NamesOf<CollectionEventThemeId>::Name(themeId)) +
+                     " couldn't be found.");
+}
+
+void CollectionEventMainUI::OnCloseButtonClicked() {
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  Close();
+}
+
+void CollectionEventMainUI::Close() {
+  UIContainer::Close();
+  LeaveFinishedLevel();
+}
+
+void CollectionEventMainUI::Closed() {
+  gameService->Input()->UnPause(this);
+  UIContainer::Closed();
+  // For when all popups were closed at once. Later, since the next level does that just before it loads.
+  CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
+}
+
+void CollectionEventMainUI::Disabled() {
+  EndCounterAnimation();
+  UIContainer::Disabled();
+}
+
+/// Unless this screen stays, or the loading screen already leads to the island or to the next level.
+void CollectionEventMainUI::LeaveFinishedLevel() {
+  if (InitializedOrOpen() || gameService->IsMetagameActive() || Vexo::LoadingScreen::IsActive()) return;
+  gameService->StartMetagame(/*levelWon=*/false);
+}
+
+/// What was reached and not claimed is granted when the group is finished.
+bool CollectionEventMainUI::CloseIfEventIsOver() {
+  if (CollectionEventService::Instance().IsAllowedToPlay()) return false;
+  CloseWithPopupsAbove(this);
+  return true;
+}
+
+// ---- The areas
+
+void CollectionEventMainUI::UpdateProgressBar() {
+  std::vector<float> costs;
+  for (const RewardVO& reward : rewards) costs.push_back(static_cast<float>(reward.cost));
+  progressBar->Init(costs);
+
+  total = std::max(CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems(), 0);
+  const std::int64_t stored = Engine::Settings::Int(shownItemsKey);
+  const int shown = stored < 0 || stored > total ? 0 : static_cast<int>(stored);
+  Engine::Settings::SetInt(shownItemsKey, total);
+  Engine::Settings::Save();
+  progressBar->UpdateBar(shown, /*showAnimation=*/false, /*add=*/false);
+  DrawCounter(shown);
+}
+
+// The last reward's entry is the first child, at the top of the bar.
+void CollectionEventMainUI::UpdateRewardsArea() {
+  while (rewardEntries.size() < rewards.size()) {
+    rewardEntries.push_back(&rewardEntryTemplate.Instantiate({.parent = rewardEntriesParent.Get()}));
+    rewardEntries.back()->Object().SetIndex(0);
+  }
+  for (std::size_t i = 0; i < rewardEntries.size(); ++i) {
+    rewardEntries[i]->Object().SetActive(i < rewards.size());
+    if (i < rewards.size())
+      rewardEntries[i]->Setup(*this, rewards[i], [this, reward = rewards[i]] { ClaimButtonAction(reward); });
+  }
+}
+
+void CollectionEventMainUI::UpdateTopCollectorsArea() {
+  facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey());
+  const auto group = CollectionEventService::Instance().GetParticipants();
+  if (group.empty()) return;
+  topCollectorPicture->SetSprite(SpriteConfiguration::Instance()->GetProfilePicture(
+      group.front().facebookId, group.front().playfabId, /*useDefaultImage=*/true));
+}
+
+// ---- The counter animation
+
+Engine::Routine CollectionEventMainUI::PlayDooberAnimation(int delta, float delay) {
+  pausesUI = true;
+  gameService->Input()->PauseUI();
+  co_await Engine::Seconds(delay);
+  if (delta > 0) Audio::PlaySound(AudioActionNames::PlayDooberingCoinsSound);
+  doobering->StartDoobering(std::clamp(delta, 0, mostDoobers), std::max(1, delta / mostDoobers));
+}
+
+void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
+  progressBar->UpdateBar(weight, /*showAnimation=*/true, /*add=*/true);
+  DrawCounter(counted + weight);
+  Engine::Tween::Stop(*counter, /*complete=*/true);
+  Engine::Tween::ScaleFrom(*counter, Engine::Vec3(counterJump), secondsOfCounterJump);
+}
+
+void CollectionEventMainUI::OnDooberingComplete() {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (event.IsAllowedToPlay()) total = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
+  DrawCounter(total);
+  progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
+  // The bar doesn't report an area again that it has reported for an earlier event or account.
+  for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
+  EndCounterAnimation();
+}
+
+void CollectionEventMainUI::DrawCounter(int items) {
+  counted = items;
+  itemCounterText->Set(std::to_string(items));
+}
+
+void CollectionEventMainUI::EndCounterAnimation() {
+  if (std::exchange(pausesUI, false) && gameService && gameService->Input())
+    gameService->Input()->UnPauseUI();
+}
+
+void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
+  for (std::size_t i = std::min(static_cast<std::size_t>(fullAreas), rewards.size()); i-- > 0;)
+    rewardEntries[i]->Unlock(/*claimed=*/false);
+}
+
+// ---- Claiming
+
+void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
+  if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::CheckOnline()) return;
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  TrackEventPage("collection_event_reward_button", "claimed");
+  Vexo::LoadingScreen::ShowSpinner();
+  CollectionEventService::Instance().GrantReward(
+      reward,
+      [self = Engine::Ref<CollectionEventMainUI>(this), reward] {
+        Vexo::LoadingScreen::HideSpinner();
+        if (self) self->OnRewardGranted(reward);
+      },
+      [](const std::string&) {
+        Vexo::LoadingScreen::HideSpinner();
+        ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+      });
+}
+
+void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
+  if (reward.Reward.itemType == ItemType::Pet) {
+    const auto pet = static_cast<PetId>(reward.Reward.amount);
+    if (pet == PetId::None) return;
+    if (InitializedOrOpen()) CloseWithPopupsAbove(this);
+    ServiceLocator::GetRoutineService()->StartRoutine(PresentPet(pet));
+    return;
+  }
+  const auto entry = std::ranges::find(rewardEntries, reward.itemId,
+                                       [](const auto& each) { return each->RewardVO().itemId; });
+  claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();
+  auto& popup = gameService->UI()->GetUIContainer<RewardUIContainer>();
+  popup.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
+  popup.ShowCollectionEvent({reward.Reward}, {});
+}
+
+// The change from a level to the island closes all popups, so it waits for that.
+Engine::Routine CollectionEventMainUI::PresentPet(PetId pet) {
+  constexpr int noSection = -2;
+  co_await Engine::Until(
+      [this] { return gameService->IsMetagameActive() && !Vexo::LoadingScreen::IsActive(); });
+  UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+  gameService->UI()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true, noSection);
+}
+
+void CollectionEventMainUI::OnRewardPopupClosed(Vexo::UIContainer* popup) {
+  popup->OnClosed.DeregisterListener(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
+  if (claimedEntry && Object().Active()) StartRoutine(PlayDelayedClaimButtonTransition(claimedEntry));
+}
+
+Engine::Routine CollectionEventMainUI::PlayDelayedClaimButtonTransition(
+    Engine::Ref<CollectionEventRewardEntry> entry) {
+  entry->ToggleClaimButton(false);
+  co_await Engine::Seconds(secondsBeforeClaimedAnimation);
+  entry->Unlock(/*claimed=*/true);
+}
+
+// ---- The other buttons
+
+void CollectionEventMainUI::FacebookButtonAction() {
+  if (!CloseIfEventIsOver()) CollectionEventInvitations::ButtonClicked({});
+}
+
+void CollectionEventMainUI::TopCollectorEvent() {
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  if (CloseIfEventIsOver()) return;
+  TrackEventPage("collection_event_collectors");
+  gameService->UI()->GetUIContainer<CollectionEventParticipantsView>().Show({});
+}
+
+void CollectionEventMainUI::InformationButtonEvent() {
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  if (CloseIfEventIsOver()) return;
+  TrackEventPage("collection_event_welcome");
+  gameService->UI()->GetUIContainer<CollectionEventInformationView>().Show({}, {});
+}
+
+void CollectionEventMainUI::PlayNextLevel() {
+  Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  if (CloseIfEventIsOver()) return;
+  PurchaseFlow::CheckForLives(
+      [self = Engine::Ref<CollectionEventMainUI>(this)](OutOfLivesUserActionEnum action) {
+        if (!self || !self->InitializedOrOpen() || !MayPlayAfter(action) || self->CloseIfEventIsOver())
+          return;
+        ServiceLocator::GetMetagameService()->StartLevel(
+            Gameplay::UI::PreGameUI::PreGameUIState::CollectionEventStandard);
+      });
+}
+
+}  // namespace QIV::Metagame

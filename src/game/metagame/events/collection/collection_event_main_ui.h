@@ -1,0 +1,85 @@
+// The main screen of a collection event: the group's progress, its rewards, and the way to the next level.
+#pragma once
+#include "game/core/i_game_service.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/metagame/events/collection/collection_event_doobering.h"
+#include "game/metagame/events/collection/collection_event_reward_entry.h"
+#include "game/ui/widgets/multi_area_progress_bar.h"
+
+namespace QIV::Metagame {
+
+/// Each opening flies what was collected since the last one into the bar. After an event level it opens over
+/// that level, and closing it leads to the island.
+class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
+ public:
+  using RewardVO = CollectionEventRewardEntry::Record;
+  /// The settings key of the total that was last shown.
+  static constexpr std::string_view shownItemsKey = "CollectionEventItems";
+  static void Describe(Engine::Description<CollectionEventMainUI>& d);
+
+  /// The one way to open it. The first time in an event the welcome popup comes before it. False, and nothing
+  /// opens, when the event may not be played.
+  bool ShowMainScreenIfFtueIsFinished(IGameService& game);
+  void Reskin(CollectionEventThemeId themeId) override;
+
+  /// The total that the bar shows now, and how full it is then, from 0 to 1.
+  int DisplayedPointValue() const { return static_cast<int>(progressBar->CurrentDisplayedPointValue()); }
+  float BarFill() const { return progressBar->CurrentSliderValue(); }
+
+  // ---- from the controls and the flight
+  void FacebookButtonAction();
+  void TopCollectorEvent();
+  void InformationButtonEvent();
+  void PlayNextLevel();
+  void OnCloseButtonClicked();
+  void OnSingleDooberComplete(int weight);
+  void OnDooberingComplete();
+
+  float PhysicalThickness() const override { return physicalThickness; }
+  void Close() override;
+  void Disabled() override;
+
+ protected:
+  void Closed() override;
+
+ private:
+  using PetId = QIV::UI::PetUIDisplay::PetId;
+
+  void Prepare();
+  void ShowWelcome();
+  void OnWelcomeClosed(Vexo::UIContainer*) { LeaveFinishedLevel(); }
+  void LeaveFinishedLevel();
+  bool CloseIfEventIsOver();
+
+  void UpdateProgressBar();
+  void UpdateRewardsArea();
+  void UpdateTopCollectorsArea();
+  Engine::Routine PlayDooberAnimation(int delta, float delay);
+  void DrawCounter(int items);
+  void EndCounterAnimation();
+  void OnProgressbarReachedArea(int fullAreas);
+
+  void ClaimButtonAction(const RewardVO& reward);
+  void OnRewardGranted(const RewardVO& reward);
+  Engine::Routine PresentPet(PetId pet);
+  void OnRewardPopupClosed(Vexo::UIContainer* popup);
+  Engine::Routine PlayDelayedClaimButtonTransition(Engine::Ref<CollectionEventRewardEntry> entry);
+
+  // ---- set up by content
+  Engine::Ref<Vexo::UI::MultiAreaProgressBar> progressBar;
+  Engine::Ref<CollectionEventDoobering> doobering;
+  Engine::Ref<Engine::SceneObject> counter, rewardEntriesParent;
+  Engine::Ref<Engine::Text> itemCounterText, facebookButtonText;
+  Engine::Ref<Engine::Image> topCollectorPicture;
+  Engine::Template<CollectionEventRewardEntry> rewardEntryTemplate;
+  float physicalThickness = 1.2f;
+
+  Engine::Ref<IGameService> gameService;
+  std::vector<RewardVO> rewards;                                       // by rising cost
+  std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // that of each reward, then spare ones
+  Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
+  int total = 0, counted = 0;                                          // of the group; in the counter
+  bool pausesUI = false;
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,50 @@
+// One reward on the main screen of a collection event.
+#pragma once
+#include <functional>
+
+#include "engine/animate/animator.h"
+#include "engine/ui/control.h"
+#include "engine/ui/text.h"
+#include "game/events/collection/collection_event_records.h"
+#include "game/metagame/pets/pet_ui_display.h"
+
+namespace QIV::Metagame {
+
+class CollectionEventMainUI;
+
+/// It counts as reached when the screen's bar shows its cost, not before.
+class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
+ public:
+  using Record = com::kvib::qiv::vo::collectionevent::CollectionEventConfigRewardVO;
+  static void Describe(Engine::Description<CollectionEventRewardEntry>& d);
+
+  void Setup(CollectionEventMainUI& mainUI, const Record& reward, std::function<void()> claim);
+  const Record& RewardVO() const { return rewardVO; }
+  /// Follows the bar without an animation.
+  void UpdateEntry();
+  /// Plays that it was claimed, or else that it was reached. Nothing once it has played the first.
+  void Unlock(bool claimed);
+  void ToggleClaimButton(bool on) { claimButton->SetInteractable(on); }
+  void ClaimButtonClicked() { claimCallback(); }
+
+ private:
+  bool IsReached() const;
+  bool IsPetReward() const;
+  void UpdatePet();
+
+  Engine::Ref<Engine::Text> costText, rewardNameText, rewardAmountText;
+  Engine::Ref<Engine::Image> rewardImage, petFallbackImage;
+  Engine::Ref<Engine::Button> claimButton;
+  Engine::Ref<Engine::SceneObject> itemHolder, petHolder, alreadyClaimedImage;
+  Engine::Ref<QIV::UI::PetUIDisplay> petDisplay;
+  Engine::Ref<Engine::Rect> petAnchor;
+  Engine::Ref<Engine::Animator> claimAnimation, glowEffect, trailEffect;
+
+  Engine::Ref<CollectionEventMainUI> parentMainUI;
+  Record rewardVO;
+  std::function<void()> claimCallback;
+  std::optional<Engine::Vec2> petAnchorInTemplate;
+  bool unlockedState = false;  // the claimed animation has been played
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,56 @@
+// The three popups that explain a collection event.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/metagame/events/collection/collection_event_popup.h"
+#include "game/metagame/pets/pet_ui_display.h"
+
+namespace QIV::Metagame {
+
+/// Comes instead of the main screen the first time, with the event's pet and the time left.
+class CollectionEventWelcomeView : public CollectionEventPopup {
+ public:
+  static void Describe(Engine::Description<CollectionEventWelcomeView>& d);
+
+  using UIContainer::Show;
+  /// Both buttons close it before they call back.
+  void Show(Callback play, Callback cancel);
+  void Reskin(CollectionEventThemeId) override;
+  void UpdateTimer();
+  float PhysicalThickness() const override { return physicalThickness; }
+  void Disabled() override;
+
+ private:
+  Engine::Ref<QIV::UI::PetUIDisplay> petDisplay;
+  Engine::Ref<Engine::Image> fallbackImage;
+  Engine::Ref<Engine::Text> timerText;
+  float physicalThickness = 1.2f;
+};
+
+/// The rules, behind the main screen's information button.
+class CollectionEventInformationView : public CollectionEventPopup {
+ public:
+  static void Describe(Engine::Description<CollectionEventInformationView>& d);
+
+  using UIContainer::Show;
+  /// It closes after `ok`.
+  void Show(Callback ok, Callback cancel);
+  void Reskin(CollectionEventThemeId) override;
+  float PhysicalThickness() const override { return physicalThickness; }
+
+ private:
+  Engine::Ref<QIV::UI::PetUIDisplay> petDisplay;
+  Engine::Ref<Engine::Image> fallbackImage;
+  float physicalThickness = 1.2f;
+};
+
+/// Before each level of the event, until the player has won one.
+class CollectionEventFTUEView : public CollectionEventPopup {
+ public:
+  static void Describe(Engine::Description<CollectionEventFTUEView>& d) { d.Base<CollectionEventPopup>(); }
+
+  using UIContainer::Show;
+  void Show(Callback play, Callback cancel) { ShowWith(std::move(play), std::move(cancel)); }
+  void Reskin(CollectionEventThemeId) override;
+};
+
+}  // namespace QIV::Metagame

@@ -1,0 +1,69 @@
+#include "game/metagame/level_flow/collection_event_panels.h"
+
+#include "game/events/collection/collection_event_service.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/player/user_service.h"
+#include "game/util/script_localization.h"
+
+ENGINE_REGISTER(QIV::Metagame::PreGameCollectionEventUI, PostGameCollectionEventUI);
+
+namespace QIV::Metagame {
+
+void PreGameCollectionEventUI::Describe(Engine::Description<PreGameCollectionEventUI>& d) {
+  using P = PreGameCollectionEventUI;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&P::replaces, &P::hardLevel, &P::headerLevelText, &P::headerObjectiveText, &P::goal>();
+}
+
+void PreGameCollectionEventUI::Show(int levelId, Gameplay::GameplayMode gameplayMode,
+                                    const Engine::Asset<Engine::Sprite>& goalPicture) {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  isHardLevel = user.IsHardLevel(levelId);
+  Toggle(true);
+  Reskin(com::kvib::qiv::service::CollectionEventService::Instance().GetThemeId());
+  for (const auto& object : hardLevel) object->SetActive(isHardLevel);
+  levelBuilder.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
+      .Draw(*headerLevelText);
+  headerObjectiveText->Set(
+      Gameplay::UI::PreGameUI::GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
+  goal->SetSprite(goalPicture);
+}
+
+void PreGameCollectionEventUI::Hide() {
+  if (!Object().ActiveSelf()) return;
+  Toggle(false);
+  ThemedGraphic::RestoreAll(Screen());
+}
+
+void PreGameCollectionEventUI::Toggle(bool shown) {
+  Object().SetActive(shown);
+  for (const auto& object : replaces) object->SetActive(!shown);
+}
+
+void PreGameCollectionEventUI::Reskin(CollectionEventThemeId themeId) {
+  if (themeId == CollectionEventThemeId::None) return;
+  if (const auto theme = com::kvib::qiv::data::CollectionEventThemeConfig::GetConfigById(themeId))
+    ThemedGraphic::ReskinAll(Screen(), theme->Pregame(), isHardLevel);
+}
+
+}  // namespace QIV::Metagame
+
+void PostGameCollectionEventUI::Describe(Engine::Description<PostGameCollectionEventUI>& d) {
+  using P = PostGameCollectionEventUI;
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&P::hardLevel, &P::coinContainer, &P::scoreText, &P::coinAmountText, &P::itemAmountText,
+              &P::headerText>();
+}
+
+void PostGameCollectionEventUI::Show(int coins, std::string_view heading, int levelId) {
+  using QIV::Metagame::ThemedGraphic;
+  const bool isHardLevel = QIV::Backend::UserService::Instance().IsHardLevel(levelId);
+  if (const auto theme = ThemedGraphic::ActiveTheme())
+    ThemedGraphic::ReskinAll(Object(), theme->Postgame(), isHardLevel);
+  for (const auto& object : hardLevel) object->SetActive(isHardLevel);
+  coinContainer->SetActive(coins > 0);
+  amount.Overwrite(coins).Draw(*coinAmountText);
+  amount.Overwrite(com::kvib::qiv::service::CollectionEventService::Instance().ItemsPerLevel())
+      .Draw(*itemAmountText);
+  headerText->Set(heading);
+}

@@ -1,0 +1,52 @@
+// The screens before and after a level, as they look in a collection event.
+#pragma once
+#include "engine/ui/text.h"
+#include "game/events/collection/themed_graphic.h"
+#include "game/gameplay/contracts/game_mode.h"
+#include "game/ui/ui_container.h"
+#include "game/util/string_builder.h"
+
+namespace QIV::Metagame {
+
+/// Takes the place of the pre-game screen's paper and header, and dresses the ThemedGraphics of all that
+/// screen.
+class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnable {
+ public:
+  static void Describe(Engine::Description<PreGameCollectionEventUI>& d);
+
+  void Show(int levelId, Gameplay::GameplayMode gameplayMode,
+            const Engine::Asset<Engine::Sprite>& goalPicture);
+  /// Gives the screen its own look back.
+  void Hide();
+  void Reskin(CollectionEventThemeId themeId) override;
+
+ private:
+  void Toggle(bool shown);
+  Engine::SceneObject& Screen() const { return Object().GetAbove<Vexo::UIContainer>()->Object(); }
+
+  std::vector<Engine::Ref<Engine::SceneObject>> replaces, hardLevel;
+  Engine::Ref<Engine::Text> headerLevelText, headerObjectiveText;
+  Engine::Ref<Engine::Image> goal;
+
+  bool isHardLevel = false;
+  Vexo::GCFree::Strings::StringBuilder levelBuilder{10};
+};
+
+}  // namespace QIV::Metagame
+
+/// Takes the place of the post-game screen's standard content.
+class PostGameCollectionEventUI : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PostGameCollectionEventUI>& d);
+
+  void Show(int coins, std::string_view heading, int levelId);
+  /// The screen counts the score up in it.
+  Engine::Text& ScoreText() const { return *scoreText; }
+
+ private:
+  std::vector<Engine::Ref<Engine::SceneObject>> hardLevel;
+  Engine::Ref<Engine::SceneObject> coinContainer;
+  Engine::Ref<Engine::Text> scoreText, coinAmountText, itemAmountText, headerText;
+
+  Vexo::GCFree::Strings::StringBuilder amount{6};
+};

@@ -1,0 +1,56 @@
+#include "game/events/collection/collection_event_theme_config.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/assets/bundle.h"
+#include "game/whole_game.h"
+
+namespace {
+
+using com::kvib::qiv::data::CollectionEventThemeConfig;
+using com::kvib::qiv::data::DynamicUIElementId;
+using QIV::Metagame::CollectionEventThemeId;
+
+TEST(CollectionEventThemeConfig, HoldsOneThemeAtATime) {
+  WholeGame game;
+  game.Launch();
+  const auto remember = [](CollectionEventThemeId id) {
+    return Engine::Ref<CollectionEventThemeConfig>(CollectionEventThemeConfig::GetConfigById(id).Get());
+  };
+  const auto halloween = remember(CollectionEventThemeId::Halloween);
+  ASSERT_TRUE(halloween);
+  EXPECT_EQ(remember(CollectionEventThemeId::Halloween), halloween);
+  const auto donut = remember(CollectionEventThemeId::Donut);
+  EXPECT_TRUE(donut);
+  EXPECT_FALSE(halloween);
+
+  EXPECT_FALSE(remember(CollectionEventThemeId::None));
+  EXPECT_FALSE(donut);
+  EXPECT_EQ(game.Errors(),
+            std::vector<std::string>{"No event configuration file found for the given ID 'None'"});
+  EXPECT_TRUE(remember(CollectionEventThemeId::Donut));
+}
+
+TEST(CollectionEventThemeConfig, TakesFromItsSheetWhatContentLeavesOut) {
+  WholeGame game;
+  game.Launch();
+  const std::string sheet = "+CollectionEventThemeConfig\n  sheet pictures=events/beach ink=#102030\n";
+  Engine::Assets::AddText({{"Own.tree", sheet + "  welcomeScreen\n"
+                                                "    sprites PanelBase=ui/night\n"
+                                                "    colours ContentTextColor=#ffffff\n"
+                                                "  dynamicUI\n"
+                                                "    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge\n"},
+                           {"Misspelt.tree", sheet + "  welcomeScreen\n    sprites PanelBaze=ui/night\n"}});
+  const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
+  EXPECT_EQ(theme->WelcomeScreen().Sprite("PanelBase")->Path(), "ui/night");
+  EXPECT_EQ(theme->FTUEScreen().Sprite("PanelBase")->Path(), "events/beach/panel");
+  EXPECT_EQ(theme->WelcomeScreen().Colour("ContentTextColor"), Engine::Colour::Hex(0xffffff));
+  EXPECT_EQ(theme->FTUEScreen().Colour("ContentTextColor"), Engine::Colour::Hex(0x102030));
+  EXPECT_FALSE(theme->FTUEScreen().Colour("PlayButtonTextColor"));
+  EXPECT_EQ(theme->DynamicUI().GetDynamicUIElementById(DynamicUIElementId::PCE_BackgroundDetails_v03)->Name(),
+            "Badge");
+  EXPECT_TRUE(theme->Gameplay().HazardBubbleSkin);
+  EXPECT_ANY_THROW(Engine::Load<CollectionEventThemeConfig>("Misspelt"));
+}
+
+}  // namespace

@@ -1,0 +1,195 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "engine/app/app.h"
+#include "engine/text/terms.h"
+#include "game/metagame/events/collection/collection_event_main_ui.h"
+#include "game/metagame/events/collection/event_screens_game.h"
+
+namespace {
+
+using QIV::Metagame::CollectionEventRewardEntry;
+
+/// By rising cost: "-" not reached, "!" to be claimed, "v" claimed.
+std::string RewardStates() {
+  std::string states;
+  for (const auto& entry : ScreensGame::Find("MainUI/Rewards")->Children())
+    states.insert(0, entry->Find("Claim")->Active() ? "!" : entry->Find("Tick")->Active() ? "v" : "-");
+  return states;
+}
+std::string CountShown() { return ScreensGame::TextOf("MainUI/Counter/Count"); }
+std::string SpriteAt(std::string_view name) {
+  const Engine::SceneObject* found = ScreensGame::Find(name);
+  return found ? found->Get<Engine::Image>()->Sprite()->Path() : "(not shown)";
+}
+
+/// All labels of the top screen that have a term have its text.
+void ExpectTermsOfTopScreen() {
+  std::vector<Engine::Text*> labels;
+  ScreensGame::Screens().GetTopUIContainer()->Object().GetAllBelow(labels);
+  for (const Engine::Text* label : labels)
+    EXPECT_TRUE(label->Key().empty() || (!label->Value().empty() && label->Value() != label->Key()))
+        << label->Where() << ": " << label->Key();
+}
+
+TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
+  const std::pair<std::string, std::string> themes[] = {{"Default", "lanterns"},    {"Donut", "donut"},
+                                                        {"Halloween", "halloween"}, {"Cloud", "cloud"},
+                                                        {"Picnic", "picnic"},       {"Beach", "beach"}};
+  for (const auto& [theme, folder] : themes) {
+    SCOPED_TRACE(theme);
+    EventScreensGame game;
+    game.LaunchWithEvent(theme);
+    ASSERT_TRUE(game.ArriveInEvent());
+    EXPECT_EQ(SpriteAt("CollectionEvent/Find"), "events/" + folder + "/find");
+    const struct {
+      std::string opener, screen, closer;
+    } steps[] = {{"CollectionEvent/Button", "WelcomeView", "Close"},
+                 {"MainUI/Information", "InformationView", "Close"},
+                 {"MainUI/Rankings", "ParticipantsView", "Close"}};
+    for (const auto& step : steps) {
+      ASSERT_TRUE(game.Tap(step.opener));
+      ASSERT_TRUE(game.Shows("CollectionEvent" + step.screen));
+      EXPECT_EQ(SpriteAt(step.screen + "/Ribbon"), "events/" + folder + "/ribbon");
+      ExpectTermsOfTopScreen();
+      ASSERT_TRUE(game.Tap(step.screen + '/' + step.closer));
+      ASSERT_TRUE(game.Shows("CollectionEventMainUI"));
+      ASSERT_TRUE(game.CounterRests());
+    }
+    ExpectTermsOfTopScreen();
+    ASSERT_TRUE(game.Tap("MainUI/Play"));
+    EXPECT_EQ(SpriteAt("PreGameUI/Event/Paper"), "events/" + folder + "/panel");
+    ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+    ASSERT_TRUE(game.Shows("CollectionEventFTUEView"));
+    ExpectTermsOfTopScreen();
+    for (const char* close : {"FTUEView/Close", "PreGameUI/Close", "MainUI/Close"})
+      ASSERT_TRUE(game.Tap(close));
+    ASSERT_TRUE(game.ReturnsToIslandScreen());
+
+    // A level of the island has its own look back.
+    ASSERT_TRUE(game.Tap("MetagameUI/Play"));
+    EXPECT_EQ(SpriteAt("PreGameUI/Paper"), "ui/panel");
+    EXPECT_EQ(game.Find("PreGameUI/Hint")->Get<Engine::Text>()->GetColour(), Engine::Colour::Hex(0x8a4a80));
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
+}
+
+TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(40);
+  ASSERT_TRUE(game.OpenMain());
+  EXPECT_EQ(RewardStates(), "----");
+  std::set<int> counts;
+  int countAtUnlock = -1;
+  ASSERT_TRUE(game.Until([&] {
+    counts.insert(std::stoi(CountShown()));
+    if (countAtUnlock < 0 && RewardStates() == "!---") countAtUnlock = std::stoi(CountShown());
+    return Engine::UIEvents::Enabled();
+  }));
+  EXPECT_EQ(counts, (std::set{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 40}));
+  EXPECT_TRUE(countAtUnlock >= 16 && countAtUnlock < 28) << countAtUnlock;
+
+  ASSERT_TRUE(game.Tap("MainUI/Close"));
+  game.Collect(10);
+  ASSERT_TRUE(game.OpenMain());
+  EXPECT_EQ(CountShown(), "40");
+  game.Play(1);
+  ASSERT_TRUE(game.Find("MainUI/Doober"));
+  game.Screens().CloseAllPopups();
+  ASSERT_TRUE(game.OpenMain());
+  EXPECT_FALSE(game.Find("MainUI/Doober"));
+  EXPECT_EQ(CountShown(), "50");
+  EXPECT_EQ(RewardStates(), "!!--");
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  for (int week = 0; week < 2; ++week) {
+    SCOPED_TRACE(week);
+    EXPECT_FALSE(game.Find("CollectionEvent/Highlight"));
+    game.Collect(15);
+    ASSERT_TRUE(game.Until([&] { return game.Find("CollectionEvent/Highlight"); }, 1.1));
+    ASSERT_TRUE(game.OpenMain());
+    ASSERT_TRUE(game.CounterRests());
+    ASSERT_EQ(RewardStates(), "!---");
+
+    game.SetOnline(false);
+    ASSERT_TRUE(game.Tap("MainUI/Claim"));
+    ASSERT_TRUE(game.Tap("OfflineNoticeUI/Confirm"));
+    game.SetOnline(true);
+    ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
+
+    const int coins = game.User().Coins;
+    ASSERT_TRUE(game.Tap("MainUI/Claim"));
+    ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
+    ASSERT_TRUE(game.Until([] { return RewardStates() == "v---"; }, 1));
+    EXPECT_EQ(game.User().Coins, coins + game.Event().GetRewards()[0].Reward.amount);
+
+    // The event ends behind the open screen.
+    const std::string id = game.Event().Id();
+    Engine::App::Away(3 * game.day);
+    ASSERT_TRUE(game.Until([&] { return !game.Event().IsAllowedToPlay(); }));
+    EXPECT_EQ(CountShown(), "15");
+    ASSERT_TRUE(game.Tap("MainUI/Play"));
+    ASSERT_TRUE(game.ReturnsToIslandScreen());
+    ASSERT_TRUE(game.Until([&] { return !game.Find("CollectionEvent/Button"); }, 1.1));
+    Engine::App::Away(4 * game.day);
+    ASSERT_TRUE(game.Until([&] { return game.Event().IsAllowedToPlay() && game.Event().Id() != id; }, 300));
+    game.Screens().CloseAllPopups();
+    game.Play(1.1);
+  }
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
+  enum class Road { CloseButton, BackKey, AllPopupsClosed, NextLevel, Pet };
+  for (const Road road :
+       {Road::CloseButton, Road::BackKey, Road::AllPopupsClosed, Road::NextLevel, Road::Pet}) {
+    SCOPED_TRACE(static_cast<int>(road));
+    EventScreensGame game;
+    game.LaunchWithEvent();
+    ASSERT_TRUE(game.ArriveInEvent());
+    ASSERT_TRUE(game.OpenMain());
+    ASSERT_TRUE(game.EnterEventLevel());
+    EXPECT_FALSE(game.Event().HasCollectionEventFTUEUIShown());
+    ASSERT_TRUE(game.WinLevel());
+    EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), "5");
+    EXPECT_FALSE(game.Find("PostGameUI/Standard"));
+    EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
+    if (road == Road::Pet) game.Collect(235);
+    ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
+    ASSERT_TRUE(game.CounterRests());
+    ASSERT_FALSE(game.Metagame().Activated());
+
+    if (road == Road::NextLevel) {
+      ASSERT_TRUE(game.EnterEventLevel());
+      EXPECT_EQ(game.Level().Level()->LevelId(), 2002);
+      game.Play(3);
+      EXPECT_FALSE(game.Metagame().Activated());
+      continue;
+    }
+    if (road == Road::CloseButton) game.Tap("MainUI/Close");
+    if (road == Road::BackKey) game.PressBack();
+    if (road == Road::AllPopupsClosed) game.Screens().CloseAllPopups();
+    if (road == Road::Pet) {
+      game.Find("MainUI/Rewards")
+          ->Children()
+          .front()
+          ->Get<CollectionEventRewardEntry>()
+          ->ClaimButtonClicked();
+      ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
+      EXPECT_TRUE(game.User().InventoryContainsPet(game.Event().GetEventPetId()));
+      EXPECT_TRUE(game.Until([&] { return game.Island().Pets().size() == 1; }, 10));
+    }
+    EXPECT_TRUE(game.ReturnsToIslandScreen());
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
+}
+
+}  // namespace

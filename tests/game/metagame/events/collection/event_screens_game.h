@@ -1,0 +1,59 @@
+// The game on its island, while a collection event of a chosen theme runs.
+#pragma once
+#include "engine/assets/bundle.h"
+#include "engine/ui/ui_events.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/metagame/screens/screens_game.h"
+
+class EventScreensGame : public ScreensGame {
+ public:
+  static com::kvib::qiv::service::CollectionEventService& Event() {
+    return com::kvib::qiv::service::CollectionEventService::Instance();
+  }
+
+  /// One event a week, from Monday, when a test begins, to Wednesday.
+  void LaunchWithEvent(const std::string& theme = "Donut", const std::string& pet = "Pet165") {
+    Launch();
+    Engine::Assets::AddText(
+        {{"backend/collection_events.tree",
+          "weekly activated=yes firstDay=4 days=2 fromLevel=11 itemsPerLevel=5 maxFriendInvites=4\n"
+          "levels ids=[2001 2002]\n"
+          "reward CollectionEventCoins cost=15\n"
+          "reward CollectionEventFireballs cost=50\n"
+          "reward CollectionEventGems cost=120\n"
+          "pet cost=240 fallback=CollectionEventFallback\n"
+          "theme " +
+              theme + " pet=" + pet + '\n'}});
+  }
+  testing::AssertionResult ArriveInEvent() {
+    if (auto loaded = Load(); !loaded) return loaded;
+    User().CurrentLevel = 11;
+    User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
+    if (auto there = AwaitIsland(); !there) return there;
+    return Until([] { return Event().IsAllowedToPlay() && Reaches("CollectionEvent/Button"); }, 5);
+  }
+  void Collect(int items) {
+    Event().SubmitItems(items);
+    EXPECT_TRUE(EmptyQueue());
+  }
+  /// Through the welcome popup, if that comes; the counter has yet to count.
+  testing::AssertionResult OpenMain() {
+    if (auto tapped = Tap("CollectionEvent/Button"); !tapped) return tapped;
+    if (Top() == "CollectionEventWelcomeView") Tap("WelcomeView/Play");
+    return Shows("CollectionEventMainUI");
+  }
+  testing::AssertionResult CounterRests() {
+    return Until([] { return Engine::UIEvents::Enabled() && Reaches("MainUI/Play"); }, 8);
+  }
+  /// From the main screen until the launcher takes a shot.
+  testing::AssertionResult EnterEventLevel() {
+    if (auto rests = CounterRests(); !rests) return rests;
+    Tap("MainUI/Play");
+    if (auto tapped = Tap("PreGameUI/Play"); !tapped) return tapped;
+    if (Find("FTUEView")) Tap("FTUEView/Play");
+    if (auto loads = Until([] { return !Metagame().Activated() && Screens().PopupCount() == 0; }); !loads)
+      return loads;
+    return EnterLevel();
+  }
+  static void PressBack() { Screens().BackButtonPressed(); }
+};
