@@ -5,6 +5,7 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/economy/reward_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Metagame {
@@ -57,16 +58,19 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 }
 
 /// The welcome chain runs when the player arrives. This is for a challenge that begins or ends after that, or
-/// while a popup is open.
+/// while a popup is open; and for the reward that had to wait behind it.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float secondsBetweenLooks = 0.5f;
-  for (bool wasDue = false; self;) {
+  bool wasAtRest = false, hasHeldUpChain = false;
+  while (self) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
+    const bool atRest = metagame && metagame->IsAtRest();
     const bool due =
-        metagame && metagame->IsAtRest() &&
-        (self->HasOldDailyChallenge() || self->DueChallengeIntroduction() || self->HasEndedDailyChallenge());
-    if (due && wasDue) metagame->OnMetagameReadyForInteraction().CallListeners();
-    wasDue = due && !wasDue;
+        self->HasOldDailyChallenge() || self->DueChallengeIntroduction() || self->HasEndedDailyChallenge();
+    hasHeldUpChain |= due;
+    if (std::exchange(wasAtRest, atRest) && atRest && std::exchange(hasHeldUpChain, false) &&
+        (due || com::kvib::qiv::service::RewardService::Instance().HasPendingRewards()))
+      metagame->OnMetagameReadyForInteraction().CallListeners();
     co_await Engine::Seconds(secondsBetweenLooks);
   }
 }
