@@ -8,6 +8,7 @@
 #include "engine/scene/template.h"
 #include "engine/system/files.h"
 #include "engine/ui/volume.h"
+#include "game/metagame/islands/camera_target.h"
 #include "game/metagame/islands/island_life.h"
 #include "game/player/islands/all_island_data.h"
 #include "game/ui/rendering/model_icon.h"
@@ -62,6 +63,9 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   bundle = Engine::Assets::Add(data->AssetBundleName(), std::move(file)).shared_from_this();
   root = &Engine::Instantiate(bundle->Load<Engine::ObjectTree>(data->SceneName())->Root(),
                               {.parent = parent, .asleep = true});
+  std::vector<QIV::Metagame::CameraTarget*> targets;
+  root->GetAllBelow(targets, true);
+  for (const auto* target : targets) cameraDistances[target->Object().Parent()] = target->DistanceOverride();
   KeepLooksAlone(*root);
   root->SetActive(true);
   camera = &Engine::Template<Engine::Camera>::Load("islands/Camera").Instantiate({.parent = root.Get()});
@@ -124,12 +128,11 @@ IslandShow::Orbit IslandShow::Resting() const {
 }
 
 IslandShow::Orbit IslandShow::Before(Engine::SceneObject& upgrade) const {
-  const float size = glm::length(upgrade.GetBelow<QIV::UI::ModelIcon>(true)->sides);
   const Engine::Transform& target = upgrade.Child("Target")->GetTransform();
   return {.around = target.Position(),
           .turn = target.Angles().y,
           .pitch = 40,
-          .distance = std::clamp(size * 2.6f, 20.f, 32.f)};
+          .distance = std::max(cameraDistances.at(&upgrade), 20.f)};
 }
 
 void IslandShow::LookFrom(const Orbit& orbit) {

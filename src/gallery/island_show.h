@@ -1,5 +1,7 @@
 // An island's scene without a game round it, to be looked at: by the gallery, ./dev world and the bench.
 #pragma once
+#include <map>
+
 #include "engine/render/camera.h"
 #include "game/player/islands/island_data.h"
 
@@ -50,6 +52,7 @@ class IslandShow {
   Engine::Ref<Engine::SceneObject> root;
   Engine::Ref<Engine::Camera> camera;
   std::vector<Engine::SceneObject*> upgrades;
+  std::map<const Engine::SceneObject*, float> cameraDistances;  // of the flights to the upgrades
   int built = 0;
 };
 

@@ -92,6 +92,8 @@ void Island::ReadUpgrade(const Line& line) {
   for (const Line& below : line.lines) {
     if (below.head == "board") {
       CheckSaying(upgrade.board = below);
+    } else if (below.head == "icon") {
+      (upgrade.icon = below).Allow({"with turn focus"});
     } else if (below.head == "says") {
       if (!upgrade.major) below.Fail("nobody speaks after a minor");
       CheckSaying(upgrade.says = below, "by");

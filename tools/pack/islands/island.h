@@ -13,6 +13,7 @@ struct Upgrade {
   int paint = -1;    // which of the island's paints it wears at first; -1: it can't be recoloured
   Line line;         // with its things and its places for pets below it
   Line board, says;  // without a head when they are missing
+  Line icon;         // likewise
   int pets = 0;
 };
 

@@ -49,6 +49,27 @@ Bounds Focus(const Line& upgrade, const Piece& look) {
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
+/// With other looks beside it the icon shows all of them, unless it has a focus of its own.
+std::string IconWords(const Line& icon, const Bounds& focus, const Piece& look) {
+  const std::string words = " +ModelIcon turn=" + Figure(-icon.Number("turn", 0));
+  if (icon.Has("with") && !icon.Has("focus")) return words;
+  const Bounds box = icon.Has("focus") ? Focus(icon, look) : focus;
+  return words + " centre=" + Figures(box.Centre() * Vec3(1, 1, -1)) + " sides=" + Figures(box.Size());
+}
+
+/// The scene's line for the other looks of an icon: with=[major4 major7/old].
+std::string IconCompanions(const Island& island, const Line& icon) {
+  std::string paths;
+  Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
+    const bool old = word.ends_with("/old");
+    const std::string id(old ? word.substr(0, word.find('/')) : word);
+    if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
+      icon.Fail("there is no major \"" + id + '"');
+    paths += " ../../../../Majors/" + id + (old ? "/Remove/Look" : "/Add/Look");
+  });
+  return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
+}
+
 /// All that the jobs of one island share.
 class Maker {
  public:
@@ -264,8 +285,7 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   if (upgrade.paint >= 0)
     text +=
         "  Add +Volume centre=" + Figures(middle) + " sides=" + Figures(glm::max(size * 0.85f, 1.2f)) + '\n';
-  const std::string icon = " +ModelIcon centre=" + Figures(middle) + " sides=" + Figures(size);
-  text += AddLook(built, kit, {"Add/Look" + icon, path + "/new"}, product);
+  text += AddLook(built, kit, {"Add/Look" + IconWords(upgrade.icon, box, built), path + "/new"}, product);
   text += AddLook(neglected, kit, {"Remove/Look", path + "/old"}, product);
   text += "  Target pos=" + Figures(middle) + " turn=0," + Figure(turn - upgrade.line.Number("view", turn)) +
           ",0" + CameraWords("Upgrade", upgrade.line, " distanceOverride=" + Figure(distance)) + '\n';
@@ -328,7 +348,7 @@ void Maker::MakeScene(Product& product) const {
   std::string majors, minors, life, lifeFrom, paints;
   int majorCount = 0;
   for (const Upgrade& upgrade : island.upgrades) {
-    (upgrade.major ? majors : minors) += child(upgrade.id);
+    (upgrade.major ? majors : minors) += child(upgrade.id) + IconCompanions(island, upgrade.icon);
     majorCount += upgrade.major;
   }
   for (std::size_t i = 0; i < island.life.size(); ++i) {
@@ -370,7 +390,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
   jobs.push_back({maker->Key("ground" + state, {island.scenery, maker->Rooms()}),
                   [maker](Product& product) { maker->MakeGround(product); }});
   for (const Islands::Upgrade& upgrade : island.upgrades)
-    jobs.push_back({maker->Key(upgrade.id + state, {upgrade.line, maker->Things(upgrade)}),
+    jobs.push_back({maker->Key(upgrade.id + state, {upgrade.line, upgrade.icon, maker->Things(upgrade)}),
                     [maker, &upgrade](Product& product) { maker->MakeUpgrade(upgrade, product); }});
   const auto addLoose = [&](const std::string& part, const Model::Line& lines, bool far) {
     jobs.push_back({maker->Key(part, lines.lines), [maker, part, &lines, far](Product& product) {

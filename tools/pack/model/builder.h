@@ -58,6 +58,8 @@ class Builder {
   Shape SweepOf(const Line& line) const;
   Clay ClayOf(const Line& line) const;
   std::vector<Vec2> Outline(const Line& line) const;
+  Vec2 OutlineCentre(const Line& line) const;
+  const Line& ShapeOf(const Line& line) const;
   void Paint(const Line& line, int tone, float detail, Shape& shape) const;
   void Lay(const Line& line, const Shape& shape, Shape& laid) const;
 

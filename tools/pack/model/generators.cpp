@@ -153,7 +153,8 @@ Shape Builder::SweepOf(const Line& line) const {
   const float half = line.Number("thick", 0.1f) / 2;
   const Vec2 rim[] = {{0, 1}, {0.9, 1}, {0.9, 1}, {1, 0.6}, {1, -0.6}, {0.9, -1}, {0.9, -1}, {0, -1}};
   std::vector<Ring> rings;
-  for (const Vec2 p : rim) rings.push_back({{0, 0, half * p.y}, {1, 0, 0}, {0, 1, 0}, p.x});
+  const Vec2 centre = OutlineCentre(line);
+  for (const Vec2 p : rim) rings.push_back({Vec3(centre * (1 - p.x), half * p.y), {1, 0, 0}, {0, 1, 0}, p.x});
   return Sweep(rings, Outline(line));
 }
 
@@ -196,11 +197,20 @@ std::vector<Vec2> Builder::Outline(const Line& line) const {
     const Vec2 radius = line.Vector("r", Vec3(0.1f));
     return Section(WholeNumber(line, "sides", 16, 3), 2, radius);
   }
+  return Soften(ShapeOf(line).Points2("outline", 3), WholeNumber(line, "soft", 3, 1), true);
+}
+
+/// The point that an outline is filled from, so all of it must be in sight from there.
+Vec2 Builder::OutlineCentre(const Line& line) const {
+  return line.Has("outline") || !line.Has("shape") ? Vec2(0) : Vec2(ShapeOf(line).Vector("centre", Vec3(0)));
+}
+
+const Line& Builder::ShapeOf(const Line& line) const {
   const std::string name =
       Role(line.Text("shape"), [&](std::string_view n) { return kit.FindShape(n) != nullptr; });
   const Line* shape = kit.FindShape(name);
   if (!shape) line.Fail("there is no shape \"" + name + '"');
-  return Soften(shape->Points2("outline", 3), WholeNumber(line, "soft", 3, 1), true);
+  return *shape;
 }
 
 /// What lies in an egg, between two heights, along a path on the ground, in every other stripe round the
@@ -248,7 +258,7 @@ void Builder::Lay(const Line& line, const Shape& shape, Shape& laid) const {
     }
   } else {
     outline = Outline(line);
-    spine.assign(outline.size(), Vec2(0));
+    spine.assign(outline.size(), OutlineCentre(line));
   }
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.01f);

@@ -51,6 +51,12 @@ void ActionDelayProgressbarView::CloseView(bool success) {
   completionCallback(success);
 }
 
+// Popups close in their order, so the bar makes room at once.
+void ActionDelayProgressbarView::PopupOpenedOnTop(UIContainer& popup) {
+  UIContainer::PopupOpenedOnTop(popup);
+  if (isCountdownActive) CloseView(false);
+}
+
 void ActionDelayProgressbarView::Closed() {
   isCountdownActive = false;
   UIContainer::Closed();

@@ -25,6 +25,7 @@ class ActionDelayProgressbarView : public QIV::UI::UIContainer {
   void CloseView(bool success);
 
   void Update() override;
+  void PopupOpenedOnTop(UIContainer& popup) override;
 
  protected:
   void Closed() override;

@@ -2,7 +2,7 @@
 
 #include <glm/gtc/matrix_transform.hpp>
 
-#include "engine/render/mesh_renderer.h"
+#include "engine/base/state.h"
 #include "engine/render/painter.h"
 #include "engine/render/render_target.h"
 
@@ -14,26 +14,62 @@ namespace {
 
 constexpr Engine::Vec3 iconAngles{24, 18, 0};  // of the view, from the model's front
 constexpr float iconDistance = 4;              // in diagonals of the model's box
-constexpr float iconBorder = 1.08f;
+constexpr float iconBorder = 1.11f;
 constexpr int iconSamples = 4;
-constexpr float iconLine = 1.6f;  // as bold as the outlines of the flat pictures beside it
+constexpr float iconLine = 1.3f;  // as bold as the outlines of the flat pictures beside it
 
-/// Fits the corners of the model that lie in the icon's box into the picture.
-Engine::View ViewOf(const Engine::PackedMesh& model, const ModelIcon& icon) {
+/// Cuts the picture to a square with round corners, and draws a line round all that is left: also round
+/// water, steam and cut edges, which have no outline of their own.
+struct IconContour {
+  Engine::Shader shader{R"(
+uniform sampler2D _MainTex;
+vec4 Cut(vec2 p) {
+  float outside = length(max(abs(p - 0.5) - 0.36, 0.0)) - 0.124;
+  return texture(_MainTex, p) * clamp(-outside * screen.x, 0.0, 1.0);
+}
+vec4 Shade() {
+  float near = 0.0;
+  for (int i = 0; i < 12; ++i) near += Cut(uv + 0.009 * vec2(cos(float(i) * 0.5236), sin(float(i) * 0.5236))).a;
+  vec4 model = Cut(uv);
+  return model + vec4(0.27, 0.14, 0.3, 1.0) * min(near * 0.7, 1.0) * (1.0 - model.a);
+}
+)"};
+  Engine::Material material{&shader};
+};
+
+bool ShowsModel(const Engine::MeshRenderer* renderer) {
+  return renderer && renderer->Mesh() && renderer->Mesh()->IsModel();
+}
+
+/// Fits the corners of the models that lie in the icon's box into the picture.
+Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const ModelIcon& icon) {
   const Engine::Transform& transform = icon.GetTransform();
-  const Engine::Quat rotation = transform.Rotation() * Engine::FromEuler(iconAngles);
-  const float distance = glm::distance(model.least, model.greatest) * iconDistance;
+  const Engine::Mat4 toIcon = glm::inverse(transform.ToWorld());
+  std::vector<Engine::Vec3> corners;
+  Engine::Vec3 boxLeast(1e9f), boxGreatest(-1e9f);
+  for (const Engine::MeshRenderer* model : models) {
+    const Engine::Mat4 fromModel = toIcon * model->GetTransform().ToWorld();
+    for (const Engine::ModelVertex& vertex : model->Mesh()->Packed().vertices) {
+      const Engine::Vec3 at(fromModel * Engine::Vec4(vertex.at, 1));
+      boxLeast = glm::min(boxLeast, at), boxGreatest = glm::max(boxGreatest, at);
+      if (glm::all(glm::lessThanEqual(glm::abs(at - icon.centre), icon.sides * 0.501f)))
+        corners.push_back(at);
+    }
+  }
+
+  const Engine::Quat rotation =
+      transform.Rotation() * Engine::FromEuler(iconAngles + Engine::Vec3(0, icon.turn, 0));
+  const float distance = glm::distance(boxLeast, boxGreatest) * iconDistance;
   Engine::View view;
   view.right = rotation * view.right, view.up = rotation * view.up, view.forward = rotation * view.forward;
-  view.eye = transform.PointToWorld((model.least + model.greatest) / 2.f) - view.forward * distance;
+  view.eye = transform.PointToWorld((boxLeast + boxGreatest) / 2.f) - view.forward * distance;
   view.width = view.height = ModelIcon::pixels;
   const Engine::Mat4 toView = glm::lookAtLH(view.eye, view.eye + view.forward, view.up);
 
-  const Engine::Mat4 fromModel = toView * transform.ToWorld();
+  const Engine::Mat4 fromIcon = toView * transform.ToWorld();
   Engine::Vec2 least(1e9f), greatest(-1e9f);
-  for (const Engine::ModelVertex& vertex : model.vertices) {
-    if (glm::any(glm::greaterThan(glm::abs(vertex.at - icon.centre), icon.sides * 0.501f))) continue;
-    const Engine::Vec4 at = fromModel * Engine::Vec4(vertex.at, 1);
+  for (const Engine::Vec3 corner : corners) {
+    const Engine::Vec4 at = fromIcon * Engine::Vec4(corner, 1);
     least = glm::min(least, Engine::Vec2(at) / at.z), greatest = glm::max(greatest, Engine::Vec2(at) / at.z);
   }
   const float nearest = distance / 2;
@@ -45,25 +81,52 @@ Engine::View ViewOf(const Engine::PackedMesh& model, const ModelIcon& icon) {
   return view;
 }
 
+void DrawModels(const std::vector<Engine::MeshRenderer*>& models, const Engine::View& view,
+                Engine::RenderTarget& target) {
+  Engine::DrawList list;
+  list.Begin(view, nullptr);
+  std::vector<Engine::Properties> before;
+  for (Engine::MeshRenderer* model : models) {
+    before.push_back(model->Own());
+    model->Own().Set(Engine::Material::Id("_Line"), iconLine);
+    model->MeshRenderer::Draw(list);  // without its bones, so at rest
+  }
+  list.Finish();
+  const auto sampled = Engine::RenderTarget::Lend(view.width, view.height, 24, iconSamples);
+  Engine::RenderTarget::Bind(sampled.get());
+  Engine::RenderTarget::Clear({0, 0, 0, 0});
+  Engine::Paint(list);
+  target.CopyFrom(sampled.get());
+  for (std::size_t i = 0; i < models.size(); ++i) models[i]->Own() = before[i];
+}
+
+void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& target) {
+  Engine::DrawList list;
+  list.Begin(Engine::View::Pixels(target.Width(), target.Height()), nullptr);
+  Engine::Vertex* corners =
+      list.Quads({.material = &Engine::State::Part<IconContour>().material, .page = &picture}, 1);
+  for (int i = 0; i < 4; ++i) {
+    const Engine::Vec2 uv(i & 1, i >> 1);
+    corners[i] = {Engine::Vec3(uv * Engine::Vec2(target.Width(), target.Height()), 0), uv};
+  }
+  list.Finish();
+  Engine::RenderTarget::Bind(&target);
+  Engine::RenderTarget::Clear({0, 0, 0, 0});
+  Engine::Paint(list);
+}
+
 }  // namespace
 
 const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
-  auto* renderer = Get<Engine::MeshRenderer>();
-  if (sprite || !renderer || !renderer->Mesh() || !renderer->Mesh()->IsModel()) return sprite;
+  std::vector<Engine::MeshRenderer*> models{Get<Engine::MeshRenderer>()};
+  if (sprite || !ShowsModel(models[0])) return sprite;
+  for (const auto& other : with)
+    if (ShowsModel(other.Get())) models.push_back(other.Get());
   Engine::RenderTarget picture(pixels, pixels, 0);
   if (Engine::Graphics::Drawing()) {
-    const Engine::Properties before = renderer->Own();
-    renderer->Own().Set(Engine::Material::Id("_Line"), iconLine);
-    Engine::DrawList list;
-    list.Begin(ViewOf(renderer->Mesh()->Packed(), *this), nullptr);
-    renderer->Draw(list);
-    list.Finish();
-    const auto sampled = Engine::RenderTarget::Lend(pixels, pixels, 24, iconSamples);
-    Engine::RenderTarget::Bind(sampled.get());
-    Engine::RenderTarget::Clear({0, 0, 0, 0});
-    Engine::Paint(list);
-    picture.CopyFrom(sampled.get());
-    renderer->Own() = before;
+    const auto plain = Engine::RenderTarget::Lend(pixels, pixels, 0);
+    DrawModels(models, ViewOf(models, *this), *plain);
+    DrawWithContour(*plain->Picture(), picture);
   }
   return sprite = Engine::MakeAsset<Engine::Sprite>(picture.Picture());
 }

@@ -2,6 +2,7 @@
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
 #include "game/player/economy/doobering_service.h"
+#include "game/ui/confirm_ui.h"
 
 namespace {
 
@@ -90,6 +91,15 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, alongArc});
   EXPECT_FALSE(opened()) << "moved, but no further from the screen's corner";
   EXPECT_FALSE(BuiltLook(cottage).Get<Engine::Volume>()->IsEnabled());
+
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
+  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1));
+  Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
+  Play(1);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, start});
+  EXPECT_FALSE(opened()) << "a dialog has come up above the bar";
+  Screens().CloseAllPopups();
+  Play(1);
 
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color1"));

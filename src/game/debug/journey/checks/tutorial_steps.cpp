@@ -19,7 +19,8 @@ using FTUE::FTUEStep;
 struct TutorialSteps {
   FTUEStep current = FTUEStep::None;
   int start = 0;
-  /// The furthest that is Saved. The record is written by the end of the next frame.
+  /// The furthest that is Saved and asks for the record to be written, which it is by the end of the next
+  /// frame. A login marks others as Saved too, and writes nothing.
   FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
   bool rewardIsEarned = false;
   std::size_t milestones = 0;
@@ -58,7 +59,7 @@ void LookAtTutorials(Robot& robot) {
   }
   const auto flow = tutorials->MainFlow();
   const auto furthest = std::find_if(flow.rbegin(), flow.rend(), [&](const Vexo::FTUE::FlowElement* element) {
-    return tutorials->Progress().HasFTUEStepBeenSaved(element->Step());
+    return element->SaveOnCompletingThisStep() && tutorials->Progress().HasFTUEStepBeenSaved(element->Step());
   });
   if (furthest != flow.rend()) seen.savedInThisFrame = (*furthest)->Step();
 

@@ -221,7 +221,9 @@ void Overview::ShowLastWords(std::string_view name) {
   const bool tutorial = DailyChallengeService::Instance().IsTutorialChallenge();
   const std::string term = tutorial ? "DailyChallengesGeneric/" + std::string(name) : ThemeTerm(name);
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(term),
+  using Speaker = FTUE::TalkingHeadCharacter;  // Wick always beams, so bad news is Tallow's
+  toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
+               Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   WhenClosed(toaster, &Overview::RunIsOverFlow);  // after Show, which ends a closing that still runs
 }

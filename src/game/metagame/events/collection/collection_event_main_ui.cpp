@@ -196,6 +196,7 @@ void CollectionEventMainUI::OnDooberingComplete() {
   progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
   // The bar doesn't report an area again that it has reported for an earlier event or account.
   for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
+  UpdateTopCollectorsArea();  // its picture may have loaded since the opening
   EndCounterAnimation();
 }
 

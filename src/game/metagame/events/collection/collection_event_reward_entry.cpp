@@ -16,8 +16,8 @@ void CollectionEventRewardEntry::Describe(Engine::Description<CollectionEventRew
   using E = CollectionEventRewardEntry;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&E::costText, &E::rewardNameText, &E::rewardAmountText, &E::rewardImage, &E::petFallbackImage,
-              &E::claimButton, &E::itemHolder, &E::petHolder, &E::alreadyClaimedImage, &E::petDisplay,
-              &E::petAnchor, &E::claimAnimation, &E::glowEffect, &E::trailEffect>()
+              &E::claimButton, &E::itemHolder, &E::petHolder, &E::lockedImage, &E::alreadyClaimedImage,
+              &E::petDisplay, &E::petAnchor, &E::claimAnimation, &E::glowEffect, &E::trailEffect>()
       .Operations<&E::ClaimButtonClicked>();
 }
 
@@ -58,6 +58,7 @@ void CollectionEventRewardEntry::UpdateEntry() {
   claimButton->Object().SetActive(claimable);
   claimButton->SetInteractable(claimable);
   itemHolder->SetActive(!claimed && !IsPetReward());
+  lockedImage->SetActive(!claimed && !claimable);
   alreadyClaimedImage->SetActive(claimed);
   trailEffect->Set("FXActive", claimable);
   glowEffect->Set("FXActive", claimable || (!claimed && IsPetReward()));

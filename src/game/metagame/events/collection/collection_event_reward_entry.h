@@ -35,7 +35,7 @@ class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::Text> costText, rewardNameText, rewardAmountText;
   Engine::Ref<Engine::Image> rewardImage, petFallbackImage;
   Engine::Ref<Engine::Button> claimButton;
-  Engine::Ref<Engine::SceneObject> itemHolder, petHolder, alreadyClaimedImage;
+  Engine::Ref<Engine::SceneObject> itemHolder, petHolder, lockedImage, alreadyClaimedImage;
   Engine::Ref<QIV::UI::PetUIDisplay> petDisplay;
   Engine::Ref<Engine::Rect> petAnchor;
   Engine::Ref<Engine::Animator> claimAnimation, glowEffect, trailEffect;

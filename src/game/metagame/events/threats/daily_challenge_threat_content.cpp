@@ -6,6 +6,7 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
 // W #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
 #include "game/metagame/events/threats/threat_record.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/tutorial/steps.h"
@@ -115,7 +116,10 @@ void DailyChallengeThreatContent::FinishIntroduction() {
   DailyChallengeService& service = DailyChallengeService::Instance();
   if (!service.IsAbleToPlay()) return;
   service.SetCurrentThemeIntroductionDone();
-  if (!Steps::IsInProgress(step) && !Steps::IsComplete(step)) Steps::Trigger(step);
+  if (Steps::IsInProgress(step) || Steps::IsComplete(step))
+    ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome();
+  else
+    Steps::Trigger(step);
 }
 
 // ---- The outro

@@ -13,7 +13,9 @@ class ChallengeScreensGame : public IslandGame {
   static constexpr double hour = 3600;
 
   struct Setup {
+    std::string id = "today";
     std::vector<std::string> themes{"Bees", "Moles"};
+    std::string reward{};  // empty: that of each theme
     std::vector<int> levels{1006, 1007};
     int levelIndex = 0, themeIndex = 0;
     std::optional<double> nextStartsAt = 5;  // hours; this one ends after two
@@ -34,7 +36,7 @@ class ChallengeScreensGame : public IslandGame {
     Play(0.1);
     User().CurrentLevel = setup.playerLevel;
     Challenges().DeserializeRemotePlayerData(Json{
-        {"Id", "today"},
+        {"Id", setup.id},
         {"LevelIndex", setup.levelIndex},
         {"ThemeIndex", setup.themeIndex},
         {"IntroductionDoneIndex", 9},
@@ -47,15 +49,17 @@ class ChallengeScreensGame : public IslandGame {
                 {"availableFromLevel", 14},
                 {"signPostAvailableFromLevel", 10},
                 {"tutorialTheme", setup.themes[0]}};
-    const auto add = [&](const char* id, double from, double to) {
+    const auto add = [&](const std::string& id, double from, double to) {
       config["dailyChallenges"].push_back(
           {{"id", id}, {"startDateUtc", DateAt(from)}, {"endDateUtc", DateAt(to)}, {"themes", setup.themes}});
     };
-    add("today", -1, 2);
+    add(setup.id, -1, 2);
     if (setup.nextStartsAt) add("next", *setup.nextStartsAt, 30);
     for (const std::string& theme : setup.themes)
       config["themes"].push_back(
-          {{"theme", theme}, {"rewardItemId", "DailyChallengeReward" + theme}, {"levels", setup.levels}});
+          {{"theme", theme},
+           {"rewardItemId", setup.reward.empty() ? "DailyChallengeReward" + theme : setup.reward},
+           {"levels", setup.levels}});
     Challenges().DeserializeRemoteConfig(config.dump());
   }
 

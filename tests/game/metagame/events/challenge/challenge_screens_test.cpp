@@ -69,7 +69,13 @@ TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
 
 TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   Game game;
-  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1, .online = true}));
+  // The backend takes only rewards that its own calendar has, and this one on every day.
+  ASSERT_TRUE(game.Begin({.id = "tutorial",
+                          .themes = {"UFO", "Moles"},
+                          .reward = "DailyChallengeTutorialReward",
+                          .levels = {1006, 1007, 1008},
+                          .levelIndex = 1,
+                          .online = true}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_EQ(LocksOnChest(), 2);
@@ -89,12 +95,12 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
   EXPECT_EQ(Game::Open<Game::Overview>()->CurrentState(), OverviewState::Finished);
-  EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesBees/feature_header"));
+  EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesUFO/feature_header"));
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Tap("Reward/Claim"));
   ASSERT_TRUE(game.ReturnsToIsland());
-  EXPECT_EQ(game.User().Coins.Value(), coins + 400);
+  EXPECT_EQ(game.User().Coins.Value(), coins + 300);
   EXPECT_FALSE(Game::Overview::LastDailyChallenge());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }

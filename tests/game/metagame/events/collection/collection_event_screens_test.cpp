@@ -192,4 +192,46 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
   }
 }
 
+TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.User().HardLevelIds.LevelIds.push_back(2001);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
+  ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
+  ASSERT_TRUE(game.EnterLevel());
+  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.Tap("PreGameUI/Close"));
+  ASSERT_TRUE(game.Tap("MainUI/Close"));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
+  ASSERT_TRUE(game.InviteCharacters());
+  EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
+  const auto group = game.Event().GetParticipants();
+  const auto& rows = game.Find("ParticipantsView/Rows")->Children();
+  ASSERT_EQ(rows.size(), 5u);
+  const char* medals[] = {"Gold", "Silver", "Bronze"};
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    ASSERT_EQ(rows[i]->Active(), i < group.size());
+    if (i >= group.size()) continue;
+    EXPECT_EQ(rows[i]->Find("Amount")->Get<Engine::Text>()->Value(), std::to_string(group[i].collectedItems));
+    EXPECT_NE(rows[i]->Find("Name")->Get<Engine::Text>()->Value(), "");
+    for (std::size_t medal = 0; medal < 3; ++medal)
+      EXPECT_EQ(rows[i]->Find(medals[medal])->Active(), medal == i);
+  }
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "engine/ui/ui_events.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/metagame/screens/screens_game.h"
+#include "platform/prompt.h"
 
 class EventScreensGame : public ScreensGame {
  public:
@@ -54,6 +55,28 @@ class EventScreensGame : public ScreensGame {
     if (auto loads = Until([] { return !Metagame().Activated() && Screens().PopupCount() == 0; }); !loads)
       return loads;
     return EnterLevel();
+  }
+  /// The window of the social network, with the first `count` of its people.
+  testing::AssertionResult AnswerPrompt(const std::string& choice, std::size_t count) {
+    auto shown = Until([] { return bool(Platform::Prompts::Current()); }, 10);
+    if (!shown) return shown;
+    Platform::Prompt::Answer answer{choice};
+    for (const auto& item : Platform::Prompts::Current()->prompt.items)
+      if (answer.picked.size() < count) answer.picked.push_back(item.id);
+    Platform::Prompts::Answer(answer);
+    return shown;
+  }
+  /// From the main screen: connects, invites two characters, and opens the list when they have come.
+  testing::AssertionResult InviteCharacters() {
+    Tap("MainUI/Invite");
+    if (auto answered = AnswerPrompt("accept", 1); !answered) return answered;
+    if (auto back = ReturnsToIslandScreen(); !back) return back;
+    OpenMain();
+    Tap("MainUI/Invite");
+    if (auto answered = AnswerPrompt("send", 2); !answered) return answered;
+    if (auto came = Until([] { return Event().GetParticipants().size() == 3; }, 600); !came) return came;
+    Play(1);
+    return Tap("MainUI/Rankings");
   }
   static void PressBack() { Screens().BackButtonPressed(); }
 };

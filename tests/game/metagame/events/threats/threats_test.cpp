@@ -111,7 +111,9 @@ TEST_F(ThreatsTest, AreIntroducedLeaveAndGiveWayToTheNextTheme) {
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_TRUE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_FALSE(CameraIsTurned());
-  Screens().CloseAllPopups();
+  ASSERT_TRUE(Tap("Welcome/Continue"));
+  ASSERT_TRUE(Tap("Overview/Close"));
+  ASSERT_TRUE(ComesToRest());
 
   const auto beaten = Service().DailyChallenge();
   Reach({.theme = 1, .introduced = 0});
