@@ -1,5 +1,6 @@
 #include "game/metagame/events/island_events.h"
 
+#include "engine/scene/frame.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
@@ -29,7 +30,7 @@ bool IslandEvents::HasOldDailyChallenge() const {
 
 std::optional<IIslandEvents::ChallengeIntroduction> IslandEvents::DueChallengeIntroduction() const {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
-  if (!challenge.IsAbleToPlay() || challenge.PlayerData()->IsCurrentThemeIntroductionDone()) return {};
+  if (!challenge.IsIntroductionDue()) return {};
   return ChallengeIntroduction{.localizationPrefix = challenge.LocalizationPrefix(),
                                .affectedIslandIndex = challenge.PlayerData()->AffectedIslandIndex,
                                .isIntroDialogDone = challenge.IsIntroDialogDone()};
@@ -60,18 +61,20 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 /// The welcome chain runs when the player arrives. This is for a challenge that begins or ends after that, or
 /// while a popup is open; and for the reward that had to wait behind it.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
-  constexpr float secondsBetweenLooks = 0.5f;
-  bool wasAtRest = false, hasHeldUpChain = false;
-  while (self) {
+  constexpr float secondsOfRest = 0.75f;  // longer than a popup takes to close, and to start what follows it
+  float rested = 0;
+  for (bool hasHeldUpChain = false; self;) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool atRest = metagame && metagame->IsAtRest();
-    const bool due =
-        self->HasOldDailyChallenge() || self->DueChallengeIntroduction() || self->HasEndedDailyChallenge();
+    const bool due = self->HasOldDailyChallenge() || DailyChallengeService::Instance().IsIntroductionDue() || self->HasEndedDailyChallenge();
     hasHeldUpChain |= due;
-    if (std::exchange(wasAtRest, atRest) && atRest && std::exchange(hasHeldUpChain, false) &&
-        (due || com::kvib::qiv::service::RewardService::Instance().HasPendingRewards()))
-      metagame->OnMetagameReadyForInteraction().CallListeners();
-    co_await Engine::Seconds(secondsBetweenLooks);
+    rested = hasHeldUpChain && metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
+    if (rested > secondsOfRest) {
+      rested = 0;
+      hasHeldUpChain = false;
+      if (due || com::kvib::qiv::service::RewardService::Instance().HasPendingRewards())
+        metagame->OnMetagameReadyForInteraction().CallListeners();
+    }
+    co_await Engine::NextFrame();
   }
 }
 

@@ -61,7 +61,6 @@ struct ChallengeRules : IslandGame {
     if (!record.empty()) User().CurrentLevel = 20;
     User().SaveUserData();
     Service().StartDailyChallenge(/*forceStart=*/false);
-    ended.clear();  // the backend's own
     return testing::AssertionSuccess();
   }
   testing::AssertionResult BeginPastTutorial(const std::vector<Json>& entries) {

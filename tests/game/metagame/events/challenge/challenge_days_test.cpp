@@ -16,6 +16,7 @@ using com::kvib::qiv::service::DailyChallengeService, com::kvib::qiv::service::R
 using testing::AssertionResult;
 
 struct ChallengeDays : ScreensGame {
+  ChallengeDays() { withChallenges = true; }
   static DailyChallengeService& Challenge() { return DailyChallengeService::Instance(); }
   static const DailyChallengeService::Player& Record() { return Challenge().PlayerData().value(); }
 
@@ -154,6 +155,8 @@ const PlaceOfJump placesOfJumps[] = {
          },
      .winsTheTheme = true},
 };
+
+void PrintTo(const PlaceOfJump& place, std::ostream* out) { *out << place.name; }
 
 class ChallengeTimeJump : public testing::TestWithParam<PlaceOfJump> {};
 INSTANTIATE_TEST_SUITE_P(In, ChallengeTimeJump, testing::ValuesIn(placesOfJumps),
