@@ -4,8 +4,8 @@
 
 #include "engine/system/settings.h"
 #include "game/app/pre_bootstrap.h"
-#include "game/gameplay/level/level_data.h"
 #include "game/events/live_events.h"
+#include "game/gameplay/level/level_data.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/tutorial/game_ftue_service.h"
 

@@ -65,7 +65,8 @@ Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEven
   float rested = 0;
   for (bool hasHeldUpChain = false; self;) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool due = self->HasOldDailyChallenge() || DailyChallengeService::Instance().IsIntroductionDue() || self->HasEndedDailyChallenge();
+    const bool due = self->HasOldDailyChallenge() || DailyChallengeService::Instance().IsIntroductionDue() ||
+                     self->HasEndedDailyChallenge();
     hasHeldUpChain |= due;
     rested = hasHeldUpChain && metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
     if (rested > secondsOfRest) {

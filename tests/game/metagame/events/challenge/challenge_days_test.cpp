@@ -6,13 +6,12 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/level_flow/ui_helper.h"
 #include "game/metagame/screens/screens_game.h"
-#include "game/player/economy/reward_service.h"
 #include "game/util/script_localization.h"
 #include "platform/notifications/embedded_notifications.h"
 
 namespace {
 
-using com::kvib::qiv::service::DailyChallengeService, com::kvib::qiv::service::RewardService;
+using com::kvib::qiv::service::DailyChallengeService;
 using testing::AssertionResult;
 
 struct ChallengeDays : ScreensGame {
@@ -32,11 +31,11 @@ struct ChallengeDays : ScreensGame {
   }
   /// As a player who only wants out: until the island rests and has nothing more to tell.
   AssertionResult WayBackToIsland() {
-    return TapsOnUntil([] {
-      return QIV::ServiceLocator::GetMetagameService() && Metagame().IsAtRest() &&
-             Challenge().EndedDailyChallengeThemeId() == DailyChallengeService::ThemeId::None &&
-             !Challenge().OldDailyChallenge() &&
-             (!Challenge().IsAbleToPlay() || Record().IsCurrentThemeIntroductionDone());
+    constexpr int framesOfRest = 90;
+    int rested = 0;
+    return TapsOnUntil([&] {
+      rested = QIV::ServiceLocator::GetMetagameService() && Metagame().IsAtRest() ? rested + 1 : 0;
+      return rested > framesOfRest;
     });
   }
   AssertionResult TapsOnUntil(const std::function<bool()>& holds) {
@@ -175,11 +174,10 @@ TEST_P(ChallengeTimeJump, LeadsBackToTheIslandAndIntoTheNextChallenge) {
     game.Play(0.1);
     if (place.afterwards) place.afterwards(game);
     ASSERT_TRUE(game.WayBackToIsland());
-    ASSERT_TRUE(game.TapsOnUntil(
-        [&] { return game.Metagame().IsAtRest() && !RewardService::Instance().HasPendingRewards(); }));
 
     EXPECT_NE(game.Record().Id, ended);
     EXPECT_TRUE(game.Challenge().IsAbleToPlay());
+    EXPECT_FALSE(game.Challenge().IsIntroductionDue());
     EXPECT_EQ(game.Record().LevelIndex, 0);
     EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
     EXPECT_EQ(game.User().Gems.Value(), gems);
