@@ -6,11 +6,13 @@
 
 #include "bench/bench.h"
 #include "engine/app/content.h"
+#include "engine/app/step_frame.h"
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
 #include "engine/render/graphics.h"
 #include "engine/system/files.h"
 #include "gallery/island_show.h"
+#include "gallery/threat_show.h"
 
 namespace IslandFigures {
 
@@ -39,6 +41,24 @@ double OnEveryIsland(Window window, F&& measure) {
     show.AddPets(petsOnAnIsland);
     for (int i = 0; i < 4; ++i) world.Step();
     most = std::max(most, double(measure(world)));
+  }
+  return most;
+}
+
+/// The most that any theme's threat and its pet add to a picture of the first island.
+template <class F>
+double AddedByThreat(F&& measure) {
+  Engine::TestWorld world;
+  const Engine::OffscreenGraphics graphics(108, 192);
+  Engine::OpenContent();
+  IslandShow show(IslandShow::All()[0]);
+  world.Step();
+  const double without = measure(world);
+  double most = 0;
+  for (const auto theme : Gallery::ThreatShow::AllThemes()) {
+    const Gallery::ThreatShow threat(show, theme);
+    for (int i = 0; i < 16; ++i) Engine::StepFrame(0.25, /*draw=*/true);  // until it has arrived
+    most = std::max(most, double(measure(world)) - without);
   }
   return most;
 }
@@ -152,6 +172,14 @@ const Bench::Figure figures[] = {
      [] {
        return OnEveryIsland({108, 192}, [](auto&) { return Graphics::Done().calls; });
      }},
+    // What the fullest island leaves of its 200,000.
+    {"a threat on an island: further triangles", "", Bench::AtMost(49'000),
+     [] {
+       return AddedByThreat(
+           [](auto&) { return Graphics::Done().triangles - Graphics::Done().outlineTriangles; });
+     }},
+    {"a threat on an island: further calls", "calls", Bench::AtMost(40),
+     [] { return AddedByThreat([](auto&) { return Graphics::Done().calls; }); }},
     {"an island with 16 pets: a frame asks the heap", "times", Bench::AtMost(0),
      [] {
        return OnEveryIsland({108, 192},

@@ -20,7 +20,7 @@ int main(int count, char** words) {
                  options.mishaps),
            Takes("--stray-taps", "it also taps anywhere and presses the back key", options.strayTaps),
            Takes("--kill-at-steps", "a kill at each step of the tutorials", options.killAtEachStep),
-           Takes("--unmet", "names the screens, tutorial steps and backend functions that no run has met",
+           Takes("--unmet", "names the screens, steps, purchases and backend functions that no run has met",
                  namesUnmet),
            Takes("--backend", "ADDRESS", "of ./dev backend, in place of the embedded one", options.backend),
            Takes("--shots", "FOLDER", "a picture of each screen when it first stands", options.shots),

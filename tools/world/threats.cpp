@@ -1,10 +1,6 @@
 // The sheets of the threats.
-#include "engine/animate/animator.h"
+#include "gallery/threat_show.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
-#include "game/metagame/events/threats/daily_challenge_threat_content.h"
-#include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
-#include "game/metagame/events/threats/daily_challenge_threated_pet_controller.h"
-#include "game/metagame/pets/pet_animation.h"
 #include "world/sheets.h"
 
 namespace WorldTool {
@@ -12,59 +8,14 @@ namespace WorldTool {
 namespace {
 
 using com::kvib::qiv::data::DailyChallengesThemeConfig, com::kvib::qiv::data::DailyChallengeThemeId;
-using Engine::Bitmap, Gallery::IslandShow;
-using QIV::DailyChallenge::DailyChallengeThreatContent, QIV::DailyChallenge::DailyChallengeThreatSpawner;
+using Engine::Bitmap, Gallery::IslandShow, Gallery::ThreatShow;
 
 constexpr double secondsToArrive = 3.2;
 constexpr int threatWidth = 480, threatHeight = 600, filmWidth = 200, filmHeight = 250, filmPictures = 8;
 
-/// A theme on a finished island, with a pet, as it begins to arrive.
-class ThreatShow {
- public:
-  ThreatShow(IslandShow& island, DailyChallengeThemeId themeId)
-      : content(Engine::Template<DailyChallengeThreatContent>::Load(
-                    "threats/contents/" + std::string(Engine::NamesOf<DailyChallengeThemeId>::Name(themeId)))
-                    .Instantiate({.parent = &island.Root()})) {
-    content.MoveToPlaces(*island.Root().Find("Visuals/Threats/Places"));
-    content.Object().GetAllBelow(spawners);
-    for (auto* spawner : spawners) spawner->SpawnThreat(themeId, /*ignoreDependency=*/true);
-    auto& marker = *content.Object().GetBelow<QIV::DailyChallenge::DailyChallengeThreatedPetController>();
-    Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/models/Pet20")->Root(),
-                        {.parent = &marker.Object()})
-        .GetBelow<Engine::Animator>()
-        ->Set(QIV::Metagame::AnimationParameterExtension::ToGCFreeString(
-                  DailyChallengesThemeConfig::GetConfigById(themeId)->PetAnimation()),
-              true);
-  }
-  ~ThreatShow() { Engine::Destroy(&content.Object()); }
-
-  void Leave() {
-    for (auto* spawner : spawners) spawner->PlayOutroAnimation();
-  }
-  /// Where the camera flies to.
-  IslandShow::Orbit Target() const {
-    const auto& target = content.CameraTarget();
-    return {.around = target.GetTransform().Position(),
-            .turn = target.YAngle(),
-            .pitch = target.XAngleOverride(),
-            .distance = target.DistanceOverride()};
-  }
-
- private:
-  DailyChallengeThreatContent& content;
-  std::vector<DailyChallengeThreatSpawner*> spawners;
-};
-
 void Finish(IslandShow& island) {
   island.SetBuilt(static_cast<int>(island.Upgrades().size()));
   island.AddPets(island.Places().size());
-}
-
-std::vector<DailyChallengeThemeId> AllThemes() {
-  std::vector<DailyChallengeThemeId> themes;
-  for (auto id = int(DailyChallengeThemeId::UFO); id <= int(DailyChallengeThemeId::KrakenDogbeard); ++id)
-    themes.push_back(DailyChallengeThemeId(id));
-  return themes;
 }
 
 /// The first island, unless the order names one.
@@ -79,7 +30,7 @@ void DrawThreats(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
   std::vector<Bitmap> near, far;
-  for (const DailyChallengeThemeId theme : AllThemes()) {
+  for (const DailyChallengeThemeId theme : ThreatShow::AllThemes()) {
     const ThreatShow threat(island, theme);
     Wait(secondsToArrive);
     near.push_back(Cropped(island, threat.Target(), threatWidth, threatHeight, 0.7f));
@@ -95,7 +46,7 @@ void DrawThreatFigures(Engine::TestWorld& world, const Order& order) {
       *world.Place("Camera pos=0,4.2,-12.5 turn=15,0,0 +Camera fieldOfView=12 samples=4 background=#62bb84")
            .Get<Engine::Camera>();
   std::vector<Bitmap> figures;
-  for (const DailyChallengeThemeId theme : AllThemes())
+  for (const DailyChallengeThemeId theme : ThreatShow::AllThemes())
     for (const auto& original : DailyChallengesThemeConfig::GetConfigById(theme)->ThreatTemplates()) {
       Engine::SceneObject& figure = original.Instantiate();
       Wait(secondsToArrive);
@@ -110,7 +61,7 @@ void DrawThreatFilms(Engine::TestWorld&, const Order& order) {
   IslandShow island(ChosenIsland(order));
   Finish(island);
   std::vector<Bitmap> film;
-  for (const DailyChallengeThemeId theme : AllThemes()) {
+  for (const DailyChallengeThemeId theme : ThreatShow::AllThemes()) {
     ThreatShow threat(island, theme);
     for (const bool leaving : {false, true}) {
       if (leaving) threat.Leave();

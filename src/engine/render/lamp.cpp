@@ -25,15 +25,36 @@ struct SoftSpot {
   bool shadow;
 };
 
+// Near the eye, lit models get a greater depth than they have (model_text.h). A shadow goes as far back along
+// the line of sight, or it would lie on what stands on it.
+constexpr float nearestModels = 11.5f, partPushedBack = 0.9f;
+constexpr int cellsOfNearShadow = 8;  // along each side: pushing bends it
+
+bool IsPushedBack(const SoftSpot& spot, const View& view) {
+  const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);
+  const float reach =
+      std::abs(glm::dot(spot.across, view.forward)) + std::abs(glm::dot(spot.up, view.forward));
+  return spot.shadow && perspective && view.Distance(spot.middle) - reach < nearestModels;
+}
+
+Vec3 PushedBack(Vec3 point, const View& view) {
+  const float distance = view.Distance(point);
+  if (distance <= 0 || distance >= nearestModels) return point;
+  return view.eye + (point - view.eye) * (Lerp(distance, nearestModels, partPushedBack) / distance);
+}
+
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
-  Vertex* corners = list.Quads({.material = &State::Part<SpotLook>().material,
-                                .sorting = {.order = spot.shadow ? shadowOrder : haloOrder}},
-                               1);
-  for (int i = 0; i < 4; ++i) {
-    const Vec2 uv(i & 1 ? 1 : -1, i & 2 ? 1 : -1);
-    corners[i] = {spot.middle + spot.across * uv.x + spot.up * uv.y, uv, spot.colour,
-                  Vec2(spot.shadow ? 1 : 0)};
-  }
+  const bool pushed = IsPushedBack(spot, list.View());
+  const int cells = pushed ? cellsOfNearShadow : 1;
+  Vertex* corner = list.Quads({.material = &State::Part<SpotLook>().material,
+                               .sorting = {.order = spot.shadow ? shadowOrder : haloOrder}},
+                              cells * cells);
+  for (int cell = 0; cell < cells * cells; ++cell)
+    for (int i = 0; i < 4; ++i) {
+      const Vec2 uv = Vec2(cell % cells + (i & 1), cell / cells + (i >> 1)) * (2 / float(cells)) - 1.f;
+      const Vec3 at = spot.middle + spot.across * uv.x + spot.up * uv.y;
+      *corner++ = {pushed ? PushedBack(at, list.View()) : at, uv, spot.colour, Vec2(spot.shadow ? 1 : 0)};
+    }
 }
 
 }  // namespace

@@ -89,7 +89,8 @@ void main() {
   }
 #endif
   gl_Position = view * vec4(at, 1);
-  // Screens hang 10 in front of the camera. What is lit and comes nearer keeps its depth behind them.
+  // Screens hang 10 in front of the camera. What is lit and comes nearer keeps its depth behind them; so
+  // do shadows, in lamp.cpp.
   float near = 11.5 - gl_Position.w;
   if (_Lit > 0.5 && near > 0.0) {
     vec3 ahead = vec3(view[0].w, view[1].w, view[2].w);  // 0 without perspective

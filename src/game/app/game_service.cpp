@@ -188,7 +188,7 @@ void GameService::FinishInitialization() {
   onMetagameStarted.CallListeners();
   if (std::exchange(initializationIsFinished, true)) return;
   if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
-  com::kvib::qiv::service::CollectionEventService::Instance().ResetCollectionEventOnEventIDChanged();
+  com::kvib::qiv::service::CollectionEventService::Instance().GameInitializationFinished();
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
 }

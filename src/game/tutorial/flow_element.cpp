@@ -128,19 +128,19 @@ void ComponentSequence::ComponentCompleted(FlowElementComponent* component) {
 // ---- ComplexFlowElement
 
 void ComplexFlowElement::Activated(bool firstStepThisSession) {
-  waitsForEndOfChallenge =
-      ftueService->IsInDailyChallenge() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
-  if (waitsForEndOfChallenge) return;
+  waitsForEndOfEventLevel =
+      ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
+  if (waitsForEndOfEventLevel) return;
   sequence.OnFinished.RegisterListener(Engine::Listen<&ComplexFlowElement::Complete>(this));
   sequence.Start(Components(), *ftueService, *this, firstStepThisSession);
 }
 
 void ComplexFlowElement::Update() {
-  if (waitsForEndOfChallenge) Activated(/*firstStepThisSession=*/false);
+  if (waitsForEndOfEventLevel) Activated(/*firstStepThisSession=*/false);
 }
 
 void ComplexFlowElement::Stopped() {
-  waitsForEndOfChallenge = false;
+  waitsForEndOfEventLevel = false;
   sequence.Cancel();
 }
 

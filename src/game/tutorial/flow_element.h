@@ -119,7 +119,7 @@ class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
   const ILevelFlowElement* LevelComponent() const;
 
   ComponentSequence sequence;
-  bool waitsForEndOfChallenge = false;
+  bool waitsForEndOfEventLevel = false;
 };
 
 /// Completes a further step, and saves it with its element.

@@ -51,8 +51,8 @@ class FTUEService : public SceneBehaviour {
   const std::deque<FTUEStep>& CurrentAndNextContextuals() const { return currentAndNextContextuals; }
   /// The flow waits for the end of a level, and may speak on the island right after it.
   bool MightShowFTUEToasterInMetagame() const;
-  /// The main flow is silent meanwhile.
-  virtual bool IsInDailyChallenge() const { return false; }
+  /// Of a daily challenge or a collection event. The main flow is silent meanwhile.
+  virtual bool IsInEventLevel() const { return false; }
   virtual bool IsOnIsland() const { return true; }
   virtual bool IsOnline() const { return true; }
   /// Its place in the main flow; -1 when it has none.

@@ -37,9 +37,9 @@ void FTUEService::Join(IGameService& root) {
 }
 
 // The level keeps its mode while the island shows.
-bool FTUEService::IsInDailyChallenge() const {
+bool FTUEService::IsInEventLevel() const {
   return game && !game->IsMetagameActive() &&
-         game->Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge;
+         game->Gameplay()->GameplayMode() != Gameplay::GameplayMode::Standard;
 }
 
 bool FTUEService::IsOnline() const { return ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn(); }

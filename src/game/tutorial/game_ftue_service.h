@@ -24,7 +24,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   /// Takes over the progress in the player's record, and listens to the levels.
   void Join(IGameService& game);
 
-  bool IsInDailyChallenge() const override;
+  bool IsInEventLevel() const override;
   bool IsOnIsland() const override { return game && game->IsMetagameActive(); }
   bool IsOnline() const override;
 

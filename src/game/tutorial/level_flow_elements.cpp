@@ -45,7 +45,7 @@ void LevelFlowElement::Enter(LevelState state) {
   sequence.Cancel();
   currentLevelState = state;
   if (state != LevelState::PregameScreen && state != LevelState::LevelStart) return;
-  if (ftueService->IsInDailyChallenge()) return;
+  if (ftueService->IsInEventLevel()) return;
   std::vector<FlowElementComponent*> components;
   if (const auto* list = Object().Child(state == LevelState::PregameScreen ? "PregameScreen" : "LevelStart"))
     list->GetAllBelow(components);

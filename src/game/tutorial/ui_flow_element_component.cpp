@@ -85,8 +85,7 @@ void UIFlowElementComponent::Activated(bool) {
 }
 
 bool UIFlowElementComponent::ScreenIsReady() const {
-  if (ftueService->IsInDailyChallenge() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step()))
-    return false;
+  if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
   UIService& ui = *ServiceLocator::GetUIService();
   const UIContainer* top = ui.GetTopUIContainer();
   if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))

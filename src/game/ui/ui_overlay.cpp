@@ -2,11 +2,20 @@
 
 #include "engine/render/blur.h"
 #include "engine/render/screen.h"
+#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 
 namespace Vexo {
 
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
+
+namespace {
+/// What lies below a popup may change entirely meanwhile, or not be there yet.
+bool IsBehindCurtain() {
+  const LoadingScreen::States state = LoadingScreen::State();
+  return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
+}
+}  // namespace
 
 void UIOverlay::Describe(Engine::Description<UIOverlay>& d) {
   d.Base<ScenePoolItem>()
@@ -19,8 +28,13 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
 }
 
-/// After a resize the picture is taken anew, without this overlay and all that lies above it.
+/// After a resize, and when the curtain opens, the picture is taken anew, without this overlay and all that
+/// lies above it.
 void UIOverlay::LateUpdate() {
+  if (IsBehindCurtain()) {
+    pictureIsStale = true;
+    return;
+  }
   if (!pictureIsStale || effect != UIOverlayEffect::Blur) return;
   std::vector<Engine::Canvas*> above;
   for (const Engine::Canvas* other : Engine::Canvas::All())
@@ -38,7 +52,8 @@ void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistanc
   canvas->SetOrder(layer - 1);
   canvas->SetDistance(planeDistance);
   effect = wanted;
-  if (effect == UIOverlayEffect::Blur) TakePicture();
+  pictureIsStale = true;
+  if (effect == UIOverlayEffect::Blur && !IsBehindCurtain()) TakePicture();
   ActivatePanel(true);
 }
 

@@ -11,6 +11,7 @@ namespace Platform::Backend {
 namespace {
 
 constexpr int daysPerWeek = 7;
+constexpr std::int64_t millisecondsPerHour = millisecondsPerDay / 24;
 constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
 /// The game shows what a finished group has granted only while its event is listed.
 constexpr int pastEventsListed = 8;
@@ -25,14 +26,17 @@ std::string NeedBundle(const std::string& id, const ContentLine& line, const Tit
 }
 
 void ReadSchedule(const ContentLine& line, CollectionCalendar& calendar) {
-  line.AllowOnly({"activated", "firstDay", "days", "fromLevel", "itemsPerLevel", "maxFriendInvites"});
+  line.AllowOnly(
+      {"activated", "firstDay", "startHour", "days", "fromLevel", "itemsPerLevel", "maxFriendInvites"});
   calendar.activated = line.Flag("activated");
   calendar.firstDay = line.Count("firstDay");
+  calendar.startHour = line.Count("startHour");
   calendar.days = line.Count("days");
   calendar.availableFromLevel = line.Count("fromLevel");
   calendar.itemsPerLevel = line.Count("itemsPerLevel");
   calendar.maxFriendInvites = line.Count("maxFriendInvites");
   if (calendar.firstDay >= daysPerWeek || calendar.days > daysPerWeek) line.Fail("a week has seven days");
+  if (calendar.startHour >= 24) line.Fail("startHour is 0 to 23");
 }
 
 void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
@@ -98,7 +102,7 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
 }
 
 std::int64_t CollectionCalendar::LatestStart(std::int64_t now) const {
-  return now - (now - firstDay * millisecondsPerDay) % millisecondsPerWeek;
+  return now - (now - firstDay * millisecondsPerDay - startHour * millisecondsPerHour) % millisecondsPerWeek;
 }
 
 CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const {
@@ -107,7 +111,7 @@ CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const 
   CollectionEvent event{.id = "collection-" + date.substr(0, date.find('T')),
                         .theme = theme.name,
                         .start = start,
-                        .end = start + days * millisecondsPerDay,
+                        .end = (start / millisecondsPerDay + days) * millisecondsPerDay,
                         .rewards = rewards,
                         .petId = theme.petId};
   event.rewards.push_back({theme.petId + "Bundle", petFallback.cost});

@@ -52,6 +52,7 @@ struct CollectionCalendar {
 
   bool activated = false;
   int firstDay = 0, days = 0;  // in a week that begins on Thursday
+  int startHour = 0;           // of the first day; the last one runs to its end
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;
   std::vector<CollectionReward> rewards;  // those before the pet

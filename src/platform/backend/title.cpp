@@ -9,12 +9,12 @@ namespace Platform::Backend {
 
 namespace {
 /// With its window that is open now, or else the next one.
-Json OfferJson(const Offer& offer, int cycleDays, std::int64_t now) {
+Json OfferJson(const Offer& offer, std::int64_t now) {
   std::string startTime, endTime;
   if (offer.days > 0) {
     const std::int64_t today = now / millisecondsPerDay;
-    std::int64_t start = today - (today - offer.firstDay) % cycleDays;
-    if (start + offer.days <= today) start += cycleDays;
+    std::int64_t start = today - (today - offer.firstDay) % offer.cycleDays;
+    if (start + offer.days <= today) start += offer.cycleDays;
     startTime = DateText(start * millisecondsPerDay);
     endTime = DateText((start + offer.days) * millisecondsPerDay - 1000);  // the end belongs to the window
   }
@@ -72,7 +72,7 @@ std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcM
   auto data = fixedData;
   data.emplace_back(CollectionCalendar::titleDataKey, collectionEvents.TitleDataAt(utcMilliseconds));
   Json promotions = Json::array();
-  for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, offerCycleDays, utcMilliseconds));
+  for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, utcMilliseconds));
   data.emplace_back("specialOffers_clientVersion1006002",
                     Json{{"currentRunningPromotions", std::move(promotions)}}.dump());
   if (challenges) data.emplace_back(ChallengeCalendar::titleDataKey, challenges->JsonAt(utcMilliseconds));

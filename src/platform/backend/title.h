@@ -70,7 +70,7 @@ struct Offer {
   int fallbackKind = 0;
   std::string fallbackItem;
   int hours = 0;
-  int firstDay = 0, days = 0;
+  int firstDay = 0, days = 0, cycleDays = 1;
 };
 
 struct CoinPrice {
@@ -111,7 +111,6 @@ struct Title {
   CollectionCalendar collectionEvents;
   std::vector<std::pair<std::string, std::string>> fixedData;
   std::vector<Offer> offers;
-  int offerCycleDays = 1;
   std::optional<ChallengeCalendar> challenges;
 };
 

@@ -352,11 +352,11 @@ class TitleReader {
   void ReadOfferLine(const ContentLine& line) {
     if (line.Head() == "cycle") {
       line.AllowOnly({"days"});
-      title.offerCycleDays = std::max(1, line.Count("days"));
+      offerCycleDays = std::max(1, line.Count("days"));
       return;
     }
-    line.AllowOnly(
-        {"replaces", "fallback", "fallbackKind", "fromLevel", "priority", "hours", "firstDay", "days"});
+    line.AllowOnly({"replaces", "fallback", "fallbackKind", "fromLevel", "priority", "hours", "firstDay",
+                    "days", "everyDays"});
     const Offer offer{
         .kind = NumberOfName(offerKindNames, line.Head(), line),
         .priority = line.Count("priority"),
@@ -367,12 +367,13 @@ class TitleReader {
         .fallbackItem = line.Text("fallback"),
         .hours = line.Count("hours"),
         .firstDay = line.Count("firstDay"),
-        .days = line.Count("days")};
+        .days = line.Count("days"),
+        .cycleDays = line.Count("everyDays", offerCycleDays)};
     for (const std::string& id : {offer.item, offer.replacedItem, offer.fallbackItem})
       if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is no product");
     if ((offer.hours > 0) == (offer.days > 0)) line.Fail("an offer has either hours or days");
     if (offer.hours > 24 * 365) line.Fail("the offer is longer than a year");
-    if (offer.firstDay >= title.offerCycleDays || offer.days > title.offerCycleDays)
+    if (offer.firstDay >= offer.cycleDays || offer.days > offer.cycleDays)
       line.Fail("the offer doesn't fit into the cycle");
     title.offers.push_back(offer);
   }
@@ -382,6 +383,7 @@ class TitleReader {
   Title title;
   std::vector<ContentLine> itemLines;  // beside the catalog
   std::array<int, rarityNames.size()> petCosts{};
+  int offerCycleDays = 1;
 };
 
 /// The files depend on each other, so the catalog stands for all.

@@ -2,6 +2,7 @@
 
 #include "engine/system/device.h"
 #include "engine/system/simulation.h"
+#include "game/debug/journey/checks/challenges.h"
 #include "game/debug/journey/sight.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "platform/faults.h"
@@ -73,9 +74,9 @@ void Mishaps::Strike(Robot& robot) {
       offlineFor = double(random.Float(1, longestOffline));
       return Device::SetNetwork(Reachability::None);
     case Mishap::Faults: return DisturbService(robot);
-    case Mishap::Pause: return robot.GoAway(SecondsAway());
+    case Mishap::Pause: return robot.GoAway(SecondsAway(robot));
     case Mishap::ChallengeEnds: return SkipToEndOfChallenge(robot);
-    case Mishap::Quit: wantsQuit = true; return;
+    case Mishap::Quit: wantsQuit = !Sight::Level() || !SparesChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
@@ -87,7 +88,7 @@ void Mishaps::Strike(Robot& robot) {
 
 /// So that it ends before the player's eyes, wherever that is. Most challenges are left to be played out.
 void Mishaps::SkipToEndOfChallenge(Robot& robot) {
-  constexpr float chanceOfEnding = 0.3f, mostSecondsLeft = 5;
+  constexpr float chanceOfEnding = 0.15f, mostSecondsLeft = 5;
   if (!Sight::GameIsLoaded()) return;
   const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
   if (!challenge.HasReachedLevelToPlay() || !Chance(chanceOfEnding)) return;
@@ -119,10 +120,17 @@ void Mishaps::DisturbService(Robot& robot) {
   faultsFor = double(random.Float(1, longestFaults));
 }
 
-double Mishaps::SecondsAway() {
+/// Else a robot that is out for a challenge's reward would hardly ever get through its levels.
+bool Mishaps::SparesChallenge(Robot& robot) {
+  constexpr float chanceOfSparing = 0.9f;
+  const auto& seen = robot.Memory<ChallengesSeen>();
+  return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfSparing);
+}
+
+double Mishaps::SecondsAway(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
   constexpr float longest[] = {10, 10, hour, 8 * day};
-  return double(random.Float(1, longest[random.Int(0, std::size(longest))]));
+  return double(random.Float(1, longest[SparesChallenge(robot) ? 0 : random.Int(0, std::size(longest))]));
 }
 
 }  // namespace QIV::Debug

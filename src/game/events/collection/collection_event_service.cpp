@@ -10,6 +10,7 @@
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
 #include "game/events/collection/collection_event_theme_config.h"
+#include "game/events/collection/collection_event_view_manager.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/user_service.h"
 #include "game/services/messages/message_service.h"
@@ -53,6 +54,7 @@ void CollectionEventService::Initialize() {
       Listen<&Self::OnAppRequestProcessed>(this));
   InventoryService::Instance().OnInventoryUpdated.RegisterListener(Listen<&Self::InvetoryUpdated>(this));
   CatalogService::Instance().OnCatalogUpdated.RegisterListener(Listen<&Self::PrepareCurrentRewards>(this));
+  manager::CollectionEventViewManager::Instance();  // it keeps what a finish at the login grants
   changeCheck = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(CheckRegularly());
 }
 
@@ -197,9 +199,14 @@ void CollectionEventService::LevelEnded(bool won) {
 
 // ---- tutorials
 
+void CollectionEventService::GameInitializationFinished() {
+  CheckForChanges();  // the login may have come before the game root
+  tutorialsAreLoaded = true;
+  ResetCollectionEventOnEventIDChanged();
+}
+
 void CollectionEventService::ResetCollectionEventOnEventIDChanged() {
   using QIV::FTUE::FTUEStep;
-  tutorialsAreLoaded = true;
   if (!isRunning || !collectionEvent || Settings::Text(PLAYER_PREFS_LAST_ID_KEY) == Id()) return;
   for (const FTUEStep step :
        {FTUEStep::ContextualCollectionEventIntroduction, FTUEStep::ContextualCollectionEventShopReward1,

@@ -92,7 +92,9 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// For a level of the event: a win leads to the next, and from the last to the first.
   void LevelEnded(bool won);
 
-  /// For the game root, once the tutorials are loaded. From then on every start of an event calls it, too.
+  /// For the game root, once the tutorials are loaded.
+  void GameInitializationFinished();
+  /// A running event that this device has not met gets its tutorials and introductions anew.
   void ResetCollectionEventOnEventIDChanged();
   void SetCollectionEventIntroductionShown();
   bool HasCollectionEventIntroductionShown() const;

@@ -24,6 +24,15 @@ constexpr int memberPictureSize = 100;  // pixels
 int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
+
+/// The answer to an older action replaces the inventory, and that of a submission brings no balance.
+void AddWaitingSubmissions() {
+  vo::CurrencyVO* own = InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
+  if (!own) return;
+  for (const auto* submission :
+       ActionService::Instance().Waiting<action::PlayFabSubmitCollectionEventItemsAction>())
+    own->Amount = SaturatedSum(own->Amount, submission->Record().collectedItems);
+}
 }  // namespace
 
 int CollectionEventService::CollectedItemAmount() const {
@@ -108,7 +117,8 @@ void CollectionEventService::OnMessagesUpdated() {
 }
 
 /// A pull brings the messages first, so the event can start only here with the player's own count known.
-void CollectionEventService::InvetoryUpdated(InventoryService::Update) {
+void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
+  if (!update.updatedFromCache && !update.itemUpdateOnly) AddWaitingSubmissions();
   PrepareCurrentRewards();
   if (!messagePayload) return;
   UpdateParticipants();

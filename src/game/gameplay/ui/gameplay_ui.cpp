@@ -49,7 +49,6 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
-  if (Active()) game.UI()->CloseAllPopups();  // they belong to the level before
   lerpersInTransition = lerpersWaitingForTransition = 0;
   DrawScore(0);
   RegisterOnce();

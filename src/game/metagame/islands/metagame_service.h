@@ -33,6 +33,10 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
   MetaGameElementPools& MetagameElementsPool() const override { return *metagameElementsPool; }
+  Metagame::PetGraphicsPools& PetGraphicsPools() const { return metagameElementsPool->PetGraphicsPools(); }
+  Vexo::PoolSystem::EmptySceneObjectPool& EmptySceneObjectPool() const {
+    return metagameElementsPool->EmptySceneObjectPool();
+  }
 
   using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
   void StartLevel() override { StartLevel(PreGameUIState::Standard); }

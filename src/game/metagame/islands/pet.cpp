@@ -156,7 +156,7 @@ void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   threatAnimation = animation;
   petIsPlayingOnBackAnimations = false;
   for (auto* duration : {&wave, &feed, &waveRandomStart}) duration->Reset(false);
-  SetDooberable(false);
+  if (dooberable) SetDooberable(false);
   SetBool(animation, true);
 }
 

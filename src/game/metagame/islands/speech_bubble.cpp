@@ -24,5 +24,5 @@ void SpeechBubble::Change() {
   const int count = static_cast<int>(texts.size());
   const int drawn = Engine::Random::Looks().Int(0, count + silentOutcomes);
   graphics->SetActive(drawn < count);
-  if (drawn < count) text->Set(texts[static_cast<std::size_t>(drawn)]);
+  if (drawn < count) text->SetKey(texts[static_cast<std::size_t>(drawn)]);
 }

@@ -13,7 +13,7 @@ class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
  private:
   void Change();
 
-  std::vector<std::string> texts;
+  std::vector<std::string> texts;                  // terms
   float originalTimeMin = 2, originalTimeMax = 4;  // seconds from one change to the next
   Engine::Ref<Engine::SceneObject> graphics;
   Engine::Ref<Engine::Text> text;

@@ -37,6 +37,13 @@ void IslandSelectionUIElement::Initialize(const IslandData& data, IslandSelectio
   Object().SetName(data.SceneName());
   island->SetSprite(data.Sprite());
   island->SetEnabled(island->HasSprite());
+  Object().SetActive(true);
+}
+
+void IslandSelectionUIElement::Clear() {
+  Object().SetActive(false);
+  island->SetColour({});
+  lockIcon->SetActive(false);
 }
 
 void IslandSelectionUIElement::SetActiveStateBasedOnIslandData() {

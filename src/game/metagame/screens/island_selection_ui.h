@@ -22,6 +22,8 @@ class IslandSelectionUIElement : public Vexo::SceneBehaviour {
   void Initialize(const IslandData& data, IslandSelectionUI& screen);
   /// A locked island is dim and wears a lock.
   void SetActiveStateBasedOnIslandData();
+  /// Off until the next Initialize.
+  void Clear();
   /// From a tap.
   void Travel();
 

@@ -26,6 +26,9 @@ constexpr Engine::Vec3 barPunch{0, 0.2f, 0}, starPunch{0, 0.3f, 0.3f};
 struct BarOfIslandScreen {
   Engine::Ref<MetagameProgressBar> bar;
 };
+struct BarOfIslandSelection {
+  Engine::Ref<IslandSelectionProgressBar> bar;
+};
 
 float FillWidth(float completion, float minWidth, float maxWidth) {
   return completion > 0 ? minWidth + completion * (maxWidth - minWidth) : 0;
@@ -187,6 +190,12 @@ void IslandSelectionProgressBar::Describe(Engine::Description<IslandSelectionPro
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&B::barInside, &B::minWidth, &B::maxWidth, &B::emptyStar, &B::fullStar, &B::stars>();
 }
+
+IslandSelectionProgressBar* IslandSelectionProgressBar::Instance() {
+  return Engine::State::Part<BarOfIslandSelection>().bar.Get();
+}
+
+void IslandSelectionProgressBar::Created() { Engine::State::Part<BarOfIslandSelection>().bar = this; }
 
 void IslandSelectionProgressBar::UpdateBar(const IslandData& island) {
   const MetagameProgress& progress = *MetagameProgress::Instance();

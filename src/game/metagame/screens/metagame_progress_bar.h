@@ -72,8 +72,12 @@ class MetagameBarSlideInDone : public Engine::StateBehaviour {
 class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
+  /// None before the selection was shown.
+  static IslandSelectionProgressBar* Instance();
   /// A star that has just been reached leaves this bar full.
   void UpdateBar(const IslandData& island);
+
+  void Created() override;
 
  private:
   Engine::Ref<Engine::Rect> barInside;

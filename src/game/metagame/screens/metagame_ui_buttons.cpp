@@ -105,8 +105,15 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
+// Not before the intro zoom has begun: the camera would come back to where that starts, and stay there.
 void MetagameUI::FeedAfterTravel() {
-  if (std::exchange(triggerPetFeeding, false)) Backend::DooberingService::Instance().CheckPetFeeding();
+  if (!triggerPetFeeding) return;
+  if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
+    return;
+  }
+  triggerPetFeeding = false;
+  Backend::DooberingService::Instance().CheckPetFeeding();
 }
 
 }  // namespace QIV::Metagame::UI

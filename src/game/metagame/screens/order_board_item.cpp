@@ -56,8 +56,8 @@ void OrderBoardItem::Describe(Engine::Description<OrderBoardItem>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&I::preview, &I::background, &I::star, &I::purchaseButton, &I::price, &I::itemText, &I::mask,
               &I::purchaseButtonArrowHolder, &I::spawnPointIndicator, &I::majorUpgradeBackground,
-              &I::minorUpgradeBackground, &I::islandUnlockBackground, &I::availableButtonBackground,
-              &I::minorButtonBackground, &I::notAvailableButtonBackground>()
+              &I::minorUpgradeBackground, &I::islandUnlockBackground, &I::upgradeNotAvailableBackground,
+              &I::availableButtonBackground, &I::minorButtonBackground, &I::notAvailableButtonBackground>()
       .Operations<&I::Purchase>();
 }
 
@@ -89,10 +89,11 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
   preview->SetSprite(unlock.Sprite);
   preview->SetEnabled(preview->HasSprite());
   price->Set(std::to_string(Cost()));
-  background->SetSprite(islandUnlockBackground);
+  const bool available = com::kvib::qiv::service::IslandUpgradeService::Instance().IsIslandFullyUpgraded();
+  background->SetSprite(available ? islandUnlockBackground : upgradeNotAvailableBackground);
   itemText->Set(Loc::ScriptLocalization::OrderBoard::DescriptionIslandUnlock());
   itemText->Object().SetActive(true);
-  EnOrDisablePurchaseButton(true);
+  EnOrDisablePurchaseButton(available);
   spawnPointIndicator->ShowIcons(0);
 }
 

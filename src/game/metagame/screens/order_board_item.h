@@ -55,6 +55,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   Engine::Ref<Engine::SceneObject> purchaseButtonArrowHolder;
   Engine::Ref<SpawnpointIndicatorView> spawnPointIndicator;
   Engine::Asset<Engine::Sprite> majorUpgradeBackground, minorUpgradeBackground, islandUnlockBackground;
+  Engine::Asset<Engine::Sprite> upgradeNotAvailableBackground;
   Engine::Asset<Engine::Sprite> availableButtonBackground, minorButtonBackground,
       notAvailableButtonBackground;
 

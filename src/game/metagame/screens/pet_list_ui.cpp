@@ -10,6 +10,7 @@
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/steps.h"
+#include "game/tutorial/ui_arrow_holder.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Metagame::UI {
@@ -205,6 +206,16 @@ void PetListUI::SetIdle(bool idle) {
   navigationButtonRight->SetInteractable(idle);
   for (const PageRef& page : pages)
     if (page) page->Scroll().SetVertical(idle && page.Get() == CurrentPage());
+  OfferArrowHolders();
+}
+
+/// A tutorial's arrow lets nothing else be pressed, so it must never point at a page that is out of sight.
+void PetListUI::OfferArrowHolders() {
+  for (const PageRef& page : pages) {
+    std::vector<Vexo::FTUE::UIArrowHolder*> holders;
+    if (page) page->Object().GetAllBelow(holders, /*inactiveToo=*/true);
+    for (auto* holder : holders) holder->SetEnabled(!newPageSelected && page.Get() == CurrentPage());
+  }
 }
 
 void PetListUI::Update() {
@@ -235,6 +246,7 @@ void PetListUI::ShiftPages() {
   DespawnPage(forwards ? pages.front() : pages.back());
   std::rotate(pages.begin(), forwards ? pages.begin() + 1 : pages.end() - 1, pages.end());
   (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));
+  OfferArrowHolders();
   PlacePages();
 }
 

@@ -1,4 +1,5 @@
 // Life on the island, in the whole game: every road must end with the camera at rest and the input free.
+#include "engine/describe/json.h"
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
 #include "game/player/economy/doobering_service.h"
@@ -12,7 +13,9 @@ using QIV::Metagame::Pet;
 class IslandLifeTest : public testing::Test, public IslandGame {
  protected:
   void SetUp() override { ASSERT_TRUE(Arrive()); }
-  void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+  void TearDown() override { EXPECT_EQ(Errors(), expectedErrors); }
+
+  std::vector<std::string> expectedErrors;
 
   static constexpr Engine::Vec2 sky{540, 1400};
   static constexpr const char* cottage = "major2";  // can be recoloured
@@ -114,6 +117,41 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
       << "however it closes, the buttons are back";
 }
 
+TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
+  Engine::TakeFields(&Island(), Island().Class(), {{"colorsForItemCustomisation", Engine::Json::array()}});
+  MarkBuilt(1, 0);
+  BuyUpgrade(cottage, true);
+  ASSERT_TRUE(EndsAfterToaster());
+  Play(2);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, CottagePixel()});
+  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1)) << "the bar that fills";
+  Play(1);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, CottagePixel()});
+  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(Reaches("MetagameUI/Play"));
+}
+
+TEST_F(IslandLifeTest, APetWithoutAModelLeavesItsPlaceToTheNext) {
+  BuyPet();
+  auto& living = Island().IslandData()->AssociatedPetIDs();
+  const int places = Island().IslandData()->CurrentlyAvailableSpawnPoints();
+  living.insert(living.begin(), places, PetId{999});
+  Island().Activate();
+  EXPECT_EQ(Island().Pets().size(), 1u);
+  expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
+}
+
+TEST_F(IslandLifeTest, ASpeechBubbleThatIsSwitchedOnSaysSomethingNowAndThen) {
+  BuyPet();
+  ASSERT_TRUE(Reload());
+  auto& bubble = *Island().Pets().at(0)->Object().GetBelow<SpeechBubble>(/*inactiveToo=*/true);
+  ASSERT_FALSE(bubble.Object().Active());
+  bubble.Object().SetActive(true);
+  const Engine::Text& words = *bubble.Object().GetBelow<Engine::Text>(/*inactiveToo=*/true);
+  EXPECT_TRUE(Until([&] { return words.Object().Active(); }));
+  EXPECT_FALSE(words.Value().empty() || words.Value().starts_with("Pets/")) << words.Value();
+}
+
 TEST_F(IslandLifeTest, ATappedPetPaysOnce) {
   BuyPet();
   ASSERT_TRUE(Reload());
@@ -204,6 +242,16 @@ TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message");
   ASSERT_TRUE(Tap("Dialog/Confirm"));
   EXPECT_TRUE(ComesToRest());
+}
+
+TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
+  MarkBuilt(99, 99);
+  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_TRUE(Tap("Chest"));
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  Island().IslandData()->IslandUpgrade().TreasureChestBundleId = "Unknown";
+  EXPECT_TRUE(ComesToRest());
+  expectedErrors = {"TreasureChest bundle not found for ID: Unknown"};
 }
 
 TEST_F(IslandLifeTest, ATravelInTheMiddleOfAFlightLeavesNothingPaused) {

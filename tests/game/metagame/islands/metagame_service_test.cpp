@@ -1,6 +1,9 @@
 // Travelling between islands, and between an island and a level.
+#include "engine/render/graphics.h"
+#include "engine/render/screen.h"
 #include "engine/system/files.h"
 #include "game/metagame/islands/island_game.h"
+#include "game/ui/confirm_ui.h"
 
 namespace {
 
@@ -110,6 +113,32 @@ TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools)
     EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
   }
   EXPECT_TRUE(model) << "it was destroyed with its island";
+}
+
+TEST(IslandBehindAPopup, ShowsAlsoWhenThePopupCameBeforeIt) {
+  const Engine::OffscreenGraphics graphics(108, 192);
+  IslandGame game;
+  const auto notice = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message"); };
+  const auto sky = [&] {
+    game.Play(1);
+    Engine::StepFrame(1 / 60.);
+    const Engine::Bitmap screen = Engine::Graphics::ReadScreen();
+    const Engine::Rgba pixel = screen.At(54, 170);
+    return Engine::Vec3(pixel.r, pixel.g, pixel.b);
+  };
+  game.Launch();
+  Engine::Screen::SetSize(108, 192);
+  ASSERT_TRUE(game.Until([&] {
+    if (game.Reaches("Terms/Accept")) game.Tap("Terms/Accept");
+    return QIV::ServiceLocator::GetMetagameService() && game.Metagame().Activated();
+  }));
+  ASSERT_FALSE(game.Metagame().IslandLoaded());
+  notice();
+  ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsActive(); }));
+  const Engine::Vec3 early = sky();
+  game.Screens().CloseAllPopups();
+  notice();
+  EXPECT_LT(glm::distance(early, sky()), 8);
 }
 
 }  // namespace

@@ -2,13 +2,19 @@
 
 #include "game/metagame/islands/i_island_events.h"
 #include "game/metagame/screens/screens_game.h"
+#include "game/player/economy/reward_service.h"
 #include "game/services/social/facebook_service.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/util/script_localization.h"
+#include "platform/faults.h"
 
 namespace {
 
 namespace Terms = Loc::ScriptLocalization;
+using com::kvib::qiv::service::RewardService;
+using QIV::FTUE::FTUEStep;
+using Steps = QIV::FTUE::DurationExtensions;
 
 struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
   bool HasOldDailyChallenge() const override { return oldChallenge; }
@@ -17,8 +23,16 @@ struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
   bool HasEndedDailyChallenge() const override { return endedChallenge; }
   void ShowEndOfChallengeUI() override { ++endsShown; }
   std::optional<LevelNotReached> LevelNotReachedWarning() const override { return tooLow; }
+  bool ShowDailyChallengeReward(std::string_view theme, const std::vector<QIV::Reward>&) override {
+    rewardTheme = theme;
+    return false;  // it has no skin
+  }
+  bool IsAllowedToPlayCollectionEvent() const override { return collectionEvent; }
+  int GetAmountOfTotalCollectedEventItems() const override { return collectedItems; }
 
-  bool oldChallenge = false, endedChallenge = false;
+  bool oldChallenge = false, endedChallenge = false, collectionEvent = false;
+  int collectedItems = 0;
+  std::string rewardTheme;
   std::optional<ChallengeIntroduction> introduction;
   std::optional<LevelNotReached> tooLow;
   int endsShown = 0;
@@ -35,10 +49,35 @@ enum Due {
   OldVersion = 128,
   NoLives = 256,
   Offer = 512,
+  PendingReward = 1024,
+  Offline = 2048,
+  HalfLoaded = 4096,
+  Photographing = 8192,
+  CollectionEvent = 16384,
+  CollectedItems = 32768,
 };
+
+/// Through the backend, where it waits to be claimed.
+void AddPendingReward(ScreensGame& game) {
+  const std::string id = "tutorial:UFO";
+  RewardService::Instance().AddReward(
+      {.Id = id,
+       .ItemId = "DailyChallengeTutorialReward",
+       .Source = com::kvib::qiv::data::RewardSource::DailyChallenge,
+       .DateRequested = std::chrono::sys_days(std::chrono::year(2027) / 1 / 1)});
+  ASSERT_TRUE(game.Until([&] { return RewardService::Instance().ContainsReward(id); }, 5));
+}
 
 void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   auto& user = game.User();
+  game.SetOnline(true);
+  ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
+  if (due & PendingReward && !RewardService::Instance().HasPendingRewards()) AddPendingReward(game);
+  game.SetOnline(!(due & Offline));
+  user.isCompletelyLoaded = !(due & HalfLoaded);
+  game.Screen().ToggleCinematicMode(due & Photographing);
+  events.collectionEvent = due & CollectionEvent;
+  events.collectedItems = due & CollectedItems ? 3 : 0;
   events.oldChallenge = due & OldChallenge;
   events.endedChallenge = due & EndedChallenge;
   events.endsShown = 0;
@@ -84,14 +123,23 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
     std::string shown;
     int endsShown = 0;
   } cases[] = {
-      {"nothing", 20, 0, nothing},
-      {"leaving threats come first", 20, OldChallenge | Introduction | EndedChallenge | OptIn, nothing},
-      {"a new challenge", 20, Introduction | EndedChallenge | OptIn, "ImageToaster"},
-      {"its end", 20, EndedChallenge | OldVersion | OptIn, nothing, 1},
+      {"nothing", 12, 0, nothing},
+      {"leaving threats come first", 12, OldChallenge | Introduction | EndedChallenge | OptIn, nothing},
+      {"a new challenge", 12, Introduction | EndedChallenge | OptIn, "ImageToaster"},
+      {"a reward waits while offline", 12, PendingReward | Offline | OptIn, optIn},
+      {"a reward", 12, PendingReward | EndedChallenge | OldVersion | OptIn, "RewardUIContainer"},
+      {"a challenge's end", 12, EndedChallenge | OldVersion | OptIn, nothing, 1},
+      {"news", 11, OldVersion | Invitation | NoLives, "WhatsNewUIContainer"},
       {"a newcomer has no news, and the chain ends", 8, OldVersion | OptIn, nothing},
-      {"an offer without a button is passed", 20, OfferWithoutButton | OptIn, optIn},
+      {"an offer without a button is passed", 12, OfferWithoutButton | OptIn, optIn},
+      {"an offer waits while offline", 12, Offer | Offline | OptIn, optIn},
+      {"an offer", 12, Offer | Invitation | NoLives, "PromotionUI"},
+      {"but only once", 12, Offer | OptIn, optIn},
       {"an invitation", 7, Invitation | LevelTooLow | NoLives, Terms::Error::HeaderAttention()},
       {"an invitation below the event", 7, LevelTooLow | NoLives, Terms::Misc::TooLowLevelPopupHeader()},
+      {"no lives", 7, NoLives | OptIn, "OutOfLivesUI"},
+      {"no lives in a record that is half loaded", 7, NoLives | HalfLoaded | OptIn, optIn},
+      {"no lives while taking a picture", 7, NoLives | Photographing, nothing},
       {"too early for all three", 6, Invitation | LevelTooLow | OptIn, nothing},
       {"notifications", 7, OptIn, optIn},
   };
@@ -101,6 +149,7 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
     MakeDue(game, events, c.due);
     for (int run = 0; run < (c.shown == nothing ? 1 : 2); ++run)  // never above its own popup
       game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+    ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
     EXPECT_EQ(Shown(game), c.shown);
     EXPECT_LE(game.Screens().PopupCount(), 1);
     EXPECT_EQ(events.endsShown, c.endsShown);
@@ -111,6 +160,104 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
     game.Play(0.1);
   }
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
+  ScreensGame game;
+  ScriptedEvents events;
+  ASSERT_TRUE(game.Start());
+  game.User().CurrentLevel = 0;
+  ASSERT_TRUE(game.AwaitIsland());
+  game.User().CurrentLevel = 11;
+  MakeDue(game, events, PendingReward | OldVersion | NoLives);
+  QIV::Metagame::IIslandEvents::Join(&events);
+  ASSERT_TRUE(game.EmptyQueue());
+
+  Platform::Faults::Of(Platform::Service::Backend).FailNext(1);
+  game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+  ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
+  EXPECT_EQ(game.Top(), "MetagameUI") << "a claim that fails ends this run";
+
+  game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+  for (const char* screen : {"RewardUIContainer", "WhatsNewUIContainer", "OutOfLivesUI"}) {
+    ASSERT_TRUE(game.Shows(screen));
+    ASSERT_TRUE(game.Until([&] {
+      return game.Screens().GetTopUIContainer()->CurrentState() == Vexo::UIContainer::State::Open;
+    }));
+    game.Screens().GetTopUIContainer()->BackButtonPressed();
+  }
+  EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
+  EXPECT_EQ(events.rewardTheme, "UFO");
+  EXPECT_EQ(game.BalanceOnBackend("CO"), game.User().Coins.Value());
+}
+
+TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
+  constexpr FTUEStep event = FTUEStep::ContextualCollectionEventIntroduction,
+                     shop = FTUEStep::ContextualCollectionEventShopReward1,
+                     bar = FTUEStep::Contextual_ProgressBarFTUE, road = FTUEStep::FTUEEndFTUE;
+  using StepList = std::vector<FTUEStep>;
+  const struct {
+    const char* name;
+    int level, due;
+    StepList complete, begun;
+    const char* shown = nullptr;  // none: whatever the step's script shows
+    StepList begunAtEndOfRoad{};
+  } cases[] = {
+      {"the event", 6, CollectionEvent | CollectedItems | NoLives, {road}, {event}},
+      {"the event waits for the first lessons", 6, CollectionEvent | NoLives, {}, {}, "MetagameUI", {event}},
+      {"its shop", 6, CollectionEvent | CollectedItems | NoLives, {road, event}, {shop}},
+      {"not before the first item", 6, CollectionEvent | NoLives, {road, event}, {}, "OutOfLivesUI"},
+      {"the progress bar",
+       6,
+       CollectionEvent | CollectedItems,
+       {road, event, shop},
+       {bar},
+       "MetagameBarToaster"},
+      {"only once", 6, 0, {road, bar}, {}, "MetagameUI"},
+      {"and on no other level", 7, 0, {road}, {}, "MetagameUI"},
+  };
+  ScreensGame game;
+  ScriptedEvents events;
+  ASSERT_TRUE(game.Start());
+  game.User().ToNextLevel(40);
+  game.User().SaveUserData();
+  ASSERT_TRUE(game.EmptyQueue());
+  game.withTutorials = true;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.AwaitIsland());
+    QIV::Metagame::IIslandEvents::Join(&events);
+    game.User().CurrentLevel = c.level;
+    MakeDue(game, events, c.due);
+    for (const FTUEStep step : {road, event, shop, bar}) {
+      if (std::ranges::count(c.complete, step) == 0)
+        Steps::Reset(step);
+      else if (!Steps::IsComplete(step))
+        Steps::SetAsCompleted(step);
+    }
+    game.Screens().CloseAllPopups();
+    const auto begun = [&] {
+      StepList steps;
+      for (const FTUEStep step : {event, shop, bar})
+        if (std::ranges::count(c.complete, step) == 0 &&
+            (Steps::IsInProgress(step) || Steps::IsComplete(step)))
+          steps.push_back(step);
+      return steps;
+    };
+    ASSERT_EQ(begun(), StepList());
+
+    game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+    EXPECT_EQ(begun(), c.begun);
+    if (c.shown) {
+      EXPECT_EQ(game.Top(), c.shown);
+    }
+    if (!c.begunAtEndOfRoad.empty()) {
+      Steps::SetAsCompleted(road);
+      EXPECT_EQ(begun(), c.begunAtEndOfRoad);
+    }
+    game.Kill();
+  }
 }
 
 TEST(WelcomeChain, TravelsToTheThreatenedIslandAfterTheIntroduction) {

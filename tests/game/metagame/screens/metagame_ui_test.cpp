@@ -124,6 +124,15 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   EXPECT_TRUE(
       game.Until([&] { return game.Metagame().IslandLoaded() && game.Island().PetFeedingSpawnPoint(); }, 15));
   EXPECT_EQ(game.User().CurrentIsland, 0);
+
+  ASSERT_TRUE(game.AwaitCamera(ScreensGame::State::OnTarget));
+  game.TapSky();
+  ASSERT_TRUE(game.Tap("RewardUIContainer/Claim"));
+  ASSERT_TRUE(game.AwaitIsland());
+  game.Play(3);
+  const float distance = game.Cameras().OrbitCamera()->Distance();
+  ASSERT_TRUE(game.Reload());
+  EXPECT_EQ(distance, game.Cameras().OrbitCamera()->Distance()) << "not where the intro zoom begins";
 }
 
 TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {

@@ -1,4 +1,5 @@
 // The road of a new player, with the real script.
+#include "engine/system/device.h"
 #include "engine/system/settings.h"
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/sight.h"
@@ -111,6 +112,19 @@ TEST(TutorialRoad, LeadsToTheFreeGemsUntilTheyAreClaimed) {
     EXPECT_FALSE(game.Tutorials().ShowingComponent());
     return game.IsComplete(Step::FTUEFreeDailyDiamonds5);
   }));
+}
+
+TEST(TutorialRoad, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::IntroductionToThePetShop1); }));
+  Engine::Device::SetNetwork(Engine::Reachability::None);  // the arrow waits meanwhile
+  ASSERT_TRUE(game.Tap("PetListUI/Next"));
+  Engine::Device::SetNetwork(Engine::Reachability::WiFi);
+  game.Play(3);
+  EXPECT_FALSE(game.Shows(Step::IntroductionToThePetShop3));
+  ASSERT_TRUE(game.Tap("PetListUI/Previous"));
+  EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
 }
 
 TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {

@@ -5,10 +5,12 @@
 #include "game/backend/actions/item_actions.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
+#include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/shop/convert_coins_ui.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
+#include "game/player/economy/catalog_service.h"
 
 namespace QIV::Debug {
 
@@ -18,6 +20,7 @@ using com::kvib::qiv::action::PlayFabConvertCoinsAction, com::kvib::qiv::action:
 struct Purchases {
   std::set<std::string> counted;  // their action ids
   int pressesAtLastItem = -1;
+  bool knowsCatalog = false;
   // What the screen in front said in the frame before.
   std::optional<int> priceShown;
   Earnings::Amounts conversionShown;
@@ -37,6 +40,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   const std::string what = purchase.ItemId() + " for " + std::to_string(order.price);
   robot.Note("buys " + what);
   robot.NoteDelicateMoment();
+  robot.Memory<Coverage>().met["purchase " + purchase.ItemId()] = true;
   if (std::exchange(purchases.pressesAtLastItem, robot.Presses()) == robot.Presses())
     robot.Fail("buys " + what + " without a press of its own");
   if (purchases.priceShown.value_or(order.price) != order.price)
@@ -51,9 +55,20 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
     earnings.other += change;
 }
 
+/// False while the catalog is missing.
+bool ListWhatGemsBuy(Coverage& coverage) {
+  const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
+  for (const auto& item : catalog.Items())
+    if (Vexo::FindValue(item.VirtualCurrencyPrices,
+                        ItemTypeStringExtension::ToPlayfabString(ItemType::Diamonds)))
+      coverage.met.try_emplace("purchase " + item.ItemId);
+  return catalog.HasItems();
+}
+
 void CountPurchases(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& purchases = robot.Memory<Purchases>();
+  if (!purchases.knowsCatalog) purchases.knowsCatalog = ListWhatGemsBuy(robot.Memory<Coverage>());
   const auto items = PendingOf<PlayFabPurchaseItemAction>();
   const auto conversions = PendingOf<PlayFabConvertCoinsAction>();
   // Gems that an earlier purchase will take still stand in the balance.

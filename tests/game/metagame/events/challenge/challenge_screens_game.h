@@ -27,13 +27,13 @@ class ChallengeScreensGame : public IslandGame {
 
   testing::AssertionResult Begin(const Setup& setup) {
     if (auto arrived = Arrive(); !arrived) return arrived;
-    return Join(setup);
-  }
-  /// For a game that is on its island already.
-  testing::AssertionResult Join(const Setup& setup) {
     if (auto emptied = EmptyQueue(); !emptied) return emptied;
     SetOnline(setup.online);
     Play(0.1);
+    // The real calendar's challenge ends here, and nobody is told.
+    Challenges().DeserializeRemoteConfig(R"({"activated": false, "tutorialTheme": "UFO"})");
+    Challenges().ShowEndOfChallengeUI({});
+    Screens().CloseAllPopups();
     User().CurrentLevel = setup.playerLevel;
     Challenges().DeserializeRemotePlayerData(Json{
         {"Id", setup.id},

@@ -5,7 +5,6 @@
 #include "game/metagame/events/challenge/daily_challenge_level_ui.h"
 #include "game/metagame/events/challenge/daily_challenge_metagame_icon_view.h"
 #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
-#include "game/metagame/level_flow/ui_helper.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/toasters.h"
 #include "game/ui/confirm_ui.h"
@@ -178,6 +177,21 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
   game.PressBack();
   EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeContinueOffer, SellsItsBubblesAtThePriceItShowsAndLetsThePlayerGoOn) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.online = true}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  game.Level().CheatDesperateBuy();
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  const int gems = std::stoi(Game::TextOf("Counters/Gems/Count"));
+  const int price = std::stoi(Game::TextOf("Card/Buy/Price/Amount"));
+  ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price);
+  EXPECT_EQ(game.Screens().PopupCount(), 0);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 

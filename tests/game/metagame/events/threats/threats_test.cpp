@@ -1,19 +1,17 @@
 // The threats in the whole game: every road ends with the camera at rest and each pet where it belongs.
-#include "engine/animate/animator.h"
 #include "game/core/camera/screen_ratio.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/events/challenge/challenge_screens_game.h"
 #include "game/metagame/events/threats/daily_challenge_threat_controller.h"
 #include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
-#include "game/metagame/islands/island_game.h"
 #include "game/tutorial/toasters.h"
 
 namespace {
 
-using com::kvib::qiv::service::DailyChallengeService;
 using QIV::DailyChallenge::DailyChallengeThreatController;
 using QIV::DailyChallenge::DailyChallengeThreatSpawner;
 
-class ThreatsTest : public testing::Test, public IslandGame {
+class ThreatsTest : public testing::Test, public ChallengeScreensGame {
  protected:
   void SetUp() override {
     ASSERT_TRUE(Arrive());
@@ -22,16 +20,15 @@ class ThreatsTest : public testing::Test, public IslandGame {
     ASSERT_TRUE(EmptyQueue());
     ASSERT_TRUE(Reload());
     SetOnline(false);  // or the backend's own calendar would come
-    Configure(/*activated=*/true);
+    Activate(/*activated=*/true);
   }
   void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
 
-  static DailyChallengeService& Service() { return DailyChallengeService::Instance(); }
   static DailyChallengeThreatController& Threats() {
     return *Engine::World::Current().Find<DailyChallengeThreatController>(true);
   }
   /// Gulls hide while something is built, moles don't.
-  static void Configure(bool activated) {
+  static void Activate(bool activated) {
     Engine::Json config = Engine::Json::parse(R"({
       "availableFromLevel": 1, "tutorialTheme": "UFO", "tutorialLevels": [1001], "tutorialDurationInSeconds": 3600,
       "dailyChallenges": [{"id": "day", "startDateUtc": "2000-01-01T00:00:00Z", "endDateUtc": "2060-01-01T00:00:00Z",
@@ -40,8 +37,8 @@ class ThreatsTest : public testing::Test, public IslandGame {
                  {"theme": "Moles", "rewardItemId": "DailyChallengeRewardMoles", "levels": [1007]}]})");
     config["activated"] = activated;
     if (activated)  // a record first, or the tutorial challenge would begin
-      Service().DeserializeRemotePlayerData(R"({"Id": "earlier", "Completed": true})");
-    Service().DeserializeRemoteConfig(config.dump());
+      Challenges().DeserializeRemotePlayerData(R"({"Id": "earlier", "Completed": true})");
+    Challenges().DeserializeRemoteConfig(config.dump());
   }
   struct Progress {
     int theme = 0, introduced = -1, island = 0;
@@ -57,7 +54,7 @@ class ThreatsTest : public testing::Test, public IslandGame {
                               {"AffectedIslandIndex", progress.island},
                               {"AffectedPetId", int(progress.pet == PetId::None ? affected : progress.pet)},
                               {"Failed", progress.failed}};
-    Service().DeserializeRemotePlayerData(record.dump());
+    Challenges().DeserializeRemotePlayerData(record.dump());
     Play(0.1);
   }
 
@@ -95,42 +92,58 @@ class ThreatsTest : public testing::Test, public IslandGame {
     Play(1);
     return shown;
   }
+  /// From the island, and through the screens after it back there.
+  testing::AssertionResult PlayLevel(bool won) {
+    Play(1);
+    if (auto entered = EnterChallengeLevel(); !entered) return entered;
+    if (auto ended = EndLevel(won); !ended) return ended;
+    return Until([this] {
+      for (const char* button : {"Overview/Continue", "Overview/Close", "Dialog/Confirm", "Toaster/Close",
+                                 "EndOfChallenge/Continue", "NoMoreChallenges/Continue"})
+        if (Reaches(button)) Tap(button, 1);
+      return Metagame().Activated();
+    });
+  }
   static bool CameraIsTurned() { return Cameras().MetagameCamera()->Get<CameraLookAtTarget>()->Active(); }
 
   PetId other = PetId::None, affected = PetId::None;
 };
 
-TEST_F(ThreatsTest, AreIntroducedLeaveAndGiveWayToTheNextTheme) {
+TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
   EXPECT_EQ(Theme(), "none");
   Metagame().MetagameReadyForInteraction();
   ASSERT_TRUE(CloseToaster());
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   EXPECT_EQ(Theme(), "TugOfWar");
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Service().PlayerData()->AffectedPetId});
-  EXPECT_FALSE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
+  EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_TRUE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_FALSE(CameraIsTurned());
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
   ASSERT_TRUE(ComesToRest());
 
-  const auto beaten = Service().DailyChallenge();
-  Reach({.theme = 1, .introduced = 0});
-  Service().SetOldDailyChallenge(beaten);
-  Metagame().ReloadIsland();
+  ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   EXPECT_EQ(Theme(), "TugOfWar");
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 0);
-  EXPECT_FALSE(Service().OldDailyChallenge());
+  EXPECT_FALSE(Challenges().OldDailyChallenge());
   ASSERT_TRUE(CloseToaster()) << "of the completion";
   EXPECT_EQ(Theme(), "Siege");
   ASSERT_TRUE(CloseToaster()) << "of the next theme";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(Service().PlayerData()->IntroductionDoneIndex, 1);
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
+
+  ASSERT_TRUE(Tap("Welcome/Continue"));
+  ASSERT_TRUE(Tap("Overview/Close"));
+  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(PlayLevel(/*won=*/false));
+  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
 TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
@@ -172,7 +185,7 @@ TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUp
 TEST_F(ThreatsTest, GiveTheCameraBackWhenTheChallengeEndsInTheFlight) {
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  Configure(/*activated=*/false);
+  Activate(/*activated=*/false);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   Screens().CloseAllPopups();
   EXPECT_TRUE(ComesToRest());
@@ -185,18 +198,18 @@ TEST_F(ThreatsTest, ACancelledIntroductionDoesNotCount) {
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Cameras().CancelFlight();
   EXPECT_FALSE(CameraIsTurned());
-  EXPECT_FALSE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
 }
 
 TEST_F(ThreatsTest, OnAnotherIslandTheWelcomeChainGoesOnWithoutAFlight) {
-  const auto beaten = Service().DailyChallenge();
+  const auto beaten = Challenges().DailyChallenge();
   Reach({.theme = 1, .introduced = 0, .island = 1});
-  Service().SetOldDailyChallenge(beaten);
+  Challenges().SetOldDailyChallenge(beaten);
   Threats().TriggerContent();
-  EXPECT_FALSE(Service().OldDailyChallenge());
+  EXPECT_FALSE(Challenges().OldDailyChallenge());
   EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr);
   Threats().TriggerContent();
-  EXPECT_TRUE(Service().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
   EXPECT_EQ(Theme(), "none");
 }

@@ -1,0 +1,142 @@
+// A level of the collection event has its collectibles, a win brings its items, and each reward that the
+// group reaches comes once: by a claim, or with the finish.
+#include "game/debug/journey/checks/collection_event.h"
+
+#include "engine/system/simulation.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
+#include "game/debug/journey/rule.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/events/collection/collection_event_view_manager.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/level_flow/post_game_ui.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/user_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/ui/ui_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+using com::kvib::qiv::service::CollectionEventService;
+using GroupPayload = com::kvib::qiv::vo::message::CollectionEventMessagePayloadVO;
+
+/// The group that the robot is in, as it was last seen.
+struct GroupSeen {
+  std::string eventId;
+  std::vector<CollectionEventService::RewardVO> rewards;
+  std::set<int> counted;  // reward indices
+  int total = 0;
+  int itemsOfWins = 0;
+};
+
+struct EventLevelSeen {
+  bool isPlaying = false, winIsCounted = false;
+  std::string wonInEvent;
+};
+
+const GroupPayload* GroupInMessages() {
+  using com::kvib::lib::message::MessageService;
+  const auto* message =
+      MessageService::Instance().GetFirstMessage(MessageService::MessageType::CollectionEvent);
+  return message ? message->Payload<GroupPayload>() : nullptr;
+}
+
+/// The total may have grown since it was last seen, so the rewards above it may have come as well.
+void CountFinish(Robot& robot, GroupSeen& group) {
+  robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
+  auto& earnings = robot.Memory<Earnings>();
+  bool rewarded = !group.counted.empty();
+  for (int index = 0; const auto& reward : group.rewards) {
+    if (group.counted.contains(index++)) continue;
+    const Earnings::Amounts contents = Earnings::ContentsOf(reward.itemId);
+    rewarded |= reward.cost <= group.total;
+    if (reward.cost <= group.total)
+      earnings.other += contents;
+    else if (contents != Earnings::Amounts())
+      earnings.unsure.push_back(contents);
+  }
+  auto& record = robot.Memory<CollectionEventRecord>();
+  record.rewardingGroups += rewarded;
+  record.rewardsOfGroup = 0;
+  group = {};
+}
+
+void LookAtGroup(Robot& robot) {
+  if (!Sight::GameIsLoaded() || !Backend::UserService::Instance().RawInventoryResult ||
+      !com::kvib::qiv::service::CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
+    return;
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const GroupPayload* payload = GroupInMessages();
+  auto& group = robot.Memory<GroupSeen>();
+  if (!group.eventId.empty() && (!payload || payload->id != group.eventId)) CountFinish(robot, group);
+  if (!payload) return;
+  if (std::exchange(group.eventId, payload->id).empty()) robot.Note("has joined " + payload->id);
+  if (event.IsAllowedToPlay()) group.rewards = event.GetRewards();
+
+  const int ownItems = group.total = event.CollectedItemAmount();
+  for (const auto& other : payload->participants) group.total += other.collectedItems;
+  for (const int index : payload->collectedRewards) {
+    if (!group.counted.insert(index).second) continue;
+    const auto& reward = group.rewards.at(static_cast<std::size_t>(index));
+    robot.Note("has claimed " + reward.itemId);
+    robot.NoteProgress();
+    robot.Memory<Earnings>().other += Earnings::ContentsOf(reward.itemId);
+    ++robot.Memory<CollectionEventRecord>().rewardsOfGroup;
+  }
+  if (group.counted.size() != payload->collectedRewards.size())
+    robot.Fail("a reward of " + group.eventId + " is claimed twice, or can be claimed again");
+  if (ownItems < group.itemsOfWins &&
+      !com::kvib::qiv::service::ActionService::Instance().HasPendingInventoryChanges())
+    robot.Fail("has won " + std::to_string(group.itemsOfWins) + " items, and has " +
+               std::to_string(ownItems));
+}
+
+void LookAtEventLevel(Robot& robot) {
+  using States = Gameplay::GameplayService::States;
+  auto& seen = robot.Memory<EventLevelSeen>();
+  const Gameplay::GameplayService* level = Sight::Level();
+  if (!level || level->GameplayMode() != Gameplay::GameplayMode::CollectionEvent) {
+    seen = {};
+    return;
+  }
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const std::string name = "event level " + std::to_string(level->Level()->LevelId());
+  const bool isPlaying = level->State() == States::Playing;
+  if (isPlaying && !seen.isPlaying) {
+    robot.Note("begins " + name);
+    seen = {};
+    const int collectibles =
+        com::kvib::qiv::manager::CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
+    if (event.IsAllowedToPlay() && collectibles != event.ItemsPerLevel())
+      robot.Fail(name + " has " + std::to_string(collectibles) + " collectibles");
+  }
+  if (level->State() == States::Won && seen.isPlaying) {
+    robot.NoteDelicateMoment();
+    if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
+  }
+  seen.isPlaying = isPlaying;
+
+  // An event that ran from the winning shot to the result has surely counted the win.
+  if (seen.wonInEvent.empty() || seen.wonInEvent != event.Id() || !event.IsAllowedToPlay() ||
+      !dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer()) ||
+      Engine::Simulation::Killed() || std::exchange(seen.winIsCounted, true))
+    return;
+  robot.Note("has won " + name);
+  robot.Memory<GroupSeen>().itemsOfWins += event.ItemsPerLevel();
+  ++robot.Memory<CollectionEventRecord>().levelsWon;
+}
+
+const Check collectionGroupCheck("collection event: group", LookAtGroup);
+const Check collectionLevelCheck("collection event: level", LookAtEventLevel);
+
+/// It has won a level of an event, and seen one to its end that has brought a reward.
+const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
+  auto& record = robot.Memory<CollectionEventRecord>();
+  record.isTheGoal = true;
+  return record.levelsWon > 0 && record.rewardingGroups > 0;
+});
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,14 @@
+// What a robot has met of collection events.
+#pragma once
+
+namespace QIV::Debug {
+
+/// A Robot::Memory.
+struct CollectionEventRecord {
+  bool isTheGoal = false;  // the robot seeks events out, and waits for their start and their end
+  int levelsWon = 0;
+  int rewardsOfGroup = 0;   // claimed in the group that it is in
+  int rewardingGroups = 0;  // finished ones that have brought a reward
+};
+
+}  // namespace QIV::Debug

@@ -1,0 +1,83 @@
+// The collection event: the robot looks in now and then, claims what it can, invites friends and plays a few
+// of its levels.
+#include "game/debug/journey/checks/collection_event.h"
+
+#include "engine/ui/ui_events.h"
+#include "game/debug/journey/rule.h"
+#include "game/metagame/events/collection/collection_event_main_ui.h"
+#include "game/metagame/events/collection/collection_event_participants_view.h"
+#include "game/metagame/events/collection/collection_event_views.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+using com::kvib::qiv::service::CollectionEventService;
+
+bool WantsEventLevels(Robot& robot) {
+  const auto& record = robot.Memory<CollectionEventRecord>();
+  return record.isTheGoal && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
+}
+
+/// Or with the back key.
+void LeaveEventPopup(Robot& robot, const std::string& screen) {
+  constexpr float chanceOfBackKey = 0.2f, chanceOfClosing = 0.2f;
+  if (robot.Chance(chanceOfBackKey) ||
+      !robot.Tap(screen + (robot.Chance(chanceOfClosing) ? "/Close" : "/Play")))
+    robot.PressBackKey();
+}
+
+// By its name it comes before the errand that plays the next main level.
+const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
+  constexpr float chanceOfLookingIn = 0.15f, chanceWithReason = 0.7f;
+  constexpr double secondsOfADay = 24 * 3600;
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const bool wantsLevels = WantsEventLevels(robot);
+  if (event.IsAllowedToPlay() &&
+      robot.Chance(wantsLevels || event.IsAbleToCollectReward() ? chanceWithReason : chanceOfLookingIn))
+    return robot.Tap("CollectionEvent/Button");
+
+  // It waits for the next event, or for the end of one in which it has had all that it came for.
+  const bool waits = event.IsAllowedToPlay() ? !wantsLevels : !event.IsCollectionEventAvailable();
+  if (!robot.Memory<CollectionEventRecord>().isTheGoal || !waits || !event.IsFeatureEnabled() ||
+      !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel) ||
+      !robot.Chance(chanceWithReason))
+    return false;
+  robot.GoAway(secondsOfADay);
+  return true;
+});
+
+const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& robot, auto&) {
+  constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f;
+  constexpr const char* sights[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
+                                    "MainUI/Information"};
+  if (!Engine::UIEvents::Enabled()) return;  // the counter counts
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.NoteDelicateMoment();
+  if (robot.Chance(chanceOfLookingAround))
+    robot.Tap(sights[robot.Random().Int(0, std::size(sights))]);
+  else if (robot.Chance(WantsEventLevels(robot) ? 0.9f : 0.4f))
+    robot.Tap("MainUI/Play");
+  else if (robot.Chance(0.3f) || !robot.Tap("MainUI/Close"))
+    robot.PressBackKey();
+});
+
+const ScreenRule<Metagame::CollectionEventWelcomeView> collectionWelcomeRule([](Robot& robot, auto&) {
+  LeaveEventPopup(robot, "WelcomeView");
+});
+const ScreenRule<Metagame::CollectionEventInformationView> collectionInformationRule([](Robot& robot, auto&) {
+  LeaveEventPopup(robot, "InformationView");
+});
+const ScreenRule<Metagame::CollectionEventFTUEView> collectionIntroductionRule([](Robot& robot, auto&) {
+  LeaveEventPopup(robot, "FTUEView");
+});
+
+const ScreenRule<Metagame::CollectionEventParticipantsView> participantsRule([](Robot& robot, auto&) {
+  if (robot.Chance(0.3f) && robot.Tap("ParticipantsView/Invite")) return;
+  if (robot.Chance(0.3f) || !robot.Tap("ParticipantsView/Close")) robot.PressBackKey();
+});
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,302 @@
+#include "game/events/collection/collection_event_service.h"
+
+#include "game/core/time/time_provider_service.h"
+#include "game/events/collection/collection_event_actions.h"
+#include "game/events/collection/collection_game.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/services/messages/message_service.h"
+#include "game/services/social/facebook_service.h"
+#include "game/util/script_localization.h"
+#include "platform/crash_reports_for_tests.h"
+#include "platform/notifications/embedded_notifications.h"
+
+namespace com::kvib::qiv::service {
+namespace {
+
+using Engine::App, Engine::Json;
+using Game = CollectionGame;
+using Platform::Faults;
+
+Faults& BackendFaults() { return Faults::Of(Platform::Service::Backend); }
+
+/// Days of March 2027.
+Json EventOfDays(const std::string& id, int from, int to, const Json& changes = Json::object()) {
+  Json event = {{"id", id},
+                {"startDateUtc", "2027-03-0" + std::to_string(from) + "T00:00:00Z"},
+                {"endDateUtc", "2027-03-0" + std::to_string(to) + "T00:00:00Z"},
+                {"themeId", "Donut"},
+                {"rewards", Json::array({{{"itemId", "CollectionEventCoins"}, {"cost", 1}}})}};
+  event.update(changes);
+  return event;
+}
+
+/// "Bob 30, me 5".
+std::string Ranking() {
+  std::string text;
+  for (const auto& member : Game::Event().GetParticipants())
+    text += (text.empty() ? "" : ", ") +
+            (member.playfabId == Game::User().PlayFabUserId()
+                 ? "me"
+                 : lib::facebook::FacebookService::Instance().GetFbFirstNameById(member.facebookId)) +
+            ' ' + std::to_string(member.collectedItems);
+  return text;
+}
+
+testing::AssertionResult Connect(Game& game) {
+  QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::SettingsUI>().Show(
+      *QIV::ServiceLocator::GetGameService(), false);
+  if (auto tapped = game.Tap("SettingsUI/Connect"); !tapped) return tapped;
+  auto answered = game.Answer(Game::Kind::Login, "accept");
+  game.Play(1);
+  return answered ? game.EmptyQueue() : answered;
+}
+
+testing::AssertionResult Invite(Game& game, std::string_view name) {
+  game.Event().InviteFriends([](const std::string& error) { ADD_FAILURE() << error; });
+  auto answered = game.Answer(Game::Kind::Request, "send", name);
+  game.Play(0.2);
+  return answered;
+}
+
+TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
+  Game game;
+  ASSERT_TRUE(game.Open());
+  CrashReportsForTests reports;
+  const struct {
+    const char* name;
+    std::vector<Json> events;
+    const char *chosen, *report = nullptr;
+  } cases[] = {
+      {"two run", {EventOfDays("soon", 3, 4), EventOfDays("a", 1, 3), EventOfDays("b", 1, 2)}, "a"},
+      {"none runs", {EventOfDays("late", 5, 6), EventOfDays("early", 3, 4)}, "late"},
+      {"no rewards", {EventOfDays("a", 1, 3, {{"rewards", Json::array()}}), EventOfDays("b", 3, 4)}, "b"},
+      {"a broken date",
+       {EventOfDays("a", 1, 3, {{"startDateUtc", "today"}})},
+       "",
+       "Collection event config start and/or end date is broken! | \"today\" is no date and time"},
+      {"an unknown theme",
+       {EventOfDays("a", 1, 3, {{"themeId", "donut"}})},
+       "a",
+       "Collection event theme does not exists! | The theme donut does not exists!"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    game.Event().DeserializeConfig(Json{{"activated", true}, {"collectionEvents", c.events}}.dump());
+    EXPECT_EQ(game.Event().Id(), c.chosen);
+    EXPECT_EQ(reports.Take(), c.report ? std::vector<std::string>{c.report} : std::vector<std::string>{});
+  }
+  EXPECT_EQ(game.Event().LocalizationPrefix(), "CollectionEventNone");
+  EXPECT_EQ(game.Event().CurrentLevelId(), 0) << "it lists no levels";
+
+  for (const char* broken : {"", R"({"activated":false,"collectionEvents":7})"}) {
+    game.Event().DeserializeConfig(broken);
+    EXPECT_EQ(reports.Take().size(), 1u);
+    EXPECT_EQ(game.Event().Id(), "a");
+  }
+  game.Event().DeserializeConfig(Json{{"collectionEvents", {EventOfDays("a", 1, 3)}}}.dump());
+  EXPECT_EQ(game.Event().Id(), "") << "not activated";
+}
+
+TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
+  Game game;
+  ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
+  game.Pull();
+  EXPECT_FALSE(game.Event().IsAllowedToPlay());
+  EXPECT_FALSE(lib::message::MessageService::Instance().GetMessages().size());
+  game.User().CurrentLevel = Game::firstLevelIndex;
+  EXPECT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 1.2));
+  EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
+
+  for (const std::int64_t days : {30, -30}) {
+    Engine::Clock::SetDeviceError(days * 86'400'000, 0);
+    App::Away(1);
+    game.Play(1.2);
+    EXPECT_TRUE(game.Event().IsAllowedToPlay());
+    EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
+  }
+
+  game.Event().SetLevelIndex(7);  // of an earlier event with more levels
+  for (const int id : {2001, 2002, 2001}) {
+    game.Event().LevelEnded(false);
+    EXPECT_EQ(game.Event().CurrentLevelId(), id);
+    game.Event().LevelEnded(true);
+  }
+
+  App::Away(Game::untilTheEnd);
+  EXPECT_FALSE(game.Event().IsAllowedToPlay()) << "at once on the return";
+  game.Event().SubmitItems(5);
+  game.Play(2);
+  EXPECT_EQ(game.Event().EventTimeLeft(), -1);
+  EXPECT_EQ(game.BalanceOnBackend("CI"), 0);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
+  Game game;
+  ASSERT_TRUE(game.Join());
+  const int coins = game.User().Coins.Value() + game.AmountOf(0);
+  game.Event().SubmitItems(0), game.Event().SubmitItems(-3);
+  game.Collect(99);
+  EXPECT_FALSE(game.Event().IsAbleToCollectReward());
+  EXPECT_TRUE(
+      game.Claim(0).starts_with("Player is not allowed to collect [CollectionEventConfigRewardVO: "
+                                "ItemId=CollectionEventCoins, Cost=100, "));
+
+  // The claim waits for the item that is still on its way.
+  BackendFaults().FailNext(2);
+  BackendFaults().LoseNextAnswers(1);
+  game.Event().SubmitItems(1);
+  EXPECT_EQ(game.Claim(0), "done");
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+  LivesService::Instance().SetLives(3);  // its answer holds the count without the next items
+  game.Collect(5);
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
+  lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();  // as after a friend's life
+  EXPECT_NE(game.Claim(0), "done");
+
+  game.Kill();
+  ASSERT_TRUE(game.Open());
+  game.Play(1);
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
+  EXPECT_TRUE(game.Event().GetRewards().at(0).AlreadyClaimed);
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+}
+
+TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToTheFallback) {
+  Game game;
+  ASSERT_TRUE(game.Join());
+  const auto rewards = game.Event().GetRewards();
+  const int gems = game.User().Gems.Value() + game.AmountOf(2);
+  game.Collect(245);
+  ASSERT_EQ(game.Claim(0), "done");
+  game.SetOnline(false);
+  game.Event().SubmitItems(5);  // it outlives the kill, and the event
+  game.Kill();
+  game.Wait(Game::untilTheEnd);
+
+  ASSERT_TRUE(game.Open());
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_EQ(Game::Manager::Instance().TakeRewardsToShow(),
+            (std::vector{rewards[1].Reward, rewards[2].Reward, rewards[3].Reward}));
+  game.Pull();
+  EXPECT_FALSE(Game::Manager::Instance().HasRewardsToShow());
+  EXPECT_EQ(game.User().Gems.Value(), gems);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+  EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
+
+  App::Away(Game::fromEndToStart);
+  ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 3));
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
+  EXPECT_FALSE(game.Event().GetRewards()[0].AlreadyClaimed);
+  EXPECT_EQ(game.Event().GetRewards()[3].itemId, "CollectionEventFallback");
+  EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"));
+  game.Collect(250);
+  EXPECT_EQ(game.Claim(3), "done");
+  EXPECT_EQ(game.User().Gems.Value(), gems + game.AmountOf(3));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(CollectionEventService, SendsOneFinishAtATimeAndForgetsItWithTheAccount) {
+  Game game;
+  ASSERT_TRUE(game.Join());
+  game.Collect(100);
+  const auto reload = [] { lib::message::MessageService::Instance().Load(); };
+  game.SetOnline(false);
+  game.Event().DeserializeConfig(R"({"activated":true})");
+  reload(), reload();
+  EXPECT_EQ(game.Queue().ActionQueueCount(), 1);
+
+  game.Event().Clear();
+  Engine::Clock::Skip(Game::untilTheEnd);
+  game.SetOnline(true);
+  game.Pass(5);
+  EXPECT_FALSE(game.Event().IsCollectionEventRunning());
+  EXPECT_FALSE(Game::Manager::Instance().HasRewardsToShow());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(CollectionEventService, AJoinWithoutAGroupIsTriedAgainOnlyWithTheNextMessages) {
+  Game game;
+  game.Wait(2 * Game::day);  // the backend has no event now
+  ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex));
+  const auto joins = [&game](const std::function<void()>& cause) {
+    int sent = 0;
+    cause();
+    for (int frame = 0, before = 0; frame < 300; ++frame, game.Step()) {
+      const int now =
+          static_cast<int>(game.Queue().Running<action::PlayFabJoinCollectionEventAction>().size());
+      sent += std::max(now - std::exchange(before, now), 0);
+    }
+    EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
+    return sent;
+  };
+  EXPECT_EQ(joins([&] {
+              game.Event().DeserializeConfig(
+                  Json{{"activated", true}, {"collectionEvents", {EventOfDays("a", 1, 9)}}}.dump());
+            }),
+            1);
+  EXPECT_EQ(joins([] { lib::message::MessageService::Instance().Load(); }), 1);
+}
+
+TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGroup) {
+  Game game;
+  ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1, "bob"));
+  ASSERT_TRUE(Connect(game));
+  ASSERT_TRUE(game.Join("ann"));
+  std::string refusal;
+  game.Event().InviteFriends([&](const std::string& error) { refusal = error; });
+  EXPECT_EQ(refusal, "No config found or not logged into facebook");
+  ASSERT_TRUE(Connect(game));
+  game.Collect(30);
+  ASSERT_TRUE(Invite(game, "Bob"));
+
+  // It waits until he has reached the event's level.
+  ASSERT_TRUE(game.Open("bob"));
+  game.Play(1);
+  EXPECT_TRUE(Game::Manager::Instance().ShowLevelNotReachedWarningPopup);
+  game.User().CurrentLevel = Game::firstLevelIndex;
+  game.Play(2);
+  EXPECT_FALSE(Game::Manager::Instance().ShowLevelNotReachedWarningPopup);
+  EXPECT_EQ(Ranking(), "Ann 30, me 0");
+  game.Collect(30);
+  EXPECT_EQ(Ranking(), "me 30, Ann 30");
+
+  ASSERT_TRUE(game.Open("ann"));
+  game.Play(1);
+  EXPECT_EQ(Ranking(), "me 30, Bob 30");
+  ASSERT_TRUE(Invite(game, "Biscuit"));
+  App::Away(Game::day);
+  game.Pass(200);  // what it has collected meanwhile comes by and by
+  game.Pull();
+  EXPECT_EQ(Ranking(), "Biscuit 36, me 30, Bob 30");
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
+  Game game;
+  ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
+  const auto scheduled = [](const char* term) {
+    App::SetPaused(true);
+    const Vexo::DateTime now = lib::time::TimeProviderService::Instance().DeviceTimeNow();
+    std::vector<double> hours;
+    for (const auto& notification : Platform::EmbeddedNotifications::Current()->Scheduled())
+      if (notification.text == Loc::ScriptLocalization::Get(std::string("CollectionEventDonut/") + term))
+        hours.push_back(
+            std::round(double(notification.localTime - now.time_since_epoch().count()) / 1000 / Game::hour));
+    App::SetPaused(false);
+    return hours;
+  };
+  using Hours = std::vector<double>;
+  EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{});
+  game.User().CurrentLevel = Game::firstLevelIndex;
+  game.Play(2);
+  EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{32});
+  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{});
+  App::Away(Game::untilTheEnd - Game::hour);
+  EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{});
+  App::Away(2 * Game::hour);
+  game.Play(2);
+  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{128});
+}
+
+}  // namespace
+}  // namespace com::kvib::qiv::service

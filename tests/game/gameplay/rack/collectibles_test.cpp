@@ -1,0 +1,46 @@
+#include "game/gameplay/rack/collectibles.h"
+
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+/// The indices of their fields.
+std::vector<int> PlaceAndFind(PlayedLevel& level, int count) {
+  const Rack& rack = level.Service().Rack();
+  const std::size_t placed = PlaceCollectibles(level.Service().Rack(), count, nullptr).size();
+  std::vector<int> found;
+  for (std::size_t i = 0; i < rack.Fields().size(); ++i)
+    if (rack.Fields()[i]->CurrentBubbleType() == BubbleType::CollectibleBubble)
+      found.push_back(static_cast<int>(i));
+  EXPECT_EQ(found.size(), placed);
+  return found;
+}
+
+TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
+  const std::string few = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     B . 1 . . . . . . B
+    B . . . . . . . . . .)";
+  const std::string many = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     2 3 4 1 2 3 4 1 2 3
+    1 1 2 2 3 3 4 4 1 1 2
+     2 3 4 1 2 3 4 1 2 3)";
+  PlayedLevel level("def B 67", few);
+  EXPECT_EQ(PlaceAndFind(level, -1), std::vector<int>{});
+  EXPECT_EQ(PlaceAndFind(level, 5), (std::vector{10, 13}));
+
+  const auto withSeed = [&](int seed) {
+    level.Start("", many);
+    Engine::Random::Rules().Seed(seed);
+    return PlaceAndFind(level, 5);
+  };
+  const std::vector<int> first = withSeed(1);
+  EXPECT_EQ(first.size(), 5u);
+  EXPECT_NE(withSeed(2), first);
+  EXPECT_EQ(withSeed(1), first);
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay

@@ -1,0 +1,184 @@
+// A collection event that starts and ends while the player is anywhere in the game.
+#include "engine/app/app.h"
+#include "engine/system/http.h"
+#include "game/events/collection/collection_event_view_manager.h"
+#include "game/metagame/events/collection/event_screens_game.h"
+#include "game/metagame/shop/reward_ui_container.h"
+
+namespace QIV::Metagame {
+namespace {
+
+using com::kvib::qiv::manager::CollectionEventViewManager;
+using Engine::App;
+using Game = EventScreensGame;
+
+constexpr double hour = 3600, untilTheEnd = Game::day + 14 * hour,
+                 untilTheNextStart = 6 * Game::day + 14 * hour;
+
+/// With the back key and the buttons that lead out, until nothing more comes. Counts the reward popups.
+testing::AssertionResult FindsTheIsland(Game& game, int& rewardPopups) {
+  double rested = 0;
+  return game.Until([&] {
+    rested = Game::Metagame().IsAtRest() ? rested + 1 / 60. : 0;
+    if (Game::Top() == "RewardUIContainer") {
+      if (Game::Reaches("Claim")) rewardPopups += static_cast<bool>(game.Tap("Claim")), game.Play(1);
+    } else if (Game::Reaches("PostGameUI/Continue")) {
+      game.Tap("PostGameUI/Continue");
+    } else if (Game::Screens().PopupCount() > 0 && Engine::UIEvents::Enabled() &&
+               !Vexo::LoadingScreen::IsActive()) {
+      Game::PressBack();
+      game.Play(0.5);
+    }
+    return rested > 3;
+  });
+}
+
+TEST(CollectionEventTime, TheIconComesWithinASecondAndAnIdleIslandOnlyPulls) {
+  struct Calls : Engine::Tracked {
+    void Started(const Engine::HttpCall& call) {
+      if (!call.body || call.address.find("/Client/") == std::string::npos) return;
+      ++byName[Engine::Json::parse(*call.body)
+                   .value("FunctionName", call.address.substr(call.address.rfind('/')))];
+    }
+    std::map<std::string, int> byName;
+  } calls;
+  Game game;
+  game.Wait(untilTheNextStart - 400);
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.Load());
+  game.User().CurrentLevel = 11;
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  ASSERT_TRUE(game.AwaitIsland());
+  game.Play(20, 0.25);
+  Engine::HttpRequest::OnStart().Add(Engine::Listen<&Calls::Started>(&calls));
+  game.Play(300, 0.25);
+  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", 5}}));
+
+  Game::Screens().CloseAllPopups();
+  ASSERT_TRUE(game.Until([] { return Game::Event().IsCollectionEventAvailable(); }, 100));
+  EXPECT_TRUE(game.Until([] { return Game::Find("CollectionEvent/Button"); }, 1.1));
+
+  game.Play(1);
+  calls.byName.clear();
+  game.Play(300, 0.25);
+  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", 5},
+                                                      {"updateCollectionEventMessageCollectedItems", 5}}));
+}
+
+TEST(CollectionEventTime, AWinCountsOnceAlsoWhenTheGameIsPutAwayAndKilledDuringItsCelebration) {
+  Game game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  const int lives = game.Lives();
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  EXPECT_EQ(game.Level().Level()->LevelId(), 2001);
+  EXPECT_EQ(CollectionEventViewManager::Instance().RemaingPumpkinsInLevel(), 5);
+  game.SetOnline(false);
+  game.Level().OnLevelEnded().CallListeners(true);
+  game.Step();
+  App::SetPaused(true);
+  game.Kill();
+
+  game.LaunchWithEvent();
+  game.SetOnline(true);
+  ASSERT_TRUE(game.ArriveInEvent());
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 5);
+  EXPECT_EQ(game.Event().CurrentLevelId(), 2002);
+  EXPECT_EQ(game.Lives(), lives);
+  EXPECT_EQ(game.User().CurrentLevel, 11);
+}
+
+TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
+  Game game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(240);
+  game.Quit();
+  game.Wait(untilTheEnd);
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.AwaitIsland());
+  ASSERT_TRUE(game.Shows("RewardUIContainer"));
+  EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u);
+  ASSERT_TRUE(game.Tap("Claim"));
+  ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
+  EXPECT_TRUE(
+      game.Until([] { return Game::Metagame().IslandLoaded() && Game::Island().Pets().size() == 1; }));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+struct Place {
+  const char* name;
+  std::function<void(Game&)> reach;           // from the event's main screen
+  std::function<void(Game&)> afterTheJump{};  // before the player looks for the way out
+};
+
+void EnterLevel(Game& game) { ASSERT_TRUE(game.EnterEventLevel()); }
+void Lose(Game& game) {
+  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.Until([] { return Game::Top() != "GameplayUI"; }));
+}
+std::function<void(Game&)> Tapping(std::vector<const char*> names) {
+  return [names](Game& game) {
+    for (const char* name : names) ASSERT_TRUE(game.Tap(name));
+    game.Play(1);
+  };
+}
+
+const Place places[] = {
+    {"Island", Tapping({"MainUI/Close"})},
+    {"MainScreen", Tapping({}), Tapping({"MainUI/Play"})},
+    {"MainScreenClaiming", Tapping({}), Tapping({"MainUI/Claim"})},
+    {"Information", Tapping({"MainUI/Information"})},
+    {"Participants", Tapping({"MainUI/Rankings"})},
+    {"RewardPopup", Tapping({"MainUI/Claim"})},
+    {"PreGame", Tapping({"MainUI/Play"}), Tapping({"PreGameUI/Play"})},
+    {"Introduction", Tapping({"MainUI/Play", "PreGameUI/Play"}), Tapping({"FTUEView/Play"})},
+    {"LevelWon", EnterLevel, [](Game& game) { ASSERT_TRUE(game.WinLevel()); }},
+    {"LevelLost", EnterLevel, Lose},
+    {"LevelLeft", EnterLevel, Tapping({"GameplayUI/Settings", "SettingsUI/Leave"})},
+    {"Retry", [](Game& game) { EnterLevel(game), Lose(game), Tapping({"Anywhere"})(game); },
+     Tapping({"PreGameUI/Retry"})},
+    {"PostGame", [](Game& game) { EnterLevel(game), game.WinLevel(); }},
+};
+
+class CollectionEventEnds : public testing::TestWithParam<std::tuple<Place, double>> {};
+
+TEST_P(CollectionEventEnds, AndThePlayerFindsTheIslandAndGetsEachRewardOnce) {
+  const auto& [place, jump] = GetParam();
+  Game game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  const int coins = game.User().Coins.Value() + game.Event().GetRewards().at(0).Reward.amount;
+  game.Collect(15);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.CounterRests());
+  ASSERT_NO_FATAL_FAILURE(place.reach(game));
+  App::Away(jump);
+  if (place.afterTheJump) ASSERT_NO_FATAL_FAILURE(place.afterTheJump(game));
+  game.Play(3);
+  if (Game::Top() == "GameplayUI" && game.EnterLevel()) game.WinLevel();
+
+  int rewardPopups = 0;
+  ASSERT_TRUE(FindsTheIsland(game, rewardPopups));
+  EXPECT_EQ(rewardPopups, 1);
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.Event().IsAllowedToPlay(), jump == untilTheNextStart);
+  EXPECT_TRUE(game.Reaches("MetagameUI/Play"));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+INSTANTIATE_TEST_SUITE_P(In, CollectionEventEnds,
+                         testing::Combine(testing::ValuesIn(places),
+                                          testing::Values(untilTheEnd, untilTheNextStart)),
+                         [](const auto& test) {
+                           return std::get<0>(test.param).name +
+                                  std::string(std::get<1>(test.param) == untilTheEnd ? ""
+                                                                                     : "AndTheNextStarts");
+                         });
+
+}  // namespace
+}  // namespace QIV::Metagame
