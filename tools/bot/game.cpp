@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 #include <set>
 
+#include "bot/level_use.h"
 #include "engine/app/step_frame.h"
 #include "engine/assets/bundle.h"
 #include "engine/base/state.h"
@@ -13,6 +14,7 @@
 #include "game/debug/rack_drawing.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/i_tutorials_in_level.h"
+#include "game/gameplay/rack/collectibles.h"
 
 namespace Bot {
 
@@ -71,8 +73,15 @@ double Result::LongestTurn() const { return turnTimes.empty() ? 0 : std::ranges:
 Game::Game(double frame) : frame(frame) {
   level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Part<NewPlayerHost>()});
   player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand);
+  level->Rack().OnInitialized().RegisterListener(Engine::Listen<&Game::RackWasBuilt>(this));
 }
 Game::~Game() = default;
+
+void Game::RackWasBuilt() {
+  constexpr int itemsPerLevel = 5;  // as in backend/collection_events.tree
+  if (UseOf(level->Level()->LevelId()) == Use::CollectionEvent)
+    PlaceCollectibles(level->Rack(), itemsPerLevel, /*skin=*/nullptr);
+}
 
 std::vector<std::string> Game::AllLevels() {
   std::set<int> numbers;

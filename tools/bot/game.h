@@ -43,6 +43,7 @@ class Game : public Engine::Tracked {
   bool Over() const;
   /// Swaps, then a shot or a sacrifice. False when the game is stuck.
   bool PlayTurn(Result& result);
+  void RackWasBuilt();
   void WatchTurn();
   void ShotLanded(QIV::Gameplay::IBubble* bubble);
   void LogTurn();

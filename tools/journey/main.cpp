@@ -22,6 +22,8 @@ int main(int count, char** words) {
            Takes("--kill-at-steps", "a kill at each step of the tutorials", options.killAtEachStep),
            Takes("--unmet", "names the screens, steps, purchases and backend functions that no run has met",
                  namesUnmet),
+           Takes("--figures", "FILE", "with --until end: what it has earned and spent, and a picture",
+                 options.figures),
            Takes("--backend", "ADDRESS", "of ./dev backend, in place of the embedded one", options.backend),
            Takes("--shots", "FOLDER", "a picture of each screen when it first stands", options.shots),
            Takes("--watch", "in a window", options.watch),

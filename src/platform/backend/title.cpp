@@ -1,5 +1,6 @@
 #include "platform/backend/title.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 
@@ -61,6 +62,20 @@ const Currency* Title::FindCurrency(std::string_view code) const {
 const CatalogItem* Title::FindItem(std::string_view id) const {
   const auto found = placeInCatalog.find(id);
   return found == placeInCatalog.end() ? nullptr : &catalog[found->second];
+}
+
+std::vector<std::string> Title::PetsOutOfReach() const {
+  const auto comesRound = [this](const std::string& pet) {
+    return std::ranges::count(collectionEvents.themes, pet, &CollectionCalendar::Theme::petId) > 0 ||
+           std::ranges::any_of(offers, [&](const Offer& offer) {
+             return offer.days > 0 && std::ranges::count(FindItem(offer.item)->items, pet, &Amount::id) > 0;
+           });
+  };
+  std::vector<std::string> pets;
+  for (const CatalogItem& item : catalog)
+    if (item.kind == CatalogItem::Kind::Pet && !PetPrice(item.id) && !comesRound(item.id))
+      pets.push_back(item.id);
+  return pets;
 }
 
 std::optional<int> Title::PetPrice(std::string_view id) const {

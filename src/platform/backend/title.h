@@ -96,6 +96,8 @@ struct Title {
   const CatalogItem* FindItem(std::string_view id) const;
   /// In coins; none for an item that the pet shop doesn't sell.
   std::optional<int> PetPrice(std::string_view id) const;
+  /// Those that a player can't get, or only with an offer that is made once.
+  std::vector<std::string> PetsOutOfReach() const;
   /// JSON texts by key. Those with dates in them stay the same until one of the dates has passed.
   std::vector<std::pair<std::string, std::string>> DataAt(std::int64_t utcMilliseconds) const;
 

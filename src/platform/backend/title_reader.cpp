@@ -387,9 +387,12 @@ class TitleReader {
 };
 
 /// The files depend on each other, so the catalog stands for all.
-bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
+bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
-  if (path == catalogFile) Title::Read(TitleFiles::FromContent());
+  if (path == catalogFile)
+    for (const std::string& pet : Title::Read(TitleFiles::FromContent()).PetsOutOfReach())
+      tell(std::string(file.source) + ": " + pet +
+           " is not in the shop, in a collection event, or in an offer that comes round");
   return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile ||
          path == CollectionCalendar::file;
 }

@@ -104,6 +104,20 @@ TEST(Title, TheGamesOwnHasAllThatItsCodeNames) {
     }
 }
 
+TEST(Title, KnowsThePetsThatNobodyCouldGet) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  Title title = Title::Read(TitleFiles::FromContent());
+  EXPECT_EQ(title.PetsOutOfReach(), std::vector<std::string>());
+
+  const std::string petOfEvent = title.collectionEvents.themes.back().petId;
+  title.collectionEvents.themes.pop_back();
+  std::erase_if(title.offers, [](const Offer& offer) { return offer.item == "KingCrumbleOffer"; });
+  // The starter pack has Pet172 too, but is offered only once.
+  EXPECT_TRUE(
+      std::ranges::is_permutation(title.PetsOutOfReach(), std::vector<std::string>{petOfEvent, "Pet172"}));
+}
+
 TEST(CoinPrice, FollowsTheTableAndRoundsHalvesToEven) {
   const std::vector<CoinPrice> table{{0, 0}, {100, 10}, {1000, 50}, {10000, 300}};
   for (const auto& [missing, price] :

@@ -17,10 +17,12 @@
 #include "engine/system/temporary_folder.h"
 #include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/levels_won.h"
+#include "game/debug/journey/ledger_figures.h"
 #include "game/debug/journey/mishaps.h"
 #include "game/debug/journey/rule.h"
 #include "game/debug/journey/step_kills.h"
 #include "game/debug/journey/stray_taps.h"
+#include "game/debug/journey/thrift.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "platform/addresses.h"
 #include "platform/crash_reports.h"
@@ -65,6 +67,7 @@ class Journey : public Engine::Tracked {
   bool BeforeFrame();
   bool IsDone();
   void GameEnds();
+  void CloseLedger();
   void Logged(const Engine::LogLine& line);
 
   const JourneyOptions& options;
@@ -92,6 +95,9 @@ Journey::Journey(const JourneyOptions& options)
       guest("guest", ~options.seed),
       mishaps(options.seed ^ 0x5bd1e995) {
   if (!options.shots.empty()) std::filesystem::create_directories(options.shots);
+  player.Memory<Thrift>().on = options.goal == "end";
+  if (!options.figures.empty() && !player.Memory<Thrift>().on)
+    throw std::invalid_argument("Only the journey to the goal \"end\" has figures.");
   player.Echo(options.log);
   guest.Echo(options.log);
 }
@@ -106,7 +112,17 @@ JourneyReport Journey::Make() {
     report.levels += each->Memory<LevelsWon>().shown;
     for (const auto& [name, met] : each->Memory<Coverage>().met) report.met[name] |= met;
   }
+  if (player.Memory<Thrift>().on) CloseLedger();
   return report;
+}
+
+/// Mishaps cost days and levels, so the promises hold for a journey without them.
+void Journey::CloseLedger() {
+  const Ledger& ledger = player.Memory<Ledger>();
+  if (!options.figures.empty()) WriteFigures(ledger, options.figures);
+  if (const std::string broken = ledger.BrokenPromises();
+      !broken.empty() && !options.mishaps && report.fault.empty())
+    report.fault = "seed " + std::to_string(options.seed) + ": the player who never pays\n" + broken;
 }
 
 void Journey::RunGame(Robot& whose, Purpose why) {

@@ -104,7 +104,7 @@ void IslandSelectionUI::OnPageChanged(int page) {
 }
 
 void IslandSelectionUI::TravelToIsland(int islandIndex) {
-  if (islandIndex == -1) islandIndex = pageView->Page();
+  if (islandIndex == -1) islandIndex = IslandOfPage();
   if (islandIndex == Backend::UserService::Instance().CurrentIsland) return Close();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Vexo::LoadingScreen::OnShown().RegisterListener(

@@ -46,6 +46,7 @@ class IslandSelectionUI : public QIV::UI::UIContainer {
   void Show(IGameService& game);
   /// -1: the island of the page. The island that the player is on only closes the screen.
   void TravelToIsland(int islandIndex);
+  int IslandOfPage() const { return pageView->Page(); }
   void UpdateIslandList();
   void ShareIsland();
   void Close() override;

@@ -123,7 +123,6 @@ const std::string& PetOffer::KindText() const {
 void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()> onOffline) const {
   namespace PetList = Loc::ScriptLocalization::PetList;
   const PetListRef petList = &list;
-  const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (owned) {
     const PetId pet = id;  // closing may clear the tile that holds this offer
     ClosePetList(petList);
@@ -133,12 +132,22 @@ void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()
                          PetList::ExclusivePetLockedButton(), {}, {}, /*confirmOnly=*/true);
   } else if (missingLevels > 0) {
     ShowLevelLockDialog(missingLevels, petList);
-  } else if (island && island->HasFreeSpaceForNewPets()) {
+  } else if (ShopHasRoomForPet()) {
     PurchaseFlow::CheckItemPurchase(
         item, [offer = *this, petList] { BuyPet(offer, petList); }, std::move(onOffline));
   } else {
     ShowIslandFullDialog();
   }
+}
+
+bool AllPlacesForPetsAreTaken() {
+  return !com::kvib::qiv::service::IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft() &&
+         !Backend::UserService::Instance().HasFreeSpaceForNewPets();
+}
+
+bool ShopHasRoomForPet() {
+  const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
+  return island && (island->HasFreeSpaceForNewPets() || AllPlacesForPetsAreTaken());
 }
 
 void ShowIslandFullDialog() {

@@ -33,6 +33,11 @@ struct PetOffer {
   int missingLevels = 0;  // negative when the player is past its level
 };
 
+/// All islands are built and full. Mythic pets have taken places that the last pets of the shop would need,
+/// so from now on pets are sold without one, as those of events are given.
+bool AllPlacesForPetsAreTaken();
+/// On the island that is shown.
+bool ShopHasRoomForPet();
 /// Tells that no place is free, and whether building would help.
 void ShowIslandFullDialog();
 

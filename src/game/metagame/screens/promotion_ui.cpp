@@ -216,7 +216,8 @@ void PromotionUI::Buy() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::CheckOnline()) return;
   const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  if (holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets())
+  if (holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
+      !UI::AllPlacesForPetsAreTaken())
     return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }

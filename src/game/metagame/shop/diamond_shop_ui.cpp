@@ -4,6 +4,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_service.h"
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/purchase_status_ui.h"
@@ -104,7 +105,8 @@ void DiamondShopUI::TriggerTutorials() {
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
     if (DurationExtensions::TryTrigger(step)) break;
-  if (DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
+  if (com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay() &&
+      DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
     DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
 }
 

@@ -42,5 +42,16 @@ TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
   EXPECT_EQ(withSeed(1), first);
 }
 
+TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
+  PlayedLevel level("def B 67", R"(
+    1 1 2 2 3 3 4 4 1 1 B
+     B . . . . . . . . B
+    B 2 . . . . . . . . .)");
+  ASSERT_EQ(PlaceAndFind(level, 1), std::vector{22});
+  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 0);
+  level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
+  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 1);
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay

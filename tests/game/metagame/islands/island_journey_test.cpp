@@ -11,7 +11,7 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
   bool furnished = false, tapped = false, fed = false, opened = false;
   const auto furnish = [] {
     IslandGame::MarkBuilt(99, 99);
-    IslandGame::User().ConsumeCoins(IslandGame::User().Coins);  // or it would travel on at once
+    IslandGame::Island().IslandData()->IslandUpgrade().NextIslandUnlock.Coins = 100'000;  // so that it stays
     int missing = IslandGame::Island().IslandData()->TotalSpawnPoints();
     for (const auto& table : *com::kvib::qiv::service::InventoryService::Instance().PetDropTables())
       for (const auto pet : table.Pets) {

@@ -11,6 +11,9 @@ namespace {
 
 Gameplay::ILevelHost& HostOfLevels() { return *Engine::World::Current().Find<LevelPlay>(true); }
 
+const RewardData& RewardsOfGame() { return *ServiceLocator::GetBackendService()->GetRewardData(); }
+int DefaultPay() { return RewardsOfGame().DefaultLevelReward().at(0).amount; }
+
 TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
@@ -22,7 +25,7 @@ TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
   game.SetOnline(false);  // only the files can keep it
   ASSERT_TRUE(game.WinLevel());
   const int coins = game.User().Coins.Value();
-  EXPECT_GE(coins, deposit + 20);
+  EXPECT_GE(coins, deposit + DefaultPay());
   EXPECT_EQ(game.Lives(), 5);
   game.Kill();
 
@@ -52,7 +55,7 @@ TEST(LevelPlay, LeavesAWholeWinOrNoneWhereverAKillCutsItsWrites) {
         {*game.Level().Level(), Gameplay::GameplayMode::Standard, /*won=*/true, /*finalScore=*/0});
     game.Kill();
     ASSERT_TRUE(game.Start());
-    EXPECT_EQ(game.BalanceOnBackend("CO"), deposit + 20 * game.User().CurrentLevel);
+    EXPECT_EQ(game.BalanceOnBackend("CO"), deposit + DefaultPay() * game.User().CurrentLevel);
     levelsReached.insert(game.User().CurrentLevel);
   }
   EXPECT_EQ(levelsReached, (std::set{0, 1}));
@@ -63,14 +66,15 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.EnterLevel());
   using Mode = Gameplay::GameplayMode;
+  const int step = RewardsOfGame().BonusCoinsPointStep(), bonus = RewardsOfGame().BonusCoinsPerPointStep();
   const struct {
     Mode mode;
     int score;
     std::vector<Reward> ownRewards;
     int coins;
-  } cases[] = {{Mode::Standard, 2000, {}, 20},
-               {Mode::Standard, 2001, {}, 25},
-               {Mode::Standard, 5999, {{ItemType::Coins, 3}}, 13},
+  } cases[] = {{Mode::Standard, step, {}, DefaultPay()},
+               {Mode::Standard, step + 1, {}, DefaultPay() + bonus},
+               {Mode::Standard, 3 * step - 1, {{ItemType::Coins, 3}}, 3 + 2 * bonus},
                {Mode::DailyChallenge, 9000, {}, 0}};
   for (const auto& c : cases) {
     const int coins = game.User().Coins.Value(), level = game.User().CurrentLevel;

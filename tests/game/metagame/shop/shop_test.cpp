@@ -311,6 +311,46 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   EXPECT_FALSE(Reaches("MetagameUI/StarterPack"));
 }
 
+// There are as many places as pets in the shop, and a mythic pet takes one, too.
+TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
+  User().OnPromotionsUpdate.CallListeners();
+  ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(Tap("PromotionUI/Buy"));
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
+  ASSERT_TRUE(ComesToRest());
+
+  for (const auto& island : Backend().GetIslandData()) {
+    Upgrades().UnlockIsland(island->Index());
+    for (const bool isMajor : {true, false})
+      for (const auto& upgrade : island->IslandUpgrade().Entries(isMajor)) {
+        auto& built = *Upgrades().GetIslandUpgradeUserData(island->Index());
+        (isMajor ? built.Major : built.Minor).push_back(upgrade.Id);
+      }
+  }
+  constexpr PetId last{20};
+  User().AddCoins(50'000);
+  ASSERT_TRUE(EmptyQueue());
+  for (const auto tables = *com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+       const auto& table : tables)
+    for (const PetId pet : table.Pets) {
+      const auto offer = UI::PetOffer::For(pet);
+      if (pet == last || offer.IsMythic()) continue;
+      EXPECT_FALSE(UI::AllPlacesForPetsAreTaken());
+      User().PurchasePet(offer.item, {}, [](const std::string& error) { ADD_FAILURE() << error; });
+      ASSERT_TRUE(Until([pet] { return User().InventoryContainsPet(pet); }, 5));
+    }
+  ASSERT_TRUE(Reload());
+  ASSERT_FALSE(Island().HasFreeSpaceForNewPets());
+
+  Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  ASSERT_TRUE(Tap("PetStatsUI/Continue"));
+  EXPECT_TRUE(User().InventoryContainsPet(last));
+  EXPECT_TRUE(ComesToRest());
+}
+
 TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
   auto& offers = User().PromotionData.currentRunningPromotions;
   PromotionBundleData offer =

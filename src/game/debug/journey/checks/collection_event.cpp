@@ -14,6 +14,8 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/user_service.h"
 #include "game/services/messages/message_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/ui_flow_element_component.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Debug {
@@ -117,6 +119,11 @@ void LookAtEventLevel(Robot& robot) {
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
+  // The lesson of the next main level would come, with its free power-up, in every level of the event.
+  const auto* tutorials = ServiceLocator::GetFTUEService();
+  if (const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
+      showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
+    robot.Fail(name + " shows a step of the main tutorial");
 
   // An event that ran from the winning shot to the result has surely counted the win.
   if (seen.wonInEvent.empty() || seen.wonInEvent != event.Id() || !event.IsAllowedToPlay() ||

@@ -1,8 +1,7 @@
 // On the island: the robot builds what it can pay for, looks around now and then, and plays on.
-#include <limits>
-
 #include "engine/render/screen.h"
 #include "game/debug/journey/rule.h"
+#include "game/debug/journey/wares.h"
 #include "game/metagame/screens/end_of_content_ui.h"
 #include "game/metagame/screens/island_selection_ui.h"
 #include "game/metagame/screens/metagame_bar_toaster.h"
@@ -22,18 +21,10 @@ using com::kvib::qiv::service::IslandUpgradeService;
 /// The name of a line of the order board that the coins suffice for; empty when there is none. With no level
 /// left to earn them in, the robot pays what is missing with gems.
 std::string WantedOrder() {
-  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
   const Backend::UserService& user = Backend::UserService::Instance();
-  const int coins = user.ReachedEndOfLevelContent() ? std::numeric_limits<int>::max() : user.Coins.Value();
-  const auto& island = *upgrades.GetIslandUpgradeData();
-  for (const bool isMajor : {true, false})
-    for (const auto& upgrade : island.Entries(isMajor))
-      if (upgrades.IsUpgradeAvailable(upgrade.Id, isMajor) &&
-          upgrades.GetIslandUpgradeCost(upgrade.Id) <= coins)
-        return upgrade.Id;
-  const bool mayUnlock = upgrades.IsIslandFullyUpgraded() && !upgrades.IsLastIsland() &&
-                         !upgrades.IsNextIslandUnlocked() && island.NextIslandUnlock.Coins <= coins;
-  return mayUnlock ? "NextIsland" : "";
+  for (const Wares::Ware& order : Wares::Orders())
+    if (order.price <= user.Coins.Value() || user.ReachedEndOfLevelContent()) return order.name;
+  return "";
 }
 
 const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(

@@ -1,0 +1,160 @@
+#include "game/debug/journey/ledger_figures.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <span>
+#include <sstream>
+
+#include "game/debug/journey/thrift.h"
+
+namespace QIV::Debug {
+
+namespace {
+
+using Standing = Ledger::Standing;
+
+struct LedgerColumn {
+  const char* name;
+  int Standing::*value;
+  const char* colour = "";
+};
+constexpr LedgerColumn winColumns[] = {{"challenge levels", &Standing::challengeWins},
+                                       {"event levels", &Standing::eventWins},
+                                       {"lost", &Standing::losses}};
+constexpr LedgerColumn earnedColumns[] = {
+    {"from levels", &Standing::fromLevels, "#f2b134"},
+    {"from pets", &Standing::fromPets, "#e8788a"},
+    {"from challenges", &Standing::fromChallenges, "#6f74d8"},
+    {"from chests", &Standing::fromChests, "#4e9c78"},
+    {"from events and gifts", &Standing::fromEventsAndGifts, "#5cc3d8"}};
+constexpr LedgerColumn spentColumns[] = {{"for upgrades", &Standing::forUpgrades, "#b07a4a"},
+                                         {"for pets", &Standing::forPets, "#e8788a"},
+                                         {"for islands", &Standing::forIslands, "#4e9c78"}};
+constexpr LedgerColumn islandColumns[] = {{"island", &Standing::island, "#4e9c78"}};
+constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems", &Standing::gems},
+                                         {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
+                                         {"pets", &Standing::pets},     {"chests", &Standing::chests}};
+
+/// Wins and coins are those of the row alone; what is owned is all so far.
+void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& first,
+                      const LedgerColumn& second) {
+  std::vector<std::pair<LedgerColumn, bool>> columns{{first, false}, {second, false}};  // true: the change
+  for (const auto changes : {std::span<const LedgerColumn>(winColumns), {earnedColumns}, {spentColumns}})
+    for (const LedgerColumn& column : changes) columns.emplace_back(column, true);
+  for (const LedgerColumn& column : ownedColumns) columns.emplace_back(column, false);
+
+  for (const auto& [column, isChange] : columns) out << "| " << column.name << ' ';
+  out << "|\n";
+  for (std::size_t i = 0; i < columns.size(); ++i) out << "|--:";
+  out << "|\n";
+  Standing before;
+  for (const Standing& row : rows) {
+    for (const auto& [column, isChange] : columns)
+      out << "| " << row.*column.value - (isChange ? before.*column.value : 0) << ' ';
+    out << "|\n";
+    before = row;
+  }
+}
+
+constexpr int chartWidth = 400, chartHeight = 240, chartMargin = 70;
+
+/// 1, 2 or 5 times a power of ten, so that at most six of them reach `most`.
+int StepOfAxis(int most) {
+  for (int power = 1;; power *= 10)
+    for (const int digit : {1, 2, 5})
+      if (6 * digit * power >= most) return digit * power;
+}
+
+struct LedgerChart {
+  const char* title;
+  std::span<const LedgerColumn> columns;  // stacked, the first at the bottom
+};
+
+void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vector<Standing>& rows,
+                     const char* unit) {
+  const auto sumOf = [&](const Standing& row, std::size_t count) {
+    int sum = 0;
+    for (const LedgerColumn& column : chart.columns.first(count)) sum += row.*column.value;
+    return sum;
+  };
+  const int count = static_cast<int>(rows.size());
+  int most = 1;
+  for (const Standing& row : rows) most = std::max(most, sumOf(row, chart.columns.size()));
+  const auto x = [&](int row) { return row * chartWidth / count; };
+  const auto y = [&](int value) { return chartHeight - value * chartHeight / most; };
+
+  out << "<text y='-14' font-weight='bold'>" << chart.title << ", by " << unit << "</text>\n";
+  for (std::size_t i = chart.columns.size(); i > 0; --i) {
+    const LedgerColumn& column = chart.columns[i - 1];
+    out << "<path fill='" << column.colour << "' d='M0 " << chartHeight;
+    for (int row = 0; row < count; ++row)
+      out << 'V' << y(sumOf(rows[static_cast<std::size_t>(row)], i)) << 'H' << x(row + 1);
+    out << 'V' << chartHeight << "z'/>\n";
+  }
+  for (int value = 0; value <= most; value += StepOfAxis(most))
+    out << "<path stroke='#000' opacity='.15' d='M0 " << y(value) << 'h' << chartWidth
+        << "'/><text x='-6' y='" << y(value) + 4 << "' text-anchor='end'>" << value << "</text>\n";
+  for (int row = 0; row <= count; row += StepOfAxis(count))
+    out << "<text x='" << x(row) << "' y='" << chartHeight + 18 << "' text-anchor='middle'>" << row
+        << "</text>\n";
+  out << "<rect width='170' height='" << 6 + 17 * chart.columns.size() << "' fill='#fff' opacity='.8'/>\n";
+  for (int line = 0; const LedgerColumn& column : chart.columns) {
+    const int top = 6 + 17 * line++;
+    out << "<rect x='6' y='" << top << "' width='11' height='11' fill='" << column.colour
+        << "'/><text x='22' y='" << top + 10 << "'>" << column.name << "</text>\n";
+  }
+}
+
+std::string LedgerPicture(const std::vector<Standing>& levels, const std::vector<Standing>& days) {
+  const LedgerChart charts[] = {
+      {"Coins earned", earnedColumns}, {"Coins spent", spentColumns}, {"Island reached", islandColumns}};
+  constexpr int column = chartWidth + chartMargin, line = chartHeight + chartMargin;
+  const int width = static_cast<int>(std::size(charts)) * column + chartMargin / 2, height = 2 * line + 20;
+  std::ostringstream out;
+  out << "<svg xmlns='http://www.w3.org/2000/svg' width='" << width << "' height='" << height
+      << "' font-family='sans-serif' font-size='13'>\n<rect width='" << width << "' height='" << height
+      << "' fill='#fff'/>\n";
+  for (int top = 44; const auto& [rows, unit] : {std::pair(&levels, "level"), std::pair(&days, "day")}) {
+    for (int left = chartMargin; const LedgerChart& chart : charts) {
+      out << "<g transform='translate(" << left << ' ' << top << ")'>\n";
+      if (!rows->empty()) DrawLedgerChart(out, chart, *rows, unit);
+      out << "</g>\n";
+      left += column;
+    }
+    top += line;
+  }
+  out << "</svg>\n";
+  return out.str();
+}
+
+void WriteWholeFile(const std::string& file, const std::string& text) {
+  if (!(std::ofstream(file) << text << std::flush)) throw std::runtime_error("can't write " + file);
+}
+
+}  // namespace
+
+void WriteFigures(const Ledger& ledger, const std::string& file) {
+  const auto picture = std::filesystem::path(file).replace_extension(".svg");
+  std::vector<Standing> days = ledger.days;
+  days.push_back(ledger.now);
+  const LedgerColumn level{"level", &Standing::mainWins}, day{"day", &Standing::day};
+
+  std::ostringstream out;
+  out << "# What a player earns and spends who never pays\n"
+      << "Written by `./dev journey --until end --figures FILE`. Each day the robot feeds its pets, tries "
+         "the "
+      << "daily challenge, and wins up to " << Thrift::mainWinsADay << " main levels and "
+      << Thrift::eventWinsADay
+      << " of a collection event. It finishes each island, with its pets and its chest, "
+      << "before it unlocks the next. The most wins in a row after which it could buy nothing: "
+      << ledger.mostWinsWithoutWares << ".\n\n![Coins and islands](" << picture.filename().string()
+      << ")\n\n## Level by level\n";
+  WriteLedgerTable(out, ledger.levels, level, day);
+  out << "\n## Day by day\n";
+  WriteLedgerTable(out, days, day, level);
+  WriteWholeFile(file, out.str());
+  WriteWholeFile(picture, LedgerPicture(ledger.levels, days));
+}
+
+}  // namespace QIV::Debug

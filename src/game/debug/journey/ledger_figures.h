@@ -1,0 +1,13 @@
+// A ledger for people to read.
+#pragma once
+#include <string>
+
+#include "game/debug/journey/checks/ledger.h"
+
+namespace QIV::Debug {
+
+/// Tables in Markdown, and beside them a picture with the same name and the ending ".svg". Throws when the
+/// disk refuses.
+void WriteFigures(const Ledger& ledger, const std::string& file);
+
+}  // namespace QIV::Debug

@@ -1,0 +1,198 @@
+// The thrifty player. By their names these rules come before the others of their rank.
+#include "game/debug/journey/thrift.h"
+
+#include "engine/system/clock.h"
+#include "engine/ui/ui_events.h"
+#include "game/core/service_locator.h"
+#include "game/core/time/date_utilities.h"
+#include "game/debug/journey/checks/ledger.h"
+#include "game/debug/journey/rule.h"
+#include "game/debug/journey/wares.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/metagame/dialogs/settings_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
+#include "game/metagame/events/challenge/daily_challenge_level_ui.h"
+#include "game/metagame/events/collection/collection_event_main_ui.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/screens/island_selection_ui.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/screens/order_board_ui.h"
+#include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/promotion_ui.h"
+#include "game/metagame/shop/convert_coins_ui.h"
+#include "game/metagame/shop/diamond_shop_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
+#include "game/player/economy/lives_service.h"
+#include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+
+using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DailyChallengeService;
+using com::kvib::qiv::service::IslandUpgradeService;
+
+int NewestIsland() { return IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData()->IslandIndex; }
+
+std::optional<Wares::Ware> FirstAffordable(const std::vector<Wares::Ware>& wares) {
+  const int coins = Backend::UserService::Instance().Coins.Value();
+  const auto found = std::ranges::find_if(wares, [coins](const auto& ware) { return ware.price <= coins; });
+  return found == wares.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<Wares::Ware> OrderToBuy() {
+  const auto order = FirstAffordable(Wares::Orders());
+  const bool leavesChestBehind = order && order->name == Wares::nextIsland &&
+                                 !IslandUpgradeService::Instance().WasTreasureChestGranted();
+  return leavesChestBehind ? std::nullopt : order;
+}
+
+std::optional<Wares::Ware> PetToBuy() { return FirstAffordable(Wares::Pets()); }
+
+bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
+  constexpr float chanceOfSeeingIt = 0.8f;
+  for (const auto& pet : island.Pets())
+    if (pet->Dooberable() && robot.Chance(chanceOfSeeingIt))
+      if (const auto target = Engine::TapTargets::Of(pet->Object().GetBelow<Engine::Volume>()->Object())) {
+        robot.Press(target->pixel, 0.05, "taps a pet");
+        return true;
+      }
+  return false;
+}
+
+bool TakeWhatIsFree(Robot& robot, const Metagame::IslandService& island) {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  std::chrono::milliseconds untilFreeGems;
+  const bool feedingIsDue = user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  return (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) ||
+         TapPetWithCoin(robot, island) || (feedingIsDue && robot.Tap("MetagameUI/Feed")) ||
+         (user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems"));
+}
+
+/// Building comes first, since it makes the places for pets.
+bool SpendCoins(Robot& robot) {
+  if (Backend::UserService::Instance().CurrentIsland != NewestIsland())
+    return robot.Tap("MetagameUI/Islands");
+  return (OrderToBuy() && robot.Tap("MetagameUI/OrderBoard")) ||
+         (PetToBuy() && robot.Tap("MetagameUI/PetShop"));
+}
+
+bool HasEventLevelsToPlay(Robot& robot) {
+  return robot.Memory<Ledger>().Today().eventWins < Thrift::eventWinsADay;
+}
+
+bool PlayTodaysLevels(Robot& robot) {
+  if (DailyChallengeService::Instance().IsAbleToPlay() && robot.Tap("MetagameUI/Challenge")) return true;
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (event.IsAllowedToPlay() && (HasEventLevelsToPlay(robot) || event.IsAbleToCollectReward()) &&
+      robot.Tap("CollectionEvent/Button"))
+    return true;
+  const Ledger& ledger = robot.Memory<Ledger>();
+  if (Backend::UserService::Instance().ReachedEndOfLevelContent())
+    return !ledger.hasSeenEndOfContent && robot.Tap("MetagameUI/Play");
+  return ledger.Today().mainWins < Thrift::mainWinsADay &&
+         com::kvib::qiv::service::LivesService::Instance().Lives > 0 && robot.Tap("MetagameUI/Play");
+}
+
+/// Until noon (UTC), when the pets are hungry and the next challenge has begun.
+void ComeBackTomorrow(Robot& robot) {
+  using namespace std::chrono;
+  const milliseconds now(Engine::Clock::TrueUtcMilliseconds());
+  robot.GoAway(duration<double>(floor<days>(now) + days(1) + hours(12) - now).count());
+  robot.NoteProgress();
+}
+
+struct NothingToDo {
+  double since = 0, last = 0;  // Robot::Time
+};
+
+const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
+  constexpr double patience = 3;  // seconds: for a button that slides in, or an answer that is on its way
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen());
+  if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
+  const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
+  if (!island || !screen->Object().Active()) return true;
+  if (TakeWhatIsFree(robot, *island) || SpendCoins(robot) || PlayTodaysLevels(robot)) return true;
+  auto& idle = robot.Memory<NothingToDo>();
+  if (robot.Time() - std::exchange(idle.last, robot.Time()) > 0.1) idle.since = robot.Time();
+  if (robot.Time() - idle.since > patience) ComeBackTomorrow(robot);
+  return true;
+});
+
+void ShopForPets(Robot& robot, const Metagame::UI::PetListUI& list) {
+  const auto pet = PetToBuy();
+  if (!pet || !list.CurrentPage()) {
+    robot.Tap("PetListUI/Close");
+    return;
+  }
+  const auto& tiles = list.CurrentPage()->GetElements();
+  if (std::ranges::any_of(tiles, [&](const auto& tile) { return tile->Object().Name() == pet->name; }))
+    robot.Tap(pet->name);
+  else
+    robot.Tap(pet->level < list.CurrentPage()->SectionLevel() ? "PetListUI/Previous" : "PetListUI/Next");
+}
+
+void TravelToNewestIsland(Robot& robot, const Metagame::IslandSelectionUI& selection) {
+  const int pagesToGo = NewestIsland() - selection.IslandOfPage();
+  robot.Tap(pagesToGo > 0   ? "IslandSelectionUI/Next"
+            : pagesToGo < 0 ? "IslandSelectionUI/Previous"
+                            : "IslandSelectionUI/Travel") ||
+      robot.Tap("IslandSelectionUI/Close");
+}
+
+void BuyAtOrderBoard(Robot& robot) {
+  if (const auto order = OrderToBuy())
+    robot.Tap(order->name + "/Buy");
+  else if (!robot.Tap("Completed/Travel"))
+    robot.Tap("OrderBoardUI/Close");
+}
+
+/// It may invite friends, as the rules of their windows will have it.
+void VisitCollectionEvent(Robot& robot) {
+  constexpr float chanceOfInviting = 0.3f;
+  if (!Engine::UIEvents::Enabled() || robot.Tap("MainUI/Claim")) return;
+  const bool isAlone = CollectionEventService::Instance().GetParticipants().size() < 2;
+  if (isAlone && robot.Chance(chanceOfInviting) && robot.Tap("MainUI/Invite")) return;
+  robot.Tap(HasEventLevelsToPlay(robot) ? "MainUI/Play" : "MainUI/Close");
+}
+
+void SaveChallengeWithGems(Robot& robot,
+                           const DailyChallenge::DailyChallengesDesperateBuyUIContainer& offer) {
+  const auto cost = PurchaseFlow::GetItemPriceAndCurrency(offer.CatalogItem);
+  robot.Tap(Backend::UserService::Instance().HasEnoughCurrency(cost.currency, cost.price) ? "Buy" : "Close");
+}
+
+const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
+  using namespace DailyChallenge;
+  const Vexo::UIContainer* top = Sight::StandingScreen();
+  if (!robot.Memory<Thrift>().on || !top) return false;
+  if (dynamic_cast<const OrderBoardUI*>(top))
+    BuyAtOrderBoard(robot);
+  else if (const auto* list = dynamic_cast<const Metagame::UI::PetListUI*>(top))
+    ShopForPets(robot, *list);
+  else if (const auto* selection = dynamic_cast<const Metagame::IslandSelectionUI*>(top))
+    TravelToNewestIsland(robot, *selection);
+  else if (dynamic_cast<const Metagame::CollectionEventMainUI*>(top))
+    VisitCollectionEvent(robot);
+  else if (dynamic_cast<const DailyChallengeFeatureUIContainer*>(top))
+    robot.Tap("Overview/Continue");
+  else if (const auto* offer = dynamic_cast<const DailyChallengesDesperateBuyUIContainer*>(top))
+    SaveChallengeWithGems(robot, *offer);
+  else if (dynamic_cast<const DailyChallengeDontLeaveUIContainer*>(top))
+    robot.Tap("Leave");  // it only gets here without bubbles and gems
+  else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top))
+    robot.Tap("Gems/Gems0") || robot.Tap("DiamondShopUI/Close");
+  else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
+    robot.PressBackKey();
+  else if (dynamic_cast<const ConvertCoinsUI*>(top))
+    robot.Fail("is asked to pay gems for coins, though it buys only what it can afford");
+  else
+    return false;
+  return true;
+});
+
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,13 @@
+// The player by whom prices and rewards are tuned: never pays money, plays for a while each day, takes all
+// that is free, and finishes an island, with its pets and chest, before going on to the next.
+#pragma once
+
+namespace QIV::Debug {
+
+/// A Robot::Memory. The rules are in rules/thrift.cpp.
+struct Thrift {
+  static constexpr int mainWinsADay = 10, eventWinsADay = 5;
+  bool on = false;
+};
+
+}  // namespace QIV::Debug

@@ -1,0 +1,22 @@
+// What the player could spend coins on now, whatever the balance. Nothing here changes the game.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace QIV::Debug::Wares {
+
+struct Ware {
+  std::string name;  // of its line on the order board, or of its tile in the pet shop
+  int price = 0;
+  int level = 0;  // from which a pet is for sale
+};
+inline constexpr std::string_view nextIsland = "NextIsland";
+
+/// The lines of the current island's order board, from the top.
+std::vector<Ware> Orders();
+/// The pets that the shop would sell on the current island, in the order of its pages.
+std::vector<Ware> Pets();
+/// All that the shop ever sells and the player lacks.
+int CountMissingPets();
+
+}  // namespace QIV::Debug::Wares
