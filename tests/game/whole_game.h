@@ -20,6 +20,7 @@
 #include "engine/system/clock.h"
 #include "engine/system/temporary_folder.h"
 #include "game/core/service_locator.h"
+#include "game/events/live_events.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/loading_screen_progress.h"
 
@@ -31,7 +32,7 @@ class WholeGame : public Engine::Tracked {
   explicit WholeGame(std::int32_t seed = 1) : seed(seed) {}
 
   /// From the next launch on.
-  bool withTutorials = false;
+  bool withTutorials = false, withChallenges = false;
 
   /// Ends the game that runs, and opens the first scene without running a frame: the moment for Faults,
   /// SetNetwork and settings. All profiles share the embedded services.
@@ -40,6 +41,7 @@ class WholeGame : public Engine::Tracked {
     world.emplace(Engine::TestWorld::Options{home.Path(), profile, {now, seed}});
     Engine::Log::OnLine().Add(Engine::Listen<&WholeGame::Logged>(this));
     if (!withTutorials) QIV::FTUE::FTUEService::SwitchOff();
+    if (!withChallenges) QIV::LiveEvents::Instance().SwitchChallengesOff();
     Engine::OpenContent();
     Engine::LoadScene("PreBoot");
   }

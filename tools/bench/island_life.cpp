@@ -6,6 +6,7 @@
 #include "engine/app/test_world.h"
 #include "engine/render/graphics.h"
 #include "game/core/service_locator.h"
+#include "game/events/live_events.h"
 #include "game/gameplay/contracts/game_mode.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/player/economy/doobering_service.h"
@@ -35,6 +36,7 @@ class Player {
     if (draws) graphics.emplace(540, 960, Engine::Graphics::Shown::InWindow);
     Engine::OpenContent();
     QIV::FTUE::FTUEService::SwitchOff();
+    QIV::LiveEvents::Instance().SwitchChallengesOff();
     Engine::LoadScene("PreBoot");
     PlayUntil([] {
       if (const auto accept = Engine::TapTargets::Find("Terms/Accept"))

@@ -4,6 +4,7 @@
 
 #include "engine/system/settings.h"
 #include "game/app/pre_bootstrap.h"
+#include "game/events/live_events.h"
 #include "game/gameplay/level/level_data.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/tutorial/game_ftue_service.h"
@@ -24,6 +25,7 @@ void LevelTrial::Begin() const {
   Engine::Settings::SetInt(PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION,
                            std::numeric_limits<std::int32_t>::max());  // else each trial would ask
   FTUE::FTUEService::SwitchOff();
+  LiveEvents::Instance().SwitchChallengesOff();
   LevelPlay::BeginWith(*level);
 }
 

@@ -19,7 +19,8 @@ void LiveEvents::Join() {
 }
 
 void LiveEvents::ImportTitleData(std::string_view key, const std::string& json) {
-  if (key == dailyChallengeTitleKey) DailyChallengeService::Instance().DeserializeRemoteConfig(json);
+  if (key == dailyChallengeTitleKey && importsChallenges)
+    DailyChallengeService::Instance().DeserializeRemoteConfig(json);
   if (key == collectionEventTitleKey) CollectionEventService::Instance().DeserializeConfig(json);
 }
 

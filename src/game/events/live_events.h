@@ -9,6 +9,8 @@ class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEven
  public:
   /// Before the first login.
   void Join();
+  /// For a run that tries out something else: the backend's daily challenges are not imported.
+  void SwitchChallengesOff() { importsChallenges = false; }
 
   void ImportTitleData(std::string_view key, const std::string& json) override;
   void ImportPlayerData(const std::string& json) override;
@@ -17,6 +19,8 @@ class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEven
 
  private:
   static std::string EventText(std::string_view key);
+
+  bool importsChallenges = true;
 };
 
 }  // namespace QIV

@@ -178,7 +178,7 @@ void Journey::GameStarts() {
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
   if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
-  if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway() : 1);
+  if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway(*robot) : 1);
   robot->GameStarts();
   if (options.mishaps && purpose == Purpose::Play)
     mishaps.GameStarts();

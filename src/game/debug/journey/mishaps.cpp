@@ -2,6 +2,9 @@
 
 #include "engine/system/device.h"
 #include "engine/system/simulation.h"
+#include "game/debug/journey/checks/challenges.h"
+#include "game/debug/journey/sight.h"
+#include "game/events/challenge/daily_challenge_service.h"
 #include "platform/faults.h"
 
 namespace QIV::Debug {
@@ -13,10 +16,19 @@ constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults 
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
 constexpr double suspiciousStall = 15;  // from then on a restart could hide that the game hangs
 
-enum class Mishap { Offline, Faults, Pause, Quit, Kill, KillWhileWriting };
-constexpr Mishap mishapDeck[] = {Mishap::Offline, Mishap::Offline, Mishap::Faults,          Mishap::Faults,
-                                 Mishap::Faults,  Mishap::Pause,   Mishap::Pause,           Mishap::Quit,
-                                 Mishap::Kill,    Mishap::Kill,    Mishap::KillWhileWriting};
+enum class Mishap { Offline, Faults, Pause, ChallengeEnds, Quit, Kill, KillWhileWriting };
+constexpr Mishap mishapDeck[] = {Mishap::Offline,
+                                 Mishap::Offline,
+                                 Mishap::Faults,
+                                 Mishap::Faults,
+                                 Mishap::Faults,
+                                 Mishap::Pause,
+                                 Mishap::Pause,
+                                 Mishap::Quit,
+                                 Mishap::Kill,
+                                 Mishap::Kill,
+                                 Mishap::KillWhileWriting,
+                                 Mishap::ChallengeEnds};
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed) { random.Seed(seed); }
@@ -62,14 +74,27 @@ void Mishaps::Strike(Robot& robot) {
       offlineFor = double(random.Float(1, longestOffline));
       return Device::SetNetwork(Reachability::None);
     case Mishap::Faults: return DisturbService(robot);
-    case Mishap::Pause: return robot.GoAway(SecondsAway());
-    case Mishap::Quit: wantsQuit = true; return;
+    case Mishap::Pause: return robot.GoAway(SecondsAway(robot));
+    case Mishap::ChallengeEnds: return SkipToEndOfChallenge(robot);
+    case Mishap::Quit: wantsQuit = !Sight::Level() || !SparesChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
       robot.Note("mishap: a kill after " + std::to_string(writes) + " more writes");
       return Engine::Simulation::Kill(writes);
     }
+  }
+}
+
+/// So that it ends before the player's eyes, wherever that is. Most challenges are left to be played out.
+void Mishaps::SkipToEndOfChallenge(Robot& robot) {
+  constexpr float chanceOfEnding = 0.15f, mostSecondsLeft = 5;
+  if (!Sight::GameIsLoaded()) return;
+  const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
+  if (!challenge.HasReachedLevelToPlay() || !Chance(chanceOfEnding)) return;
+  if (const double away = challenge.TimeLeft() - double(random.Float(0, mostSecondsLeft)); away > 0) {
+    robot.Note("mishap: the challenge is about to end");
+    robot.GoAway(away);
   }
 }
 
@@ -95,10 +120,17 @@ void Mishaps::DisturbService(Robot& robot) {
   faultsFor = double(random.Float(1, longestFaults));
 }
 
-double Mishaps::SecondsAway() {
+/// Else a robot that is out for a challenge's reward would hardly ever get through its levels.
+bool Mishaps::SparesChallenge(Robot& robot) {
+  constexpr float chanceOfSparing = 0.9f;
+  const auto& seen = robot.Memory<ChallengesSeen>();
+  return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfSparing);
+}
+
+double Mishaps::SecondsAway(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
   constexpr float longest[] = {10, 10, hour, 8 * day};
-  return double(random.Float(1, longest[random.Int(0, std::size(longest))]));
+  return double(random.Float(1, longest[SparesChallenge(robot) ? 0 : random.Int(0, std::size(longest))]));
 }
 
 }  // namespace QIV::Debug

@@ -15,7 +15,7 @@ class Mishaps {
   /// The player closes the game.
   bool WantsQuit() const { return wantsQuit; }
   /// From a second to days.
-  double SecondsAway();
+  double SecondsAway(Robot& robot);
   bool Chance(float probability) { return random.Float() < probability; }
 
   /// The network and the services work, and will.
@@ -23,6 +23,8 @@ class Mishaps {
 
  private:
   void Strike(Robot& robot);
+  bool SparesChallenge(Robot& robot);
+  void SkipToEndOfChallenge(Robot& robot);
   void DisturbService(Robot& robot);
 
   Engine::Random random;

@@ -97,6 +97,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// The toaster before the current theme's introduction was shown in this run of the game.
   bool IsIntroDialogDone() const { return isIntroDialogDone; }
   void SetIsIntroDialogDone(bool value) { isIntroDialogDone = value; }
+  bool IsIntroductionDue() const { return IsAbleToPlay() && !playerData->IsCurrentThemeIntroductionDone(); }
   void SetCurrentThemeIntroductionDone();
   /// The theme whose end the player has not been told yet, or None.
   ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }

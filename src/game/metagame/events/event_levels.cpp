@@ -13,6 +13,8 @@ Gameplay::LevelSetup DailyChallengeLevel() {
   auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
   const int levelId = challenge.CurrentLevelId();
   if (!challenge.IsAbleToPlay() || levelId == 0) return {};
+  // One that has begun while the level was loading: the player must not lose it before being told of it.
+  if (challenge.IsIntroductionDue() && !challenge.IsIntroDialogDone()) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, challenge.LevelData().Get()),
           .dailyChallengeLevelIndex = challenge.CurrentLevelIndex()};
 }

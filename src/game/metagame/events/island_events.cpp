@@ -1,10 +1,12 @@
 #include "game/metagame/events/island_events.h"
 
+#include "engine/scene/frame.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/economy/reward_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Metagame {
@@ -28,7 +30,7 @@ bool IslandEvents::HasOldDailyChallenge() const {
 
 std::optional<IIslandEvents::ChallengeIntroduction> IslandEvents::DueChallengeIntroduction() const {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
-  if (!challenge.IsAbleToPlay() || challenge.PlayerData()->IsCurrentThemeIntroductionDone()) return {};
+  if (!challenge.IsIntroductionDue()) return {};
   return ChallengeIntroduction{.localizationPrefix = challenge.LocalizationPrefix(),
                                .affectedIslandIndex = challenge.PlayerData()->AffectedIslandIndex,
                                .isIntroDialogDone = challenge.IsIntroDialogDone()};
@@ -57,17 +59,23 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 }
 
 /// The welcome chain runs when the player arrives. This is for a challenge that begins or ends after that, or
-/// while a popup is open.
+/// while a popup is open; and for the reward that had to wait behind it.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
-  constexpr float secondsBetweenLooks = 0.5f;
-  for (bool wasDue = false; self;) {
+  constexpr float secondsOfRest = 0.75f;  // longer than a popup takes to close, and to start what follows it
+  float rested = 0;
+  for (bool hasHeldUpChain = false; self;) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool due =
-        metagame && metagame->IsAtRest() &&
-        (self->HasOldDailyChallenge() || self->DueChallengeIntroduction() || self->HasEndedDailyChallenge());
-    if (due && wasDue) metagame->OnMetagameReadyForInteraction().CallListeners();
-    wasDue = due && !wasDue;
-    co_await Engine::Seconds(secondsBetweenLooks);
+    const bool due = self->HasOldDailyChallenge() || DailyChallengeService::Instance().IsIntroductionDue() ||
+                     self->HasEndedDailyChallenge();
+    hasHeldUpChain |= due;
+    rested = hasHeldUpChain && metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
+    if (rested > secondsOfRest) {
+      rested = 0;
+      hasHeldUpChain = false;
+      if (due || com::kvib::qiv::service::RewardService::Instance().HasPendingRewards())
+        metagame->OnMetagameReadyForInteraction().CallListeners();
+    }
+    co_await Engine::NextFrame();
   }
 }
 

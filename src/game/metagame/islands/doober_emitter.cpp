@@ -21,7 +21,7 @@ void DooberEmitter::ActivateEmitter(ItemType item, bool activate) {
   if (activate) {
     emitter->Object().SetActive(false);  // resets its machine, which may be in the middle of hiding
     emitter->Object().SetActive(true);
-  } else if (auto* animator = emitter->Get<Engine::Animator>()) {
+  } else if (auto* animator = emitter->Get<Engine::Animator>(); animator && emitter->Object().Active()) {
     animator->Fire("Hide");
   }
 }

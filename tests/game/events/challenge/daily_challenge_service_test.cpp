@@ -84,6 +84,7 @@ struct ChallengeRules : IslandGame {
 
   /// Answers with the level's id.
   static int StartLevel(GameplayMode mode = GameplayMode::DailyChallenge) {
+    Service().SetIsIntroDialogDone(true);
     QIV::ServiceLocator::GetGameService()->OnGameplayStarted().CallListeners(mode);
     return Level().Level()->LevelId();
   }
@@ -266,6 +267,7 @@ TEST(DailyChallenge, TakesTheBackendsRecordOnlyWhenItIsFurther) {
                {R"({"Id": "today", "ThemeIndex": 1, "Failed": true})", 0}};
   for (const auto& [remote, nextLevel] : steps) {
     game.Service().DeserializeRemotePlayerData(remote);
+    game.Service().SetIsIntroDialogDone(true);
     const auto level = QIV::LevelPlay::Current().GetCurrentLevelData(GameplayMode::DailyChallenge);
     EXPECT_EQ(level ? level->LevelId() : 0, nextLevel) << remote;
   }

@@ -1,0 +1,88 @@
+// No step of a daily challenge is lost or taken back, a challenge begins and ends on time, and each reward
+// comes once.
+#include "game/debug/journey/checks/challenges.h"
+
+#include "engine/system/simulation.h"
+#include "game/debug/journey/rule.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/player/economy/reward_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+using com::kvib::qiv::service::DailyChallengeService, com::kvib::qiv::service::RewardService;
+
+constexpr double mostSecondsBehindTheCalendar = 2;
+
+void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
+  auto& seen = robot.Memory<ChallengesSeen>();
+  const auto before = std::exchange(seen.record, now);
+  if (!before || before->Id != now.Id) {
+    robot.Note("is started on the challenge " + now.Id);
+    return robot.NoteDelicateMoment();
+  }
+  const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
+  if (place(now) < place(*before) || now.Failed < before->Failed || now.Completed < before->Completed)
+    return robot.Fail("the challenge was at " + before->ToString() + ", and is back at " + now.ToString());
+  if (place(now) == place(*before) && now.Failed == before->Failed) return;
+
+  robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
+  robot.NoteProgress();
+  robot.NoteDelicateMoment();
+  seen.played.insert(now.Id);
+  if (now.Completed || now.ThemeIndex > before->ThemeIndex) seen.wonRewards.insert(seen.rewardAtStake);
+}
+
+void CountChallengeRewards(Robot& robot) {
+  auto& seen = robot.Memory<ChallengesSeen>();
+  if (const DailyChallengeService& service = DailyChallengeService::Instance(); service.IsAbleToPlay()) {
+    seen.rewardAtStake = service.DailyChallenge()->RewardId();
+    seen.offeredRewards[seen.rewardAtStake] = Earnings::ContentsOf(service.DailyChallenge()->RewardItemId);
+  }
+  for (const auto& [id, contents] : seen.offeredRewards) {
+    if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
+    seen.claimedRewards.insert(id);
+    robot.Memory<Earnings>().other += contents;
+    robot.Note("has claimed the reward " + id);
+    robot.NoteProgress();
+  }
+}
+
+void LookAtChallenges(Robot& robot) {
+  if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
+  auto& seen = robot.Memory<ChallengesSeen>();
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (service.PlayerData())
+    FollowChallengeRecord(robot, *service.PlayerData());
+  else if (seen.record)
+    robot.Fail("the record of the challenge " + seen.record->Id + " is lost");
+  CountChallengeRewards(robot);
+
+  if (!service.IsAbleToStart() && (!service.IsRunning() || service.TimeLeft() >= 0))
+    seen.lastTimeInStep = robot.Time();
+  else if (robot.Time() > seen.lastTimeInStep + mostSecondsBehindTheCalendar)
+    robot.Fail("a challenge should have begun or ended");
+}
+
+const Check challengesCheck("challenges", LookAtChallenges, [](Robot& robot) {
+  return std::ranges::all_of(robot.Memory<ChallengesSeen>().wonRewards, [](const std::string& id) {
+    return RewardService::Instance().ContainsReward(id);
+  });
+});
+
+/// The robot has played in two challenges, and has had a reward.
+const Goal challengeGoal("challenge", /*takesNumber=*/false, [](Robot& robot, int) {
+  auto& seen = robot.Memory<ChallengesSeen>();
+  seen.seeksChallenges = true;
+  return seen.played.size() >= 2 && !seen.claimedRewards.empty();
+});
+
+/// It has come back on so many days, and played the challenge of each.
+const Goal challengeDaysGoal("challenge-days", /*takesNumber=*/true, [](Robot& robot, int number) {
+  auto& seen = robot.Memory<ChallengesSeen>();
+  seen.seeksChallenges = true;
+  return std::ssize(seen.played) >= number;
+});
+}  // namespace
+
+}  // namespace QIV::Debug

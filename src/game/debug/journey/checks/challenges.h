@@ -1,0 +1,27 @@
+// What a robot has seen of the daily challenges.
+#pragma once
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "game/debug/journey/checks/earnings.h"
+#include "game/events/challenge/daily_challenge_vo.h"
+
+namespace QIV::Debug {
+
+/// A Robot::Memory.
+struct ChallengesSeen {
+  /// The last one of a living game.
+  std::optional<com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO> record;
+  std::set<std::string> played;  // challenges in which a level was won or lost
+  // By the reward's id.
+  std::map<std::string, Earnings::Amounts> offeredRewards;
+  std::set<std::string> wonRewards, claimedRewards;
+  std::string rewardAtStake;
+  double lastTimeInStep = 0;  // with the calendar
+  /// Set by a goal: the robot plays every challenge, and sleeps until the next one.
+  bool seeksChallenges = false;
+};
+
+}  // namespace QIV::Debug

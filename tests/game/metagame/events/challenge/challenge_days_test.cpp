@@ -1,0 +1,264 @@
+// The daily challenge from end to end: the backend's own calendar, all screens, and the threats on the
+// island.
+#include <filesystem>
+
+#include "engine/app/app.h"
+#include "game/events/challenge/daily_challenge_service.h"
+#include "game/metagame/level_flow/ui_helper.h"
+#include "game/metagame/screens/screens_game.h"
+#include "game/util/script_localization.h"
+#include "platform/notifications/embedded_notifications.h"
+
+namespace {
+
+using com::kvib::qiv::service::DailyChallengeService;
+using testing::AssertionResult;
+
+struct ChallengeDays : ScreensGame {
+  ChallengeDays() { withChallenges = true; }
+  static DailyChallengeService& Challenge() { return DailyChallengeService::Instance(); }
+  static const DailyChallengeService::Player& Record() { return Challenge().PlayerData().value(); }
+
+  /// On the island, with a pet, and with the tutorial challenge introduced.
+  AssertionResult BeginChallenges() {
+    if (auto arrived = Arrive(); !arrived) return arrived;
+    BuyPet();
+    User().WhatsNewVersionDisplayed = std::numeric_limits<int>::max();
+    User().ToNextLevel(Challenge().AvailableFromLevel() - 1);
+    User().SaveUserData();
+    Challenge().StartDailyChallenge(/*forceStart=*/false);
+    return WayBackToIsland();
+  }
+  /// As a player who only wants out: until the island rests and has nothing more to tell.
+  AssertionResult WayBackToIsland() {
+    constexpr int framesOfRest = 90;
+    int rested = 0;
+    return TapsOnUntil([&] {
+      rested = QIV::ServiceLocator::GetMetagameService() && Metagame().IsAtRest() ? rested + 1 : 0;
+      return rested > framesOfRest;
+    });
+  }
+  AssertionResult TapsOnUntil(const std::function<bool()>& holds) {
+    int frames = 0;
+    return Until([&] {
+             if (holds()) return true;
+             if (++frames % 20 != 0) return false;
+             for (const char* button :
+                  {"StartScreen/Play", "DontLeave/Leave", "Claim", "Close", "Confirm", "Anywhere"})
+               if (const auto target = Engine::TapTargets::Find(button))
+                 return Engine::TapTargets::Tap(target->pixel), false;
+             if (Top() == "ImageToaster") TapSky();
+             return false;
+           })
+           << "on top is " << Top();
+  }
+  AssertionResult OpenOverview() {
+    if (!Reaches("Overview/Continue") && Metagame().Activated())
+      if (auto tapped = Tap("MetagameUI/Challenge"); !tapped) return tapped;
+    return Until([] { return Reaches("Overview/Continue"); });
+  }
+  AssertionResult EnterChallengeLevel() {
+    if (auto opened = OpenOverview(); !opened) return opened;
+    if (auto tapped = Tap("Overview/Continue"); !tapped) return tapped;
+    return EnterLevel();
+  }
+  AssertionResult WinLevels(int count) {
+    for (int i = 0; i < count; ++i) {
+      if (auto entered = EnterChallengeLevel(); !entered) return entered;
+      Level().InstantWin();
+    }
+    return testing::AssertionSuccess();
+  }
+  AssertionResult AskToQuit() {
+    Level().CurrentTurn().Set(1);
+    QIV::UI::UIHelper::QuitGameplay(*QIV::ServiceLocator::GetGameService());
+    return Until([] { return Reaches("DontLeave/Leave"); });
+  }
+  static void SkipPastTheEnd(bool inBackground) {
+    const double seconds = Challenge().TimeLeft() + 2;
+    inBackground ? Engine::App::Away(seconds) : Engine::Clock::Skip(seconds);
+  }
+  static int GemsOfTheme() {
+    const auto& rewards = Challenge().DailyChallenge()->Rewards;
+    const auto gems = std::ranges::find(rewards, QIV::ItemType::Diamonds, &QIV::Reward::itemType);
+    return gems == rewards.end() ? -1 : gems->amount;
+  }
+};
+
+/// Leads from the island to the place at which time jumps, and from there out of a level that still runs.
+struct PlaceOfJump {
+  const char* name;
+  AssertionResult (*reach)(ChallengeDays&);
+  void (*afterwards)(ChallengeDays&) = nullptr;
+  bool winsTheTheme = false;
+};
+
+AssertionResult InLevel(ChallengeDays& game) { return game.EnterChallengeLevel(); }
+AssertionResult AfterALoss(ChallengeDays& game, std::string_view screen) {
+  if (auto entered = InLevel(game); !entered) return entered;
+  game.Level().InstantLose();
+  return game.TapsOnUntil([&] { return game.Top() == screen; });
+}
+AssertionResult InNextIntroduction(ChallengeDays& game, const std::function<bool()>& there) {
+  game.SkipPastTheEnd(/*inBackground=*/false);
+  game.Step(), game.Step();
+  return game.TapsOnUntil(there);
+}
+
+const PlaceOfJump placesOfJumps[] = {
+    {"OnTheIsland", [](auto&) { return testing::AssertionSuccess(); }},
+    {"Introduction",
+     [](auto& game) { return InNextIntroduction(game, [&] { return game.Top() == "ImageToaster"; }); }},
+    {"CameraFlight",
+     [](auto& game) {
+       return InNextIntroduction(
+           game, [&] { return game.Cameras().AnimationState() == ChallengeDays::State::OnTarget; });
+     }},
+    {"Welcome",
+     [](auto& game) { return InNextIntroduction(game, [&] { return game.Reaches("Welcome/Continue"); }); }},
+    {"OverviewOnTheIsland", [](auto& game) { return game.OpenOverview(); }},
+    {"PreGame",
+     [](auto& game) {
+       EXPECT_TRUE(game.OpenOverview() && game.Tap("Overview/Continue"));
+       return game.Shows("PreGameUI");
+     }},
+    {"LoadingTheLevel",
+     [](auto& game) {
+       EXPECT_TRUE(game.OpenOverview() && game.Tap("Overview/Continue"));
+       return game.Tap("PreGameUI/Play");
+     }},
+    {"LevelThatIsWon", InLevel, [](auto& game) { game.Level().InstantWin(); }},
+    {"LevelThatIsLost", InLevel, [](auto& game) { game.Level().InstantLose(); }},
+    {"LevelThatIsQuit", InLevel, [](auto& game) { EXPECT_TRUE(game.AskToQuit()); }},
+    {"DontLeave", [](auto& game) { return InLevel(game) ? game.AskToQuit() : testing::AssertionFailure(); }},
+    {"ContinueOffer",
+     [](auto& game) {
+       EXPECT_TRUE(InLevel(game));
+       game.Level().CheatDesperateBuy();
+       return game.Until([&] { return game.Reaches("DesperateBuy/Buy"); });
+     }},
+    {"OverviewBetweenLevels",
+     [](auto& game) { return game.WinLevels(1) ? game.OpenOverview() : testing::AssertionFailure(); }},
+    {"FailedBanner", [](auto& game) { return AfterALoss(game, "ConfirmLevelFailUI"); }},
+    {"LastWords", [](auto& game) { return AfterALoss(game, "ImageToaster"); }},
+    {"EndOfChallenge",
+     [](auto& game) { return AfterALoss(game, "DailyChallengeEndOfChallengeUIContainer"); }},
+    {.name = "CelebrationOfTheLastLevel",
+     .reach = [](auto& game) { return game.WinLevels(5); },
+     .winsTheTheme = true},
+    {.name = "Reward",
+     .reach =
+         [](auto& game) {
+           EXPECT_TRUE(game.WinLevels(5));
+           return game.Until([&] { return game.Reaches("Claim"); });
+         },
+     .winsTheTheme = true},
+};
+
+void PrintTo(const PlaceOfJump& place, std::ostream* out) { *out << place.name; }
+
+class ChallengeTimeJump : public testing::TestWithParam<PlaceOfJump> {};
+INSTANTIATE_TEST_SUITE_P(In, ChallengeTimeJump, testing::ValuesIn(placesOfJumps),
+                         [](const auto& place) { return place.param.name; });
+
+TEST_P(ChallengeTimeJump, LeadsBackToTheIslandAndIntoTheNextChallenge) {
+  const PlaceOfJump& place = GetParam();
+  ChallengeDays game;
+  ASSERT_TRUE(game.BeginChallenges());
+  for (const bool inBackground : {false, true}) {
+    SCOPED_TRACE(inBackground ? "in the background" : "in front");
+    const int gems = game.User().Gems.Value() + (place.winsTheTheme ? game.GemsOfTheme() : 0);
+    ASSERT_TRUE(place.reach(game));
+    const std::string ended = game.Record().Id;
+    game.SkipPastTheEnd(inBackground);
+    game.Play(0.1);
+    if (place.afterwards) place.afterwards(game);
+    ASSERT_TRUE(game.WayBackToIsland());
+
+    EXPECT_NE(game.Record().Id, ended);
+    EXPECT_TRUE(game.Challenge().IsAbleToPlay());
+    EXPECT_FALSE(game.Challenge().IsIntroductionDue());
+    EXPECT_EQ(game.Record().LevelIndex, 0);
+    EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(game.User().Gems.Value(), gems);
+  }
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST(ChallengeDays, ARestartKeepsLevelAndThemeAndASecondDeviceGoesOnFromThere) {
+  ChallengeDays game;
+  ASSERT_TRUE(game.BeginChallenges());
+  while (game.Challenge().DailyChallenge()->TotalThemes < 2) {
+    game.SkipPastTheEnd(/*inBackground=*/true);
+    ASSERT_TRUE(game.WayBackToIsland());
+  }
+  ASSERT_TRUE(game.EmptyQueue());
+  game.Quit();
+  std::filesystem::copy(game.Folder(), game.Folder("tablet"), std::filesystem::copy_options::recursive);
+
+  ASSERT_TRUE(game.Start() && game.WayBackToIsland());
+  const int gems = game.User().Gems.Value() + game.GemsOfTheme();
+  ASSERT_TRUE(game.WinLevels(5) && game.WayBackToIsland());
+  ASSERT_TRUE(game.WinLevels(2) && game.EmptyQueue());
+  const std::string reached = game.Record().ToString();
+  const auto theme = game.Challenge().CurrentThemeId();
+  EXPECT_EQ(game.Challenge().CurrentLevelIndex(), 7);
+
+  for (const char* device : {"player", "tablet"}) {
+    SCOPED_TRACE(device);
+    game.Kill();
+    ASSERT_TRUE(game.Start(device) && game.WayBackToIsland());
+    EXPECT_EQ(game.Record().ToString(), reached);
+    EXPECT_EQ(game.Challenge().CurrentThemeId(), theme);
+    EXPECT_EQ(game.User().Gems.Value(), gems);
+  }
+  ASSERT_TRUE(game.EnterChallengeLevel() && game.AskToQuit() && game.WayBackToIsland() && game.EmptyQueue());
+  ASSERT_TRUE(game.Start() && game.WayBackToIsland());
+  EXPECT_TRUE(game.Record().Failed);
+  EXPECT_FALSE(game.Reaches("MetagameUI/Challenge"));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+/// Until its end.
+class TimeZoneForTest {
+ public:
+  explicit TimeZoneForTest(const char* zone) { setenv("TZ", zone, 1); }
+  ~TimeZoneForTest() { before.empty() ? unsetenv("TZ") : setenv("TZ", before.c_str(), 1); }
+
+ private:
+  const std::string before = getenv("TZ") ? getenv("TZ") : "";
+};
+
+TEST(ChallengeDays, TheDevicesClockAndZoneMoveNoChallengeButItsNotifications) {
+  const TimeZoneForTest atHome("UTC");
+  ChallengeDays game;
+  ASSERT_TRUE(game.BeginChallenges());
+  game.SkipPastTheEnd(/*inBackground=*/true);
+  ASSERT_TRUE(game.WayBackToIsland());
+  const std::string today = game.Record().ToString();
+  const int left = game.Challenge().TimeLeft();
+
+  const TimeZoneForTest abroad("EAST-3");
+  for (const int days : {3, -3, 0}) {
+    Engine::Clock::SetDeviceError(days * 86'400'000ll, 0);
+    Engine::App::Away(1);
+    ASSERT_TRUE(game.WayBackToIsland());
+    EXPECT_EQ(game.Record().ToString(), today) << days;
+    EXPECT_NEAR(game.Challenge().TimeLeft(), left, 30) << days;
+  }
+
+  Engine::App::SetPaused(true);
+  const auto& scheduled = Platform::EmbeddedNotifications::Current()->Scheduled();
+  const auto lastHour = std::ranges::find(
+      scheduled, Loc::ScriptLocalization::Get(game.Challenge().LocalizationPrefix() + "/notif_1_hour_left"),
+      &Platform::Notification::text);
+  ASSERT_NE(lastHour, scheduled.end());
+  const auto end = game.Challenge().DailyChallenge()->EndDateUtc.time_since_epoch().count();
+  constexpr double hour = 3'600'000;
+  EXPECT_NEAR(double(lastHour->localTime - end), (3 - 1) * hour, 2000);
+  EXPECT_TRUE(std::ranges::any_of(scheduled, [&](const auto& next) {
+    return std::abs(double(next.localTime - end) - 3 * hour) < 2000;
+  })) << "the next one's start";
+}
+
+}  // namespace
