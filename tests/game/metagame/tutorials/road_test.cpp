@@ -138,7 +138,10 @@ TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   constexpr Step hint = Step::ContextualCollectionEventShopReward1;
   TutorialGame game;
   game.StartAsOlderPlayer(30);
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  ASSERT_TRUE(game.PlayUntil([&] {
+    return QIV::Debug::Sight::Level() && game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput() &&
+           game.Tutorials().CurrentAndNextContextuals().empty();
+  }));
   auto& progress = game.Tutorials().Progress();
   progress.ResetFTUEStep(hint);
   progress.TriggerFTUEStep(hint);
