@@ -102,21 +102,38 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
     }
 }
 
-TEST(TutorialRoad, AFingerThatIsDownAsTheBannerClosesDoesNotShootBeforeTheLesson) {
+TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
   using Kind = Engine::InputEvent::Kind;
-  TutorialGame game;
-  ASSERT_TRUE(game.Start());
-  ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step1));
-  ASSERT_TRUE(
-      game.PlayUntil([] { return Engine::World::Current().Find<QIV::Gameplay::UI::LevelObjectiveUI>(); }));
-  const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
-  Engine::Input::Take({Kind::TouchDown, 0, pixel});
-  ASSERT_TRUE(game.Until([&] { return game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput(); }));
-  game.Play(1);
-  Engine::Input::Take({Kind::TouchUp, 0, pixel});
-  game.Play(2);
-  EXPECT_TRUE(game.Shows(Step::StartLevel2Step4));
-  EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
+  const struct {
+    const char* moment;
+    bool (*isNear)();  // the finger comes down as soon as input is free after that
+    Step lesson;
+  } cases[] = {
+      {"as the banner closes",
+       [] {
+         return QIV::Debug::Sight::Level() && TutorialGame::IsComplete(Step::StartLevel2Step1) &&
+                dynamic_cast<QIV::Gameplay::UI::LevelObjectiveUI*>(
+                    QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
+       },
+       Step::StartLevel2Step4},
+      {"as the film closes", [] { return TutorialGame::IsComplete(Step::StartLevel1Step4); },
+       Step::StartLevel1Step5DisplayFinger},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.moment);
+    TutorialGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntil(c.isNear));
+    ASSERT_TRUE(game.Until(game.InputIsFree));
+    const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
+    Engine::Input::Take({Kind::TouchDown, 0, pixel});
+    game.Play(3);
+    ASSERT_FALSE(game.Shows(c.lesson));
+    Engine::Input::Take({Kind::TouchUp, 0, pixel});
+    game.Play(2);
+    EXPECT_TRUE(game.Shows(c.lesson));
+    EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
+  }
 }
 
 TEST(TutorialRoad, AGiftedPowerUpComesAfterTheLessonsOwn) {
