@@ -162,8 +162,9 @@ TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   auto& progress = game.Tutorials().Progress();
   progress.ResetFTUEStep(hint);
   progress.TriggerFTUEStep(hint);
-  ASSERT_FALSE(game.Tutorials().CurrentAndNextContextuals().empty());
-  EXPECT_TRUE(game.Until([&] { return game.Tutorials().CurrentAndNextContextuals().empty(); }, 5));
+  const auto isQueued = [&] { return std::ranges::count(game.Tutorials().CurrentAndNextContextuals(), hint) > 0; };
+  ASSERT_TRUE(isQueued());
+  EXPECT_TRUE(game.Until(std::not_fn(isQueued), 5));
   EXPECT_FALSE(progress.HasFTUEStepStarted(hint)) << "it comes again on the island";
 }
 
