@@ -162,7 +162,9 @@ TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   auto& progress = game.Tutorials().Progress();
   progress.ResetFTUEStep(hint);
   progress.TriggerFTUEStep(hint);
-  const auto isQueued = [&] { return std::ranges::count(game.Tutorials().CurrentAndNextContextuals(), hint) > 0; };
+  const auto isQueued = [&] {
+    return std::ranges::count(game.Tutorials().CurrentAndNextContextuals(), hint) > 0;
+  };
   ASSERT_TRUE(isQueued());
   EXPECT_TRUE(game.Until(std::not_fn(isQueued), 5));
   EXPECT_FALSE(progress.HasFTUEStepStarted(hint)) << "it comes again on the island";
