@@ -190,10 +190,9 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
-/// A lesson's step stays in progress until its level is won, and no lesson shows in a challenge.
+/// A lesson's step stays in progress until its level is won, and no lesson shows in an event's level.
 bool PowerUpUI::LessonComesFirst() const {
-  return !panelHasClosed && level->GameplayMode() != GameplayMode::DailyChallenge &&
-         APowerUpIsBeingExplained();
+  return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
 }
 
 void PowerUpUI::Update() {
