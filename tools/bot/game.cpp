@@ -41,7 +41,7 @@ class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {
   bool SwappingIsHeldBack() const override { return false; }
   void RackScrolledIn() override {}
   void ExplainFullChargeBar() override {}
-  void TriggerStep(int) override {}
+  void TriggerStep(QIV::FTUE::FTUEStep) override {}
 
  private:
   static constexpr int firstLevelWithChargeBar = 4;  // as in tutorial/Script.tree

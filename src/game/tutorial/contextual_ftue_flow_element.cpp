@@ -14,7 +14,7 @@ void ContextualFTUEFlowElement::Describe(Engine::Description<ContextualFTUEFlowE
 
 void ContextualFTUEFlowElement::Activated(bool firstStepThisSession) {
   currentState = ContextualState::Activated;
-  longestWaitForHolder.Start();
+  longestWaitForScreen.Start();
   for (const LevelEvent event : {LevelEvent::LevelWinAboutToBeSaved, LevelEvent::LevelLostPostGameScreen,
                                  LevelEvent::LevelQuit, LevelEvent::LevelRestartedToPreGameScreen})
     ftueService->LevelEventHandler().GetLevelEvent(event).RegisterListener(
@@ -50,13 +50,13 @@ void ContextualFTUEFlowElement::LevelIsOver(bool won, int) {
   PutOff();
 }
 
-// An arrow whose screen has gone must not hold up the steps behind it.
+// A step whose screen has gone must not hold up the steps behind it, nor the hopper's extra bubbles.
 void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
-  if (!IsWaitingForScreen() || Arrow() == ArrowID::None) return;
-  if (ftueService->ArrowHolder(Arrow()))
-    longestWaitForHolder.Start();
-  else if (longestWaitForHolder.Ended())
+  if (currentState != ContextualState::Activated) return;
+  if (!WaitsForMissingScreen())
+    longestWaitForScreen.Start();
+  else if (longestWaitForScreen.Ended())
     PutOff();
 }
 

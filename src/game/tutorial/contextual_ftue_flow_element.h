@@ -31,7 +31,7 @@ class ContextualFTUEFlowElement : public UIFlowElementComponent {
   CompletionOptions completionHandling = CompletionOptions::CompleteOnLevelWon;
   FTUEStep nextFTUEStep = FTUEStep::None;  // is started when this one completes
   ContextualState currentState = ContextualState::Inactive;
-  DurationGamePlay longestWaitForHolder{3};
+  DurationGamePlay longestWaitForScreen{3};
 };
 Engine::Enum<ContextualFTUEFlowElement::CompletionOptions::CompleteAsSoonAsUICloses,
              ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelEnd,

@@ -39,7 +39,7 @@ class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsI
   void ExplainFullChargeBar() override;
   bool SwappingIsHeldBack() const override;
   bool MayQuitLevel() const override;
-  void TriggerStep(int step) override { Progress().TriggerFTUEStep(static_cast<FTUEStep>(step)); }
+  void TriggerStep(FTUEStep step) override { Progress().TriggerFTUEStep(step); }
   void RackScrolledIn() override { Fire(Vexo::FTUE::LevelEvent::LevelStarted); }
 
  private:

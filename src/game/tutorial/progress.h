@@ -20,9 +20,13 @@ class Progress {
     /// Every step: Saved when `defaultState` is set, else NotStarted; the listed ones the other way round.
     static FTUEStepDictionary CreateFTUEStepDictionary(bool defaultState,
                                                        std::span<const FTUEStep> exeptions);
+    static Progress CreateProgress(bool defaultState, std::span<const FTUEStep> exeptions) {
+      return Progress(CreateFTUEStepDictionary(defaultState, exeptions));
+    }
   };
 
   Progress() { LoadProgress({}); }
+  explicit Progress(const FTUEStepDictionary& states) { LoadProgress(states); }
 
   EventList<FTUEStep> OnFTUEStepStarted{20};
   EventList<FTUEStep> OnFTUEStepCompleted{20};  // only when it was not complete before

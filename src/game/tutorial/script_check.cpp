@@ -6,6 +6,7 @@
 #include "engine/text/terms.h"
 #include "game/tutorial/contextual_ftue_flow_element.h"
 #include "game/tutorial/ftue_service.h"
+#include "game/tutorial/level_flow_elements.h"
 #include "game/util/enum_service.h"
 
 namespace Vexo::FTUE {
@@ -34,6 +35,16 @@ bool HasHolder(ArrowID id) {
   return false;
 }
 
+/// A level's element runs those in its two lists, a complex one all, any other none.
+bool Runs(const FlowElement& element, const FlowElementComponent& component) {
+  if (!dynamic_cast<const LevelFlowElement*>(&element))
+    return dynamic_cast<const ComplexFlowElement*>(&element) != nullptr;
+  return std::ranges::any_of(std::array{"PregameScreen", "LevelStart"}, [&](const char* name) {
+    const Engine::SceneObject* list = element.Object().Child(name);
+    return list && (&component.Object() == list || component.Object().IsBelow(*list));
+  });
+}
+
 void CheckElement(const FlowElement& element, bool contextual, const Tell& tell) {
   const auto refuse = [&](const std::string& why) { tell(element.Object().Where() + ": " + why); };
   if (element.Step() == FTUEStep::None) return refuse("this is no FTUEStep");
@@ -47,6 +58,7 @@ void CheckElement(const FlowElement& element, bool contextual, const Tell& tell)
   for (const FlowElementComponent* component : element.Components()) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
     if (!ui) continue;
+    if (!Runs(element, *ui)) refuse("it never runs its UIFlowElementComponent");
     closes = closes || (ui->Closes() && ui->Step() == element.Step());
     if (const std::string term = ui->Term(); !term.empty() && Engine::Terms::Get(term).empty())
       refuse("there is no term \"" + term + '"');

@@ -28,6 +28,10 @@ void EndPause(const Engine::Tracked* requester, bool uiToo) {
   if (uiToo) input.UnPauseUI();
 }
 
+QIV::Gameplay::ILauncher& LauncherOfGame() {
+  return *QIV::ServiceLocator::GetGameService()->Gameplay()->Launcher();
+}
+
 bool IsCoveredByLoading() {
   const ILoadingScreen* screen = ServiceLocator::GetLoadingScreen();
   return screen && (screen->IsActive() || screen->IsSpinnerActive());
@@ -67,7 +71,10 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 void UIFlowElementComponent::Update() {
   if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
     if (Engine::Button* button = ReleaseButton()) button->Click();
-  if (currentUIStatus.waitingForScreen && frameDelayUntilFiringButton == 0 && ScreenIsReady()) Show();
+  if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
+  if (ServiceLocator::GetInputService()->TouchCount() == 0) return Show();
+  // The release of a finger that is down already would close the step unread, or shoot before it.
+  if (!ftueService->IsOnIsland()) LauncherOfGame().UserInputCancel();
 }
 
 // ---- opening
@@ -84,6 +91,12 @@ void UIFlowElementComponent::Activated(bool) {
   }
 }
 
+bool UIFlowElementComponent::WaitsForMissingScreen() const {
+  if (!currentUIStatus.waitingForScreen) return false;
+  return (onIslandOnly && !ftueService->IsOnIsland()) ||
+         (arrowToDisplay != ArrowID::None && !ftueService->ArrowHolder(arrowToDisplay));
+}
+
 bool UIFlowElementComponent::ScreenIsReady() const {
   if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
   UIService& ui = *ServiceLocator::GetUIService();
@@ -91,8 +104,6 @@ bool UIFlowElementComponent::ScreenIsReady() const {
   if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))
     return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
-  // The release of a finger that is down already would close the step unread.
-  if (ServiceLocator::GetInputService()->TouchCount() > 0) return false;
   if ((onIslandOnly && !ftueService->IsOnIsland()) || (onlineOnly && !ftueService->IsOnline())) return false;
   if (arrowToDisplay != ArrowID::None) {
     const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
@@ -146,7 +157,7 @@ void UIFlowElementComponent::ListenToInput() {
       .RegisterListener(tapped);
   if (optionalArrow) input.OnLastingInputReleased().RegisterListener(tapped);
   if (onlyCloseOnLaunchingBubble)
-    QIV::ServiceLocator::GetGameService()->Gameplay()->Launcher()->OnLaunched().RegisterListener(
+    LauncherOfGame().OnLaunched().RegisterListener(
         Engine::Listen<&UIFlowElementComponent::OnBubbleLaunched>(this));
 }
 

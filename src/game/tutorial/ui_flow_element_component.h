@@ -45,7 +45,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   virtual void AllUIElemntsClosed() { Complete(); }
   /// Closes at once what is open, releases input and button, and reports the step; once for an activation.
   void EndUI(bool completed);
-  bool IsWaitingForScreen() const { return currentUIStatus.waitingForScreen; }
+  /// It waits for an arrow's holder that is not there, or for the island while a level shows.
+  bool WaitsForMissingScreen() const;
 
  private:
   struct UIStatus {

@@ -225,6 +225,10 @@ TEST(TutorialScript, ThePackRefusesWhatWouldLeaveAPlayerWaiting) {
       {"Misspelt +FlowElement", "", "no FTUEStep"},
       {"StartLevel1Step6 +FlowElement", "\n    ContextualIntroToSpawner +ComplexFlowElement",
        "nothing that closes"},
+      {"StartLevel1Step6 +FlowElement",
+       "\n    ContextualIntroToSpawner +FlowElement +ContextualFTUEFlowElement", "never runs"},
+      {"StartLevel1Step6 +LevelFlowElement saveOnCompletingThisStep=yes\n      Start +UIFlowElementComponent",
+       "", "never runs"},
       {"StartLevel1Step6 +FlowElement", "", ""},
   };
   for (const auto& c : cases) {

@@ -28,6 +28,8 @@ class ILauncher : public IGameplayComponent {
   virtual EventList<Engine::Vec2>& OnAimCancelled() = 0;
   virtual EventList<Engine::Colour>& OnLineColorUpdated() = 0;
   virtual void EnableLauncher(bool enabled) = 0;
+  /// The finger that is down aims no longer, and its release shoots nothing.
+  virtual void UserInputCancel() = 0;
   /// What a shot with a linear impact destroys: the fields that its aim has highlighted, as (column, row).
   virtual const std::vector<IntVector2>& HexfieldsForLinearImpactWhichCouldBeHighlighted() const = 0;
 };

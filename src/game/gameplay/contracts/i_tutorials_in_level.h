@@ -1,5 +1,10 @@
 // The tutorials as a level sees them.
 #pragma once
+#include <cstdint>
+
+namespace QIV::FTUE {
+enum class FTUEStep : std::int32_t;
+}
 
 namespace QIV::Gameplay {
 
@@ -15,8 +20,8 @@ class ITutorialsInLevel {
   virtual bool ChargeBarIsKnown() const = 0;        // before that, levels have no charge bar
   virtual void ExplainFullChargeBar() = 0;          // once: later calls do nothing
   virtual bool SwappingIsHeldBack() const = 0;      // while the full charge bar is explained
-  /// By its number; a step that has started before stays as it is.
-  virtual void TriggerStep(int step) = 0;
+  /// A step that has started before stays as it is.
+  virtual void TriggerStep(FTUE::FTUEStep step) = 0;
 };
 
 }  // namespace QIV::Gameplay

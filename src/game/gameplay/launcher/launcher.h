@@ -100,7 +100,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void UserInputUpdated(const InputInfo& info);
   void UserInputLastingTapReleased(const InputInfo& info);
   void ExecuteTapReaction(const InputInfo& info);
-  void UserInputCancel();
+  void UserInputCancel() override;
   /// The line goes, and comes back with the other bubble in front.
   void SecondFingerDown();
   void SwapButtonPressed();

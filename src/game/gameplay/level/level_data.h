@@ -21,7 +21,7 @@ namespace QIV::Gameplay {
 ///     shots 28  next ? ? 1 2            # ? = random colour
 ///     seeds 1201 1202 1203
 ///     reward Coins 50                   # any number of them, an item id may follow; none: the default
-///     reward def W 137 Wheel r=1               # a letter for a kind, with the records of its components
+///     def W 137 Wheel r=1               # a letter for a kind, with the records of its components
 ///     rack
 ///     1 1 2 2 3 3 4 4 1 1 2
 ///      1 2 2 W 3 4 4 ? ? 2

@@ -134,7 +134,7 @@ void PowerUpUI::LevelEnded(bool) {
 
 void PowerUpUI::Clear() {
   pause = true;
-  panelIsOpen = showsSpecialPower = false;
+  panelIsOpen = panelHasClosed = showsSpecialPower = false;
   activeButton = nullptr;
   gifts.clear();
   level->RackEvents()->OnAllPendingEffectsFinished().DeregisterListener(
@@ -190,8 +190,13 @@ void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
   EnableButtons();
 }
 
+/// A lesson's step stays in progress until its level is won, and no lesson shows in an event's level.
+bool PowerUpUI::LessonComesFirst() const {
+  return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
+}
+
 void PowerUpUI::Update() {
-  if (gifts.empty() || !CanArm() || APowerUpIsBeingExplained()) return;
+  if (gifts.empty() || !CanArm() || LessonComesFirst()) return;
   if (level->Hopper().PendingAdditionalHopperBubbles() > 0 || !level->LauncherOfLevel().AllowInput()) return;
   const ItemType type = gifts.front();
   gifts.erase(gifts.begin());
@@ -265,6 +270,7 @@ void PowerUpUI::HidePowerUpInfo() {
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   powerUpItemContainer->Fire(!PowerUpBarIsKnown() ? "out" : wasSpecialPower ? "in" : "info_out");
+  panelHasClosed = true;
   OnInformationUIGotHidden.CallListeners();
 }
 

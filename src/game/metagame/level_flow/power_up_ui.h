@@ -54,6 +54,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void BubblesBought(const BoughtBubbles& bought);
 
   bool CanArm() const;
+  bool LessonComesFirst() const;
   void OnPowerUpClick(PowerUpItemUI* button);
   void Arm(PowerUpItemUI& button, Source from);
   void ActivatePowerUpUI(PowerUpRequest request);
@@ -78,6 +79,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Source source = Source::Gift;  // of the armed one
   std::vector<ItemType> gifts;   // that wait
   bool pause = true, panelIsOpen = false, showsSpecialPower = false, tutorialUseWasFired = false;
+  bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;
   WaitingPurchase purchase;
 };

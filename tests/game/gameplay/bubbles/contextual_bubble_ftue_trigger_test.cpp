@@ -32,7 +32,7 @@ class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLeve
   bool ChargeBarIsKnown() const override { return true; }
   void ExplainFullChargeBar() override {}
   bool SwappingIsHeldBack() const override { return false; }
-  void TriggerStep(int step) override { steps.push_back(step); }
+  void TriggerStep(FTUE::FTUEStep step) override { steps.push_back(static_cast<int>(step)); }
 };
 
 TEST(ContextualBubbleFTUETrigger, IntroducesWhatHangsInTheRack) {
@@ -55,6 +55,7 @@ TEST(ContextualBubbleFTUETrigger, IntroducesWhatHangsInTheRack) {
       {BubbleType::SpecialPowerFireBall, 0},  // the player has won them already
       {BubbleType::PowerupFireBall, 0},
       {BubbleType::LineBlast, 1015},
+      {BubbleType::DeadlyBarrierBubble, 1016},
   };
   Introductions introductions;
   PlayedLevel level("", R"(

@@ -1,9 +1,14 @@
 // The road of a new player, with the real script.
+#include <set>
 #include "engine/system/device.h"
+
+#include "engine/input/input.h"
 #include "engine/system/settings.h"
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/sight.h"
+#include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/tutorials/aim_line_tutorial_finger.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
@@ -17,11 +22,16 @@ using Step = QIV::FTUE::FTUEStep;
 TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
-  ASSERT_TRUE(game.PlayUntil([] { return TutorialGame::IsComplete(Step::FTUEEndFTUE); }, 1500));
+  std::set<std::string> seen;
   std::string phyla, expected;
-  for (const auto milestone : game.User().FiredDataCortexFTUEEvents)
-    phyla += std::string(QIV::FTUE::DataCortexFTUEEventsExtension::EventToDataCortexPhylum(milestone)) + ' ';
-  for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 ";
+  const auto isOver = [&] {
+    for (const auto& event : com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents())
+      if (event.kingdom == "ftue" && seen.insert(event.event_index).second)
+        phyla += event.phylum + ' ' + event.order + ' ';
+    return TutorialGame::IsComplete(Step::FTUEEndFTUE);
+  };
+  ASSERT_TRUE(game.PlayUntil(isOver, 1500));
+  for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 accept ";
   EXPECT_EQ(phyla, expected);
   EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10) << "the reward once, and no gem spent";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -71,6 +81,93 @@ TEST(TutorialRoad, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
     EXPECT_FALSE(game.Reaches("CoverButton"));
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
+}
+
+TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
+  for (const Step step : {Step::IntroductionToTheWorld2, Step::StartLevel1Step4})
+    for (const bool byALoad : {false, true}) {
+      SCOPED_TRACE(std::string(Vexo::EnumService::ToName(step)) + (byALoad ? ", by a load" : ""));
+      TutorialGame game;
+      ASSERT_TRUE(game.Start());
+      ASSERT_TRUE(game.PlayUntilShown(step));
+      ASSERT_FALSE(game.InputIsFree());
+      if (byALoad)
+        game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
+      else
+        QIV::FTUE::DurationExtensions::SetAsCompleted(step);
+      EXPECT_TRUE(game.InputIsFree());
+      game.Play(0.3);
+      EXPECT_FALSE(game.Shows(step));
+      EXPECT_FALSE(game.Tutorials().Progress().IsAnimatedStepInProgress);
+    }
+}
+
+TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
+  using Kind = Engine::InputEvent::Kind;
+  const struct {
+    const char* moment;
+    bool (*isNear)();  // the finger comes down as soon as input is free after that
+    Step lesson;
+  } cases[] = {
+      {"as the banner closes",
+       [] {
+         return QIV::Debug::Sight::Level() && TutorialGame::IsComplete(Step::StartLevel2Step1) &&
+                dynamic_cast<QIV::Gameplay::UI::LevelObjectiveUI*>(
+                    QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
+       },
+       Step::StartLevel2Step4},
+      {"as the film closes", [] { return TutorialGame::IsComplete(Step::StartLevel1Step4); },
+       Step::StartLevel1Step5DisplayFinger},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.moment);
+    TutorialGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntil(c.isNear));
+    ASSERT_TRUE(game.Until(game.InputIsFree));
+    const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
+    Engine::Input::Take({Kind::TouchDown, 0, pixel});
+    game.Play(3);
+    ASSERT_FALSE(game.Shows(c.lesson));
+    Engine::Input::Take({Kind::TouchUp, 0, pixel});
+    game.Play(2);
+    EXPECT_TRUE(game.Shows(c.lesson));
+    EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
+  }
+}
+
+TEST(TutorialRoad, AGiftedPowerUpComesAfterTheLessonsOwn) {
+  constexpr QIV::ItemType gift = QIV::ItemType::PowerUpRainbowBlast;
+  TutorialGame game;
+  game.StartAsOlderPlayer(18);
+  ASSERT_TRUE(game.PlayUntilShown(Step::PowerupIntroFireBallPowerupStep2Level18Toaster));
+  struct : Engine::Tracked {
+    std::vector<QIV::ItemType> types;
+    void Armed(QIV::Gameplay::PowerUpRequest request) { types.push_back(request.type); }
+  } armed;
+  game.Level().OnPowerUpIsRequired().RegisterListener(Engine::Listen<&decltype(armed)::Armed>(&armed));
+  game.Level().OnPetPowerUpIsRequired().CallListeners(gift);
+  ASSERT_TRUE(game.PlayUntil([&] { return std::ranges::count(armed.types, gift) > 0; }, 30));
+  EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball);
+}
+
+TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
+  constexpr Step hint = Step::ContextualCollectionEventShopReward1;
+  TutorialGame game;
+  game.StartAsOlderPlayer(30);
+  ASSERT_TRUE(game.PlayUntil([&] {
+    return QIV::Debug::Sight::Level() && game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput() &&
+           game.Tutorials().CurrentAndNextContextuals().empty();
+  }));
+  auto& progress = game.Tutorials().Progress();
+  progress.ResetFTUEStep(hint);
+  progress.TriggerFTUEStep(hint);
+  const auto isQueued = [&] {
+    return std::ranges::count(game.Tutorials().CurrentAndNextContextuals(), hint) > 0;
+  };
+  ASSERT_TRUE(isQueued());
+  EXPECT_TRUE(game.Until(std::not_fn(isQueued), 5));
+  EXPECT_FALSE(progress.HasFTUEStepStarted(hint)) << "it comes again on the island";
 }
 
 TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {

@@ -1,5 +1,6 @@
 // The first time a player meets a kind of bubble, the tutorial says what it does.
 #pragma once
+#include "game/core/ids/ftue_step.h"
 #include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {
@@ -18,7 +19,7 @@ class ContextualBubbleFTUETrigger : public Vexo::SceneBehaviour {
                          IRackForBubbles*);
 
   Engine::Ref<IBubble> bubble;
-  int stepToTrigger = 1003;  // the introduction of animals
+  FTUE::FTUEStep stepToTrigger = FTUE::FTUEStep::ContextualIntroToAnimalRescueBubble;
 };
 
 }  // namespace QIV::Gameplay
