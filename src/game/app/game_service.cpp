@@ -165,7 +165,7 @@ void GameService::InitializeBackend() {
 
 Metagame::IslandData& GameService::IslandToShow() const {
   if (const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
-      challenge.IsAbleToPlay())
+      challenge.IsIslandThreatened())
     if (auto* threatened =
             ServiceLocator::GetBackendService()->GetIslandData(challenge.PlayerData()->AffectedIslandIndex))
       return *threatened;

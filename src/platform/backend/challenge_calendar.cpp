@@ -88,6 +88,18 @@ const ChallengeCalendar::Theme* ChallengeCalendar::FindTheme(std::string_view na
   return found == themes.end() ? nullptr : &*found;
 }
 
+std::vector<std::string> ChallengeCalendar::ThemeNames() const {
+  std::vector<std::string> names{tutorial.name};
+  for (const Theme& theme : themes) names.push_back(theme.name);
+  return names;
+}
+
+std::size_t ChallengeCalendar::MostLevelsOfATheme() const {
+  std::size_t most = tutorialLevels.size();
+  for (const std::vector<int>& levels : levelSets) most = std::max(most, levels.size());
+  return most;
+}
+
 std::int64_t ChallengeCalendar::DayAt(std::int64_t utcMilliseconds) const {
   return std::max<std::int64_t>(utcMilliseconds - StartOf(0), 0) / millisecondsPerDay;
 }

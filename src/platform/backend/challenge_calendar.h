@@ -13,6 +13,7 @@ struct Title;
 
 class ChallengeCalendar {
  public:
+  static constexpr const char* file = "backend/challenges.tree";
   static constexpr const char* titleDataKey = "dailyChallenges_clientVersion1007000";
 
   /// The title has its catalog already. Throws Engine::ContentError at the first mistake.
@@ -23,6 +24,10 @@ class ChallengeCalendar {
   /// Whether the tutorial, or a challenge that has begun, gives this item under this id:
   /// "<challenge>:<theme>".
   bool HasReward(std::string_view rewardId, std::string_view itemId, std::int64_t utcMilliseconds) const;
+
+  /// For the check of content: the game must know these, and have room for so many.
+  std::vector<std::string> ThemeNames() const;
+  std::size_t MostLevelsOfATheme() const;
 
  private:
   struct Theme {

@@ -19,7 +19,7 @@ using ItemKind = CatalogItem::Kind;
 constexpr const char* catalogFile = "backend/catalog.tree";
 constexpr const char* titleDataFile = "backend/title_data.tree";
 constexpr const char* offersFile = "backend/offers.tree";
-constexpr const char* challengesFile = "backend/challenges.tree";  // a title may do without
+constexpr const char* challengesFile = ChallengeCalendar::file;  // a title may do without
 constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
 /// The packer makes these from the islands' texts.
 constexpr std::pair<const char*, const char*> islandTitleData[] = {

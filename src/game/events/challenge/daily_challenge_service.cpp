@@ -240,7 +240,7 @@ Engine::Routine DailyChallengeService::UpdateCurrentChallengeAfter(Vexo::DateTim
 
 void DailyChallengeService::CleanUp() {
   dailyChallenge.reset();
-  oldDailyChallenge.reset();
+  SetOutroDone();
   isIntroDialogDone = false;
   if (const auto levels = std::exchange(levelData, {})) Engine::Assets::Unload(levels.Get());
 }
@@ -253,6 +253,11 @@ const Engine::Asset<QIV::Backend::AllLevelData>& DailyChallengeService::LevelDat
 }
 
 // ---- what the island has yet to show
+
+void DailyChallengeService::SetOutroDone() {
+  oldDailyChallenge.reset();
+  isLastOutroDue = false;
+}
 
 void DailyChallengeService::SetCurrentThemeIntroductionDone() {
   if (!playerData) return;
@@ -342,7 +347,7 @@ void DailyChallengeService::FinishTheme() {
                        .DateRequested = ServerNow()});
 
   if (playerData->ThemeIndex + 1 >= dailyChallenge->TotalThemes) {
-    playerData->Completed = true;
+    playerData->Completed = isLastOutroDue = true;
     FinishChallenge(dailyChallenge->Theme);
   } else {
     oldDailyChallenge = dailyChallenge;

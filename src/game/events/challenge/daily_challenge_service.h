@@ -94,6 +94,13 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   const std::optional<Challenge>& VisibleDailyChallenge() const {
     return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
   }
+  /// The challenge is completed, and the threats of its last theme have yet to leave. Not stored.
+  bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
+  /// Of an old challenge, or the last one.
+  bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
+  void SetOutroDone();
+  /// Threats stand on the record's AffectedIslandIndex, or will when they have been introduced.
+  bool IsIslandThreatened() const { return IsAbleToPlay() || IsLastOutroDue(); }
   /// The toaster before the current theme's introduction was shown in this run of the game.
   bool IsIntroDialogDone() const { return isIntroDialogDone; }
   void SetIsIntroDialogDone(bool value) { isIntroDialogDone = value; }
@@ -160,7 +167,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::optional<Player> playerData;
   std::optional<Player> playerDataAtLevelStart;  // until that challenge level has ended
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
-  bool isIntroDialogDone = false;
+  bool isIntroDialogDone = false, isLastOutroDue = false;
 };
 
 }  // namespace com::kvib::qiv::service

@@ -62,7 +62,7 @@ void CollectionEventViewManager::OnLevelEnded(bool won) {
 
 void CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards(
     const std::vector<QIV::Reward>& rewards) {
-  rewardsToShow = rewards;
+  rewardsToShow.insert(rewardsToShow.end(), rewards.begin(), rewards.end());
 }
 
 }  // namespace com::kvib::qiv::manager

@@ -24,9 +24,7 @@ void IslandEvents::Initialize() {
 
 // ---- The daily challenge
 
-bool IslandEvents::HasOldDailyChallenge() const {
-  return DailyChallengeService::Instance().OldDailyChallenge().has_value();
-}
+bool IslandEvents::HasOldDailyChallenge() const { return DailyChallengeService::Instance().IsOutroDue(); }
 
 std::optional<IIslandEvents::ChallengeIntroduction> IslandEvents::DueChallengeIntroduction() const {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();

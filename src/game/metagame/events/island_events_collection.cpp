@@ -62,7 +62,7 @@ std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarni
       event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel))
     return {};
   return LevelNotReached{.localizationPrefix = event.LocalizationPrefix(),
-                         .availableFromLevel = event.AvailableFromLevel() - 1};
+                         .availableFromLevel = event.AvailableFromLevel()};
 }
 
 void IslandEvents::ClearLevelNotReachedWarning() {

@@ -22,7 +22,7 @@ class IIslandEvents {
   };
   struct LevelNotReached {
     std::string localizationPrefix;
-    int availableFromLevel = 0;  // index
+    int availableFromLevel = 0;  // counted from 1
   };
   struct EventItems {
     std::string localizationPrefix;

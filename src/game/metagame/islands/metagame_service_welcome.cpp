@@ -258,7 +258,7 @@ void MetagameService::OnCollectionEventLevelNotReached() {
   if (!activated || !IsScreenFree() || !warning) return;
   Vexo::GCFree::Strings::StringBuilder text(100);
   text.OverwriteWithFormat(Terms::Get(warning->localizationPrefix + "/CantAcceptInviteLevel"),
-                           warning->availableFromLevel + 1);
+                           warning->availableFromLevel);
   const auto playOn = [](ConfirmUI& dialog) {
     Events().ClearLevelNotReachedWarning();
     dialog.Close();

@@ -4,6 +4,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
+#include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/metagame/level_flow/level_play.h"
@@ -105,7 +106,6 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   DrawLifeTimer();
   collectionEventUI->Hide();
   dailyChallengeUIBehaviour->Show(gameplayMode);
-  OnPrepared.CallListeners(gameplayMode, levelData->LevelId());
   if (gameplayMode == GameplayMode::CollectionEvent && game.StartedGameplayFromCollectionUI() &&
       com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay())
     collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
@@ -170,11 +170,11 @@ void PreGameUI::Closed() {
 
 void PreGameUI::OpenShop() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  if (const LevelSetup next = LevelPlay::Current().LevelToPlay(gameplayMode); next.level)
-    DataCortexTrackingService::Instance().SendPreGameScreenDiamondShopTracking(
-        std::to_string(next.level->LevelId()), gameplayMode == GameplayMode::DailyChallenge
-                                                   ? std::optional(next.dailyChallengeLevelIndex)
-                                                   : std::nullopt);
+  const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
+  const bool inChallenge = gameplayMode == GameplayMode::DailyChallenge && challenge.IsAbleToPlay();
+  DataCortexTrackingService::Instance().SendPreGameScreenDiamondShopTracking(
+      std::to_string(shownLevelId),
+      inChallenge ? std::optional(challenge.PlayerData()->LevelIndex) : std::nullopt);
   gameService->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*gameService);
 }
 

@@ -61,9 +61,6 @@ class PreGameUI : public QIV::UI::UIContainer {
   /// The goal of the level to play, in the player's language. `forSwipe`: as short as on the banner.
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
-  /// Just before it shows: the moment for an event's panel to dress it.
-  EventList<GameplayMode, int /*levelId*/> OnPrepared{2};
-
   using UIContainer::Show;
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;

@@ -32,6 +32,7 @@ class MetagameUI : public Vexo::UIContainer {
     Engine::Ref<Engine::SceneObject> highestInHierarchy;
     Engine::Ref<Engine::Button> button;
     Engine::Ref<Engine::Text> timerText;
+    Engine::Ref<Engine::Image> eventItemIcon;  // shows what the running event collects; may be missing
   };
   static constexpr const char* IslandImageName = "IslandImage.png";
 

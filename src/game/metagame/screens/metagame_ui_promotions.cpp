@@ -5,6 +5,7 @@
 #include "game/metagame/screens/promotion_ui.h"
 #include "game/player/user_service.h"
 #include "game/tutorial/ftue_service.h"
+#include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 #include "game/util/time_helper.h"
 
@@ -12,7 +13,7 @@ namespace QIV::Metagame::UI {
 
 void MetagameUI::PromotionButton::Describe(Engine::Description<PromotionButton>& d) {
   using B = PromotionButton;
-  d.Fields<&B::promotionKind, &B::highestInHierarchy, &B::button, &B::timerText>();
+  d.Fields<&B::promotionKind, &B::highestInHierarchy, &B::button, &B::timerText, &B::eventItemIcon>();
 }
 
 MetagameUI::PromotionButton* MetagameUI::FindPromotionButton(Promotion kind) {
@@ -34,6 +35,8 @@ void MetagameUI::UpdatePromotionButtons() {
   if (!chosen) return shownPromotion.reset();
 
   shownPromotion = *chosen;
+  if (shown->eventItemIcon)
+    shown->eventItemIcon->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(ItemType::CI));
   const int seconds =
       chosen->IsFlexiblePromotion()
           ? user.GetFlexiblePromotionTimeRemaining(chosen->promotionKind, chosen->flexiblePromotionTime)

@@ -28,6 +28,8 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// the bar.
   EventList<int> OnReachedNewArea;
 
+  /// Of its areas.
+  int Count() const { return static_cast<int>(progressBarSteps.size()); }
   /// Where the areas end. An error, and no change, when there are more or fewer.
   void Init(const std::vector<float>& costs);
   /// Sets the target, with an animation or at once. Returns the target.
@@ -41,7 +43,6 @@ class MultiAreaProgressBar : public SceneBehaviour {
   void Update() override;
 
  private:
-  int Count() const { return static_cast<int>(progressBarSteps.size()); }
   /// How many areas are full at so many points.
   int FullAreas(float points) const;
   float StartOf(int area) const;

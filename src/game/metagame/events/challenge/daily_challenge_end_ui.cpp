@@ -65,6 +65,16 @@ void EndOfChallenge::Initialize() {
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
+  // Later: the next challenge may begin right after this popup has opened, in the same frame.
+  CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
+}
+
+/// A countdown to the one after it would tell the player to wait for a day.
+void EndOfChallenge::TellOfRunningChallenge() {
+  if (!DailyChallengeService::Instance().IsAbleToPlay()) return;
+  StopRoutines();
+  nextChallengeText->SetKey("DailyChallengesGeneric/next_challenge");
+  timerText->SetKey("DailyChallengesGeneric/next_challenge_now");
 }
 
 Engine::Routine EndOfChallenge::CountDownTo(Vexo::DateTime start) {

@@ -64,6 +64,7 @@ class DailyChallengeEndOfChallengeUIController : public ChallengeEndContent {
 
  private:
   Engine::Routine CountDownTo(Vexo::DateTime start);
+  void TellOfRunningChallenge();
 
   Engine::Ref<Engine::Text> nextChallengeText, timerText;
 };

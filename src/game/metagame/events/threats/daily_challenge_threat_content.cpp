@@ -5,10 +5,11 @@
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
-// W #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
 #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
 #include "game/metagame/events/threats/threat_record.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/player/islands/island_data.h"
+#include "game/player/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/toasters.h"
 #include "game/ui/ui_service.h"
@@ -42,6 +43,16 @@ CameraLookAtTarget* CameraLookAt() {
 
 void StopLookingAtThreat() {
   if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->Stop();
+}
+
+/// The player has come to this one only to see the threat leave.
+void ReturnToActiveIsland() {
+  auto& metagame = *ServiceLocator::GetMetagameService();
+  const Backend::UserService& user = Backend::UserService::Instance();
+  if (const auto* active = user.GetActiveIsland(); active && active->Index() != user.CurrentIsland)
+    metagame.TravelTo(active->Index());
+  else
+    metagame.OnMetagameReadyForInteraction().CallListeners();
 }
 
 }  // namespace
@@ -138,7 +149,7 @@ void DailyChallengeThreatContent::OutroHandler(State state) {
   DailyChallengeService& service = DailyChallengeService::Instance();
   Engine::Asset<DailyChallengesThemeConfig> theme;
   if (service.OldDailyChallenge()) theme = VisibleThemeConfig();
-  service.SetOldDailyChallenge({});
+  service.SetOutroDone();
   if (!theme) return FinishOutro();
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
@@ -153,13 +164,14 @@ void DailyChallengeThreatContent::OnOutroToasterClosed(Vexo::UIContainer* toaste
 
 void DailyChallengeThreatContent::FinishOutro() {
   OnOutroThreatRemovalNeedsToHappen.CallListeners();  // destroys this
-  IntroduceNextTheme();
+  GoOnAfterOutro();
 }
 
-void DailyChallengeThreatContent::IntroduceNextTheme() {
+void DailyChallengeThreatContent::GoOnAfterOutro() {
   DailyChallengeService& service = DailyChallengeService::Instance();
-  service.SetOldDailyChallenge({});
-  if (!service.PlayerData() || service.PlayerData()->Completed) return;
+  service.SetOutroDone();
+  if (!service.PlayerData()) return;
+  if (service.PlayerData()->Completed) return ReturnToActiveIsland();
   service.SetIsIntroDialogDone(false);
   ServiceLocator::GetMetagameService()->ShowDailyChallengeIntroduction();
 }

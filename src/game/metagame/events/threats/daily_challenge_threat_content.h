@@ -12,7 +12,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatContent>& d);
 
-  /// The outro is over, and its toaster has closed.
+  /// The outro is over, and its toaster has closed. The last theme's has none: the overview has said it.
   EventList<> OnOutroThreatRemovalNeedsToHappen;
 
   Engine::SceneObject* SpawnpointsRoot() const { return spawnpointsRoot.Get(); }
@@ -29,7 +29,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
 
   /// What follows the two flights, also on an island that has no threat to fly to.
   static void FinishIntroduction();
-  static void IntroduceNextTheme();
+  static void GoOnAfterOutro();
 
   void Destroyed() override;
 

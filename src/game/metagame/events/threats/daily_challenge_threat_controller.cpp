@@ -32,7 +32,6 @@ void DailyChallengeThreatController::Describe(Engine::Description<DailyChallenge
 void DailyChallengeThreatController::Created() {
   using Self = DailyChallengeThreatController;
   DailyChallengeService& service = DailyChallengeService::Instance();
-  service.OnDailyChallengeFinished.RegisterListener(Listen<&Self::OnDailyChallengeFinished>(this));
   service.OnDailyChallengeFailed.RegisterListener(Listen<&Self::ThreatRemovalNeedsToHappen>(this));
   service.OnDailyChallengeEnded.RegisterListener(Listen<&Self::OnDailyChallengeEnded>(this));
   service.OnRemotePlayerDataAdopted.RegisterListener(Listen<&Self::OnRemotePlayerDataAdopted>(this));
@@ -44,14 +43,14 @@ void DailyChallengeThreatController::Enabled() {
   const bool introduced = record && record->IsCurrentThemeIntroductionDone();
   const DailyChallengeService& service = DailyChallengeService::Instance();
   // A threat that has yet to leave is there when the island comes into view, too.
-  const bool metBefore = introduced || service.OldDailyChallenge();
+  const bool metBefore = introduced || service.IsOutroDue();
   if (metBefore || service.IsIntroDialogDone()) Init();
   if (metBefore) SkipArrival();
 }
 
 bool DailyChallengeThreatController::IsThreatened() const {
   const DailyChallengeService& service = DailyChallengeService::Instance();
-  return service.IsAbleToPlay() &&
+  return service.IsIslandThreatened() &&
          Backend::UserService::Instance().CurrentIsland == service.PlayerData()->AffectedIslandIndex;
 }
 
@@ -111,9 +110,9 @@ void DailyChallengeThreatController::SkipArrival() {
 void DailyChallengeThreatController::TriggerContent() {
   RemoveOutdatedThreat();
   Init();
-  const bool isOutro = DailyChallengeService::Instance().OldDailyChallenge().has_value();
+  const bool isOutro = DailyChallengeService::Instance().IsOutroDue();
   if (!threatContent)  // nothing to fly to, and the welcome chain must not wait for it
-    return isOutro ? DailyChallengeThreatContent::IntroduceNextTheme()
+    return isOutro ? DailyChallengeThreatContent::GoOnAfterOutro()
                    : DailyChallengeThreatContent::FinishIntroduction();
   if (!isOutro) return threatContent->PlayIntroductionAnimation();
   if (!threatContent->PlayOutroAnimation()) return;
@@ -167,10 +166,6 @@ void DailyChallengeThreatController::ThreatRemovalNeedsToHappen() {
   if (!threatContent) return;
   RemoveThreatContent();
   Init();
-}
-
-void DailyChallengeThreatController::OnDailyChallengeFinished() {
-  if (DailyChallengeService::Instance().PlayerData()->Completed) ThreatRemovalNeedsToHappen();
 }
 
 void DailyChallengeThreatController::OnDailyChallengeEnded(const DailyChallengeService::Challenge&) {

@@ -16,15 +16,15 @@ struct DailyChallengeThemeIdSpawnPointsPair {
 };
 
 /// Every island has one: content/game/islands/Threats.tree. Only that of the record's AffectedIslandIndex
-/// shows anything. A theme's threat stands from its introduction to its outro, or until the challenge is
-/// over.
+/// shows anything. A theme's threat stands from its introduction to its outro, or until the challenge
+/// fails or ends.
 class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metagame::IIslandThreats {
  public:
   using ThemeId = com::kvib::qiv::data::DailyChallengeThemeId;
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<DailyChallengeThreatController>& d);
 
-  /// The introduction or, while the service holds an old challenge, the outro.
+  /// The outro while one is due, else the introduction.
   void TriggerContent() override;
   /// Only for themes that hide during the island's own animations.
   void SetThreatVisibility(bool visible) override;
@@ -55,7 +55,6 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   void SkipArrival();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }
-  void OnDailyChallengeFinished();
   void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
   void OnRemotePlayerDataAdopted();
 

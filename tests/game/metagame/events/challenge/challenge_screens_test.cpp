@@ -243,6 +243,16 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(ChallengeEnd, CountsDownToNoLaterChallengeWhileTheNextOneRuns) {
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.Until([] { return Game::Metagame().IsAtRest(); }));
+  Game::Configure({.id = "another"});
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
+  game.Play(2);
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!");
+}
+
 TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1}));

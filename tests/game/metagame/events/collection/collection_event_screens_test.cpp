@@ -234,4 +234,19 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(CollectionEventScreens, TheOffersButtonShowsWhatTheThemeCollects) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  QIV::PromotionBundleData offer;
+  offer.itemIdInCatalogue = "EventOffer";
+  offer.promotionKind = QIV::Promotion::EventOffer;
+  offer.startTimeUTC = "2000-01-01T00:00:00Z";
+  offer.endTimeUTC = "2060-01-01T00:00:00Z";
+  offer.AfterRead();
+  game.User().PromotionData.currentRunningPromotions = {offer};
+  game.User().OnPromotionsUpdate.CallListeners();
+  EXPECT_EQ(SpriteAt("EventOffer/Icon"), "events/donut/find");
+}
+
 }  // namespace

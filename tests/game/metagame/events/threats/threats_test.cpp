@@ -146,6 +146,29 @@ TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
+class LastThreatTest : public ThreatsTest, public testing::WithParamInterface<int /*activeIsland*/> {};
+
+TEST_P(LastThreatTest, LeavesInSightOnceAndThePlayerEndsOnTheActiveIsland) {
+  if (GetParam() > 0) Upgrades().UnlockIsland(GetParam());
+  Reach({.theme = 1, .introduced = 1});
+  ASSERT_TRUE(PlayLevel(/*won=*/true));
+  ASSERT_TRUE(Challenges().PlayerData()->Completed);
+  ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
+  EXPECT_EQ(User().CurrentIsland, 0);
+  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+  ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
+  EXPECT_EQ(ThreatsInSight(), 0);
+  ASSERT_TRUE(Until([] { return Metagame().IsAtRest() && User().CurrentIsland == GetParam(); }));
+
+  Metagame().TravelTo(0);
+  ASSERT_TRUE(AwaitIsland());
+  EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3));
+  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+}
+INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
+
 TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
   Reach({.introduced = 0, .pet = PetId(170)});
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
