@@ -25,6 +25,8 @@ constexpr float secondsOfBurst = 0.7f;  // what leaps out of the gift is seen be
 }  // namespace
 
 void IslandService::FeedPets() {
+  // The flight would pause the popup's buttons, and the popup would keep the finger from the gift.
+  if (gameService->UI()->PopupCount() > 0) return;
   const IIslandThreats* threats = IIslandThreats::Find();
   const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;
   std::vector<PetSpawnPoint*> hungry;
