@@ -5,6 +5,7 @@
 #include "engine/system/simulation.h"
 #include "game/debug/journey/rule.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/gameplay/level/gameplay_service.h"
 #include "game/player/economy/reward_service.h"
 
 namespace QIV::Debug {
@@ -58,7 +59,9 @@ void LookAtChallenges(Robot& robot) {
     robot.Fail("the record of the challenge " + seen.record->Id + " is lost");
   CountChallengeRewards(robot);
 
-  if (!service.IsAbleToStart() && (!service.IsRunning() || service.TimeLeft() >= 0))
+  // A win may bring the level that challenges need; one that is running then begins on the island.
+  const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
+  if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
     seen.lastTimeInStep = robot.Time();
   else if (robot.Time() > seen.lastTimeInStep + mostSecondsBehindTheCalendar)
     robot.Fail("a challenge should have begun or ended");
