@@ -125,13 +125,11 @@ struct Canvas::Light {
       crop = own;
     }
   }
+  /// A canvas that sorts itself fades with what is above it, but no crop there cuts it.
   static Light Below(const SceneObject* object) {
     if (!object) return {};
     Light light = Below(object->Parent());
-    if (const Rect* rect = Rect::Of(*object)) {
-      light.Fade(*rect);
-      light.Frame(*rect);
-    }
+    if (const Rect* rect = Rect::Of(*object)) light.Fade(*rect);
     return light;
   }
 };

@@ -17,7 +17,8 @@ class HitFinder {
     camera = canvas.Outermost()->GetCamera();
     self = &canvas;
     Way way;
-    if (Pass(canvas.Object().Parent(), way)) Search(canvas.Object(), way);
+    Pass(canvas.Object().Parent(), way);
+    Search(canvas.Object(), way);
   }
 
  private:
@@ -26,14 +27,14 @@ class HitFinder {
     bool claimed = false;  // a control above takes them
   };
 
-  /// What the objects from the root to this one leave to those below. False when the point can't reach them.
-  bool Pass(const SceneObject* object, Way& way) const {
-    if (!object) return true;
-    if (!Pass(object->Parent(), way)) return false;
+  /// What the objects from the root to this one leave to a canvas that sorts itself. Their crops don't count.
+  void Pass(const SceneObject* object, Way& way) const {
+    if (!object) return;
+    Pass(object->Parent(), way);
     const Rect* rect = Rect::Of(*object);
-    if (!rect) return true;
+    if (!rect) return;
     Enter(*rect, way);
-    return Descend(*rect, way);
+    Descend(*rect, way);
   }
   static void Enter(const Rect& rect, Way& way) {
     if (const Canvas* canvas = rect.ownCanvas.Get())

@@ -26,7 +26,7 @@ void UIArrow::LateUpdate() {
   if (!screen) return;
   const Engine::Box area = Engine::Rect::Of(screen->Object())->Area();
   const float y = screen->GetTransform().PointToLocal(GetTransform().Position()).y;
-  const bool fromBelow = y > area.bottom + fromBelowAbove * area.height;
+  const bool fromBelow = alwaysFromBelow || y > area.bottom + fromBelowAbove * area.height;
   const Engine::Vec2 edge{0.5f, fromBelow ? 0 : 1};
   if (pointer->LeastAnchor() == edge) return;
   pointer->SetAnchors(edge, edge);

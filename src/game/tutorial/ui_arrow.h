@@ -16,6 +16,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   bool Active() const { return currentState == State::Idle; }
   /// A cut-out of the holder's size.
   UIMask* Spot() const { return spot.Get(); }
+  void SetAlwaysFromBelow(bool value) { alwaysFromBelow = value; }
   /// It goes back to its pool at the end.
   void AnimateOut();
 
@@ -30,6 +31,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
   float fromBelowAbove = 0.6f;  // of the screen's height
+  bool alwaysFromBelow = false;
   State currentState = State::Despawned;
 };
 

@@ -51,6 +51,7 @@ class UIArrowHolder : public SceneBehaviour {
   Engine::Ref<Engine::Button> targetButton;
   Engine::Ref<UIContainer> parentUIContainer;
   Engine::Ref<UIMask> areaToMask;
+  bool pointsFromBelow = false;  // wherever it stands, since a text above the button must stay readable
 
   Engine::Ref<UIArrow> assignedArrow;
   Engine::Ref<UICoverButton> currentCoverButton;

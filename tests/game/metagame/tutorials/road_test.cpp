@@ -194,6 +194,19 @@ TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   }
 }
 
+TEST(TutorialRoad, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
+  TutorialGame game;
+  game.StartAsOlderPlayer(2);
+  ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
+  game.Play(1);
+  ASSERT_TRUE(game.Tap("Color2"));
+  game.Play(2);
+  EXPECT_TRUE(game.Shows(Step::Contextual_CustomizationFirstColorChangeApplyButton));
+  const auto* picker =
+      game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::CustomColorDialog)->ParentUIContainer();
+  EXPECT_TRUE(picker->Object().Find("Panel/Mode/Sheet/Colors/Color2/Scaler/Chosen")->Active());
+}
+
 TEST(TutorialRoad, LeadsToTheFreeGemsUntilTheyAreClaimed) {
   TutorialGame game;
   game.StartAsOlderPlayer(10);
