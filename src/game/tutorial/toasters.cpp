@@ -1,5 +1,6 @@
 #include "game/tutorial/toasters.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/util/enum_service.h"
 
 namespace Vexo::FTUE {
@@ -28,6 +29,7 @@ void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
   SetOverlayEffect(overlay.wanted || options.useCloseButton ? overlay.effect : UIOverlayEffect::None);
   Show();
   AddUIMaskToOverlay(overlay.mask.Get());
+  QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);
 }
 
 void SimpleToaster::Close() {

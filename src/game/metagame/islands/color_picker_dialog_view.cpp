@@ -45,6 +45,7 @@ void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
                                  ColorPickerDialogMode mode) {
   Engine::Require(!colors.empty(), "the colour picker needs a colour");
   Show();
+  QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);
   colorChangedCallback = std::move(onColorChanged);
   dialogClosedCallback = std::move(onClosed);
   const int offered = std::min(static_cast<int>(colors.size()), MAX_AMOUNT_OF_COLORS);
