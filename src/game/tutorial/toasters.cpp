@@ -1,5 +1,6 @@
 #include "game/tutorial/toasters.h"
 
+#include "engine/ui/canvas.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/util/enum_service.h"
 
@@ -16,8 +17,14 @@ void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overla
   overlay = {.wanted = spawnOverlay, .effect = overlayEffect, .mask = mask};
 }
 
+// A panel below the launcher keeps to the bottom of a tall screen, as the launcher does.
 void SimpleToaster::SetYPosition(int yPosition) {
-  baseTransform->SetAnchoredPosition({baseTransform->AnchoredPosition().x, static_cast<float>(yPosition)});
+  constexpr int belowLauncherFrom = -800;
+  const bool keepsToBottom = yPosition <= belowLauncherFrom;
+  const Engine::Vec2 anchor{0.5f, keepsToBottom ? 0 : 0.5f};
+  const float y = static_cast<float>(yPosition) + (keepsToBottom ? Engine::Canvas::area.y / 2 : 0);
+  baseTransform->SetAnchors(anchor, anchor);
+  baseTransform->SetAnchoredPosition({0, y});
 }
 
 void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
