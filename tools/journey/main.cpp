@@ -26,6 +26,9 @@ int main(int count, char** words) {
                  options.figures),
            Takes("--backend", "ADDRESS", "of ./dev backend, in place of the embedded one", options.backend),
            Takes("--shots", "FOLDER", "a picture of each screen when it first stands", options.shots),
+           Takes("--width", "PIXELS", "of those pictures", options.width),
+           Takes("--height", "PIXELS", "of those pictures", options.height),
+           Takes("--notch", "PIXELS", "how deep a notch reaches into them", options.notch),
            Takes("--watch", "in a window", options.watch),
            Takes("--log", "prints the game's log and all that the robot does", options.log)},
           count, words))
@@ -37,6 +40,8 @@ int main(int count, char** words) {
   try {
     if (runs < 1 || jobs < 1 || options.seed < 0)
       throw std::invalid_argument("--runs and --jobs begin at 1, and --seed at 0.");
+    if (options.width < 1 || options.notch < 0 || options.height <= options.notch)
+      throw std::invalid_argument("--width, --height and --notch leave no room for a picture.");
     Journeys::Run(options, runs, jobs, [&](const QIV::Debug::JourneyReport& report) {
       all.levels += report.levels;
       all.days += report.days;

@@ -9,6 +9,7 @@
 #include "engine/app/step_frame.h"
 #include "engine/app/test_world.h"
 #include "engine/render/graphics.h"
+#include "engine/render/screen.h"
 #include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
 #include "engine/system/clock.h"
@@ -146,7 +147,10 @@ void Journey::RunUnseen() {
                                  .simulation = {.seed = options.seed + report.starts}});
   Engine::KeepLog(Engine::Files::DataFolder() + "/log.txt");
   std::optional<Engine::OffscreenGraphics> graphics;
-  if (!options.shots.empty()) graphics.emplace();
+  if (!options.shots.empty()) {
+    graphics.emplace(options.width, options.height);
+    Engine::Screen::SetSafeArea({0, 0, float(options.width), float(options.height - options.notch)});
+  }
   Engine::OpenContent();
   GameStarts();
   Engine::LoadScene(firstScene);

@@ -10,15 +10,17 @@ namespace QIV::Debug {
 
 struct JourneyOptions {
   std::int32_t seed = 1;
-  std::string goal = "level:3";  // see Goal
-  std::string figures = {};      // a file for what the goal "end" has earned and spent
-  bool mishaps = false;          // then a second profile takes turns on the same services, too
-  bool strayTaps = false;        // it also taps anywhere and presses the back key
-  bool killAtEachStep = false;   // of the tutorials, once
-  std::string backend = {};      // the address of ./dev backend; empty: the embedded one
-  std::string shots = {};        // a folder for a picture of each screen
-  bool watch = false;            // in a window, at the speed of life
-  bool log = false;              // the game's log and the robot's notes go to stderr
+  std::string goal = "level:3";     // see Goal
+  std::string figures = {};         // a file for what the goal "end" has earned and spent
+  bool mishaps = false;             // then a second profile takes turns on the same services, too
+  bool strayTaps = false;           // it also taps anywhere and presses the back key
+  bool killAtEachStep = false;      // of the tutorials, once
+  std::string backend = {};         // the address of ./dev backend; empty: the embedded one
+  std::string shots = {};           // a folder for a picture of each screen
+  int width = 1080, height = 1920;  // of those pictures
+  int notch = 0;                    // so many of their rows at the top are outside the safe area
+  bool watch = false;               // in a window, at the speed of life
+  bool log = false;                 // the game's log and the robot's notes go to stderr
   bool tutorials = true;
   /// For tests: before each frame.
   std::function<void(Robot&)> beforeFrame = {};
