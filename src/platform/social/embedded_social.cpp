@@ -159,7 +159,7 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   if (!sender) return Later(this, 0, [then]() mutable { then({.error = "not logged in"}); });
   Prompt prompt{.kind = Prompt::Kind::Request,
                 .title = request.title,
-                .text = request.message,
+                .text = request.message == request.title ? "" : request.message,
                 .pick = Prompt::Pick::Many,
                 .choices = {{"send"}, {"cancel"}},
                 .defaultChoice = "send",

@@ -102,9 +102,7 @@ void OutOfLivesUI::Show(Callback onDone) {
   isAdAvailable = IsLivesAdAvailable();
   outOfLivesUserAction = OutOfLivesUserActionEnum::None;
   ShowWayOut(isAdAvailable);
-  askFriendsButtonText->Set(com::kvib::lib::facebook::FacebookService::Instance().IsLoggedIn()
-                                ? Loc::ScriptLocalization::AskForLives::AskButton()
-                                : Loc::ScriptLocalization::Facebook::Connect());
+  LabelAskFriendsButton();
   if (const auto* refill = PurchaseFlow::RefillLivesItem())
     refillPrice->Set(std::to_string(PurchaseFlow::GetItemPriceAndCurrency(*refill).price));
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
@@ -118,7 +116,15 @@ void OutOfLivesUI::ShowWayOut(bool withAd) {
   description->Set(withAd ? OutOfLives::DescriptionWatchAd() : OutOfLives::DescriptionAskForLives());
 }
 
+void OutOfLivesUI::LabelAskFriendsButton() {
+  const std::string& label = com::kvib::lib::facebook::FacebookService::Instance().IsLoggedIn()
+                                 ? Loc::ScriptLocalization::AskForLives::AskButton()
+                                 : Loc::ScriptLocalization::Facebook::Connect();
+  if (label != askFriendsButtonText->Value()) askFriendsButtonText->Set(label);
+}
+
 void OutOfLivesUI::Update() {
+  LabelAskFriendsButton();  // the player may connect while this dialog stands
   LivesService& lives = LivesService::Instance();
   lives.DrawTimer(*nextLive);
   if (const std::string amount = std::to_string(lives.Lives.Value()); amount != livesAmount->Value())

@@ -34,6 +34,7 @@ class OutOfLivesUI : public UI::UIContainer {
  private:
   using AdId = com::kvib::lib::ads::AdId;
   void ShowWayOut(bool withAd);
+  void LabelAskFriendsButton();
   void OnAdFailed();
   void OnAdFinished(AdId adId);
   void OnAdClosed(AdId adId);

@@ -1,5 +1,6 @@
 // Connecting, the two conflicts, and lives between friends: profiles that share one backend.
 #include "game/player/social/social_account.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
 
 #include <filesystem>
 #include <fstream>
@@ -352,6 +353,20 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   EXPECT_NE(holders("currentLevel").find("user_data.dat"), std::string::npos);
   EXPECT_NE(holders("HTTP Error").find("crash_reports.txt"), std::string::npos);
   for (const auto& [name, secret] : secrets) EXPECT_EQ(holders(secret), "") << name;
+}
+
+TEST(OutOfLivesUI, OffersToAskFriendsOnceThePlayerHasConnectedFromIt) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("anna", 10));
+  com::kvib::qiv::service::LivesService::Instance().SetLives(0);
+  auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>();
+  dialog.Show({});
+  const Engine::Text& label = *dialog.Object().Find("Panel/AskFriends/Label")->Get<Engine::Text>();
+  EXPECT_EQ(label.Value(), Terms::Facebook::Connect());
+  dialog.AskForLives();
+  ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept", {}));
+  game.Play(1);
+  EXPECT_EQ(label.Value(), Terms::AskForLives::AskButton());
 }
 
 }  // namespace
