@@ -214,6 +214,9 @@ void World::Bury() {
 }
 
 void World::Farewell(SceneObject& object) {  // by index: a callback may add something
+  // It may be destroyed by one that is switched off together with it, before its own turn to hear of that.
+  for (std::size_t i = 0; i < object.behaviours.size(); ++i)
+    if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->Refresh();
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive() && std::exchange(b->created, false))
       Guarded(b, [&] { b->Destroyed(); });

@@ -37,6 +37,10 @@ struct Fuse : Behaviour {
   void Update() override { out += "never "; }
   void Destroyed() override { out += "gone "; }
 };
+struct Sweeper : Behaviour {
+  static void Describe(Description<Sweeper>& d) { d.Base<Behaviour>(); }
+  void Disabled() override { Destroy(Object().Child("c")); }
+};
 struct Thrower : Behaviour {
   static void Describe(Description<Thrower>& d) { d.Base<Behaviour>(); }
   void Update() override { throw std::runtime_error("inside"); }
@@ -112,6 +116,15 @@ TEST_F(Life, ObjectsMayEndThemselvesAndEachOther) {
   EXPECT_EQ(Said(), "bD bX ");
   Frame();
   EXPECT_EQ(Said(), "aU aL ");
+}
+
+TEST_F(Life, AChildThatItsParentDestroysOnBeingSwitchedOffIsDisabledFirst) {
+  SceneObject& parent = world.Make("p");
+  parent.Add<Sweeper>();
+  world.Make("c", &parent).Add<Spy>().mark = "c";
+  Said();
+  parent.SetActive(false);
+  EXPECT_EQ(Said(), "cD cX ");
 }
 
 // What one has changed in its surroundings is back before its successor looks at them.
