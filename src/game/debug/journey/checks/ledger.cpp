@@ -16,6 +16,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/islands/island_upgrade_service.h"
+#include "game/player/user_service.h"
 
 namespace QIV::Debug {
 

@@ -3,6 +3,7 @@
 #include "engine/scene/template.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/ui/rendering/switch_sorting_layer.h"
 
 namespace QIV::Gameplay::BubbleComponents {
