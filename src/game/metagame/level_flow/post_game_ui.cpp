@@ -114,7 +114,10 @@ void PostGameUI::Update() {
 void PostGameUI::FireworksBurst(int) { Audio::PlaySound(AudioActionNames::PlayGameWonFireworksSound); }
 
 void PostGameUI::OnContinueButtonClicked() {
-  if (!IEventScreens::Get().ShowChallengeIntroduction([this] { StartMetagame(); })) StartMetagame();
+  if (IEventScreens::Get().ShowChallengeIntroduction([this] { StartMetagame(); }))
+    Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
+  else
+    StartMetagame();
 }
 
 void PostGameUI::StartMetagame() {
