@@ -63,7 +63,8 @@ void UICoverButton::LateUpdate() {
 void UICoverButton::Despawned() {
   ShowState(Engine::Control::State::Normal);
   OnClick.Clear();
-  coverButton->SetTarget(nullptr);
+  coverButton->SetTarget(nullptr);  // takes the tint off the graphic, so the covered button puts its own back
+  if (coveredButton) coveredButton->SetColours(coveredButton->Colours());
   coveredButton = nullptr;
 }
 

@@ -54,7 +54,8 @@ bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
   if (!challenge.IsIntroductionDue()) return false;
   afterChallengeIntroduction = onClosed;
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(challenge.IsTutorialChallenge()
+  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
+               Loc::ScriptLocalization::Get(challenge.IsTutorialChallenge()
                                                 ? "DailyChallengesGeneric/activation_dialogue_tutorial"
                                                 : challenge.LocalizationPrefix() + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});

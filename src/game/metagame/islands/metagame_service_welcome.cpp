@@ -149,7 +149,8 @@ void MetagameService::ShowDailyChallengeIntroduction() {
   if (!introduction) return;
   if (introduction->isIntroDialogDone) return TriggerThreats();
   auto& toaster = Screens().GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(introduction->localizationPrefix + "/activation_dialogue"),
+  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
+               Loc::ScriptLocalization::Get(introduction->localizationPrefix + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   toaster.OnClosed.RegisterListener(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
 }

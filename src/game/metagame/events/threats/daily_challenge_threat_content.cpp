@@ -152,7 +152,8 @@ void DailyChallengeThreatContent::OutroHandler(State state) {
   service.SetOutroDone();
   if (!theme) return FinishOutro();
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter, Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
+  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
+               Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   toaster.OnClosed.RegisterListener(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
 }
