@@ -32,6 +32,8 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
 
   /// An invitation came while the player may not play. Whoever shows the warning clears it.
   bool ShowLevelNotReachedWarningPopup = false;
+  /// A claimed pet has yet to be presented on the island.
+  bool IsPetWaiting = false;
 
  private:
   bool IsEventLevel() const;

@@ -54,6 +54,8 @@ int IslandEvents::GetAmountOfTotalCollectedEventItems() const {
   return CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems();
 }
 
+bool IslandEvents::IsEventPetWaiting() const { return CollectionEventViewManager::Instance().IsPetWaiting; }
+
 /// The text names the level, so a player who has reached it is not told.
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();

@@ -60,6 +60,8 @@ class IIslandEvents {
   virtual bool IsAllowedToPlayCollectionEvent() const { return false; }
   /// By the whole group.
   virtual int GetAmountOfTotalCollectedEventItems() const { return 0; }
+  /// Claimed above a finished level; its popup opens as soon as the island shows.
+  virtual bool IsEventPetWaiting() const { return false; }
   /// An invitation came below the event's level, until the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const { return {}; }
   virtual void ClearLevelNotReachedWarning() {}

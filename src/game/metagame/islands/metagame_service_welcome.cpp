@@ -102,6 +102,9 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
 
+      // The pet presents itself, and no offer stands before it.
+      {[](const Self&) { return Events().IsEventPetWaiting(); }, [](Self&) {}},
+
       {[](const Self& self) {
          return IsConnected() && self.ui->HasPromotionButton() && self.ui->IsAllowedToShowPromotionPopup();
        },

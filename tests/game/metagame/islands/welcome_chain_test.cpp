@@ -29,8 +29,9 @@ struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
   }
   bool IsAllowedToPlayCollectionEvent() const override { return collectionEvent; }
   int GetAmountOfTotalCollectedEventItems() const override { return collectedItems; }
+  bool IsEventPetWaiting() const override { return petWaits; }
 
-  bool oldChallenge = false, endedChallenge = false, collectionEvent = false;
+  bool oldChallenge = false, endedChallenge = false, collectionEvent = false, petWaits = false;
   int collectedItems = 0;
   std::string rewardTheme;
   std::optional<ChallengeIntroduction> introduction;
@@ -55,6 +56,7 @@ enum Due {
   Photographing = 8192,
   CollectionEvent = 16384,
   CollectedItems = 32768,
+  EventPet = 65536,
 };
 
 /// Through the backend, where it waits to be claimed.
@@ -78,6 +80,7 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   game.Screen().ToggleCinematicMode(due & Photographing);
   events.collectionEvent = due & CollectionEvent;
   events.collectedItems = due & CollectedItems ? 3 : 0;
+  events.petWaits = due & EventPet;
   events.oldChallenge = due & OldChallenge;
   events.endedChallenge = due & EndedChallenge;
   events.endsShown = 0;
@@ -133,6 +136,7 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
       {"a newcomer has no news, and the chain ends", 8, OldVersion | OptIn, nothing},
       {"an offer without a button is passed", 12, OfferWithoutButton | OptIn, optIn},
       {"an offer waits while offline", 12, Offer | Offline | OptIn, optIn},
+      {"an event's pet comes before an offer", 12, EventPet | Offer | OptIn, nothing},
       {"an offer", 12, Offer | Invitation | NoLives, "PromotionUI"},
       {"but only once", 12, Offer | OptIn, optIn},
       {"an invitation", 7, Invitation | LevelTooLow | NoLives, Terms::Error::HeaderAttention()},

@@ -6,6 +6,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
+#include "game/events/collection/collection_event_view_manager.h"
 #include "game/metagame/events/collection/collection_event_participants_view.h"
 #include "game/metagame/events/collection/collection_event_views.h"
 #include "game/metagame/islands/metagame_service.h"
@@ -253,8 +254,11 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
 // The change from a level to the island closes all popups, so it waits for that.
 Engine::Routine CollectionEventMainUI::PresentPet(PetId pet) {
   constexpr int noSection = -2;
+  auto& manager = com::kvib::qiv::manager::CollectionEventViewManager::Instance();
+  manager.IsPetWaiting = true;
   co_await Engine::Until(
       [this] { return gameService->IsMetagameActive() && !Vexo::LoadingScreen::IsActive(); });
+  manager.IsPetWaiting = false;
   UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
   gameService->UI()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true, noSection);
 }
