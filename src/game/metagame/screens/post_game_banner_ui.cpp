@@ -61,6 +61,12 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
+  // It has no overlay: a popup beneath it could be closed out of order.
+  const auto mayShow = [this] {
+    return !gameService->IsMetagameActive() ||
+           (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
+  };
+  if (!mayShow()) co_await Engine::Until(mayShow);
   if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward())
     SetUpAndShow();
 }
