@@ -171,6 +171,10 @@ TEST_F(IslandLifeTest, FeedingWaitsForTheTapAndAlwaysComesBack) {
   EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "nobody is there";
   BuyPet();
   ASSERT_TRUE(Reload());
+  Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
+  Island().FeedPets();
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "the dialog's button must stay free";
+  Screens().CloseAllPopups();
   for (const bool online : {true, false}) {
     SCOPED_TRACE(online ? "online" : "offline");
     Island().FeedPets();
