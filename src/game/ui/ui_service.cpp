@@ -11,6 +11,11 @@ namespace {
 constexpr int layerSteps = 10;
 constexpr float defaultPlaneDistanceOfLowestLayer = 10;
 
+/// A toaster or a banner without an overlay lets the finger through, so the player may close what is below.
+bool CoversThoseBelow(const Engine::Ref<UIContainer>& popup) {
+  return popup->SpawnOverlay() && popup->OverlayEffect() != UIOverlayEffect::None;
+}
+
 struct UICamera {
   Engine::Ref<Engine::Camera> camera;
 };
@@ -107,8 +112,9 @@ void UIService::Remove(UIContainer& popup) {
 void UIService::OnUIContainerClosing(UIContainer* closing) {
   if (closing->Type() == UIType::Popup) {
     const auto& popups = Popups();
-    if (std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(closing)) == popups.end()) return;
-    if (popups.back().Get() != closing)
+    const auto place = std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(closing));
+    if (place == popups.end()) return;
+    if (std::any_of(place + 1, popups.end(), CoversThoseBelow))
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
                          popups.back()->Where() + " - tried to close " + closing->Where());
     Remove(*closing);
