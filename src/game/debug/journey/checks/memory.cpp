@@ -14,6 +14,7 @@ constexpr double mostGrowth = 0.05;
 constexpr double memoryOfWholeGame = 300e6;  // bytes: what it may take with its pictures, which a robot lacks
 
 struct HeapByHour {
+  bool isTheGoal = false;  // other journeys only note the heap: the bound is for ten hours
   int start = 0;
   int hours = 0;  // of this start, that have been measured
   double afterFirstHour = 0;
@@ -31,7 +32,7 @@ bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::Sta
 
 void MeasureHeap(Robot& robot) {
   auto& heap = robot.Memory<HeapByHour>();
-  if (heap.start != robot.Starts()) heap = {.start = robot.Starts()};
+  if (heap.start != robot.Starts()) heap = {.isTheGoal = heap.isTheGoal, .start = robot.Starts()};
   if (Engine::Frame::Time() < (heap.hours + 1) * secondsOfAnHour || !IsOnTheIsland()) return;
   const double now = static_cast<double>(Engine::Memory::HeapInUse());
   if (++heap.hours == 1) heap.afterFirstHour = now;
@@ -40,6 +41,7 @@ void MeasureHeap(Robot& robot) {
   const std::string text =
       "the heap has " + TenthsOfMegabytes(now) + " after hour " + std::to_string(heap.hours);
   robot.Note(text);
+  if (!heap.isTheGoal) return;
   if (now - heap.afterFirstHour > memoryOfWholeGame * mostGrowth)
     robot.Fail(text + ", and had " + TenthsOfMegabytes(heap.afterFirstHour) + " after the first");
   if (now > heap.afterLastLevel.value_or(now) * (1 + mostGrowth))
@@ -50,6 +52,7 @@ const Check memoryCheck("memory", MeasureHeap);
 
 /// Of play, in all starts. It may lie past the end of content, where the game can only say so again.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
+  robot.Memory<HeapByHour>().isTheGoal = true;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::StandingScreen())) robot.NoteProgress();
   return robot.Time() > number * secondsOfAnHour + secondsOfLastMeasuring && IsOnTheIsland();
 });

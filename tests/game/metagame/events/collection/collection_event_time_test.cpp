@@ -157,7 +157,9 @@ TEST_P(CollectionEventEnds, AndThePlayerFindsTheIslandAndGetsEachRewardOnce) {
   ASSERT_TRUE(game.CounterRests());
   ASSERT_NO_FATAL_FAILURE(place.reach(game));
   App::Away(jump);
-  if (place.afterTheJump) ASSERT_NO_FATAL_FAILURE(place.afterTheJump(game));
+  if (place.afterTheJump) {
+    ASSERT_NO_FATAL_FAILURE(place.afterTheJump(game));
+  }
   game.Play(3);
   if (Game::Top() == "GameplayUI" && game.EnterLevel()) game.WinLevel();
 
