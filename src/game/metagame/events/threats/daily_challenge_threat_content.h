@@ -6,8 +6,8 @@
 
 namespace QIV::DailyChallenge {
 
-/// The root of a template in content/game/threats/contents/, with spawners, a camera target and the place of
-/// the threatened pet below it.
+/// The root of a template in content/models/threats/contents/, with spawners, a camera target and the place
+/// of the threatened pet below it.
 class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<DailyChallengeThreatContent>& d);

@@ -6,7 +6,7 @@
 
 namespace QIV::DailyChallenge {
 
-/// The threat is its child, and begins with its arrival: content/game/threats/Threat.tree.
+/// The threat is its child, and begins with its arrival: content/models/threats/Threat.tree.
 class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
  public:
   static constexpr const char* EXIT_ANIMATION_TRIGGER = "Exit";
