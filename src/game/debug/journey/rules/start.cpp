@@ -1,4 +1,5 @@
 // From the icon into the game: the terms of service, a loading bar that has failed, the start screen.
+#include "engine/scene/frame.h"
 #include "game/debug/journey/rule.h"
 
 namespace QIV::Debug {
@@ -11,6 +12,12 @@ static const Rule loadingRule(Rule::Rank::Popup, "loading", [](Robot& robot) {
 
 static const Rule startScreenRule(Rule::Rank::Errand, "start screen", [](Robot& robot) {
   return Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
+});
+
+/// A robot that only waits for its checks runs no errands, but a paid order is granted only after Play.
+static const Rule lateStartRule(Rule::Rank::Popup, "start screen, at last", [](Robot& robot) {
+  constexpr double patience = 20;  // seconds
+  return Engine::Frame::Time() > patience && Sight::NameOfView() == "StartScreenUI" && robot.Tap("Play");
 });
 
 }  // namespace QIV::Debug
