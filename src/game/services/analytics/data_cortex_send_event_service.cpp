@@ -59,20 +59,22 @@ void Sender::Init() {
 }
 
 void Sender::Enqueue(Event event) {
+  auto& queue = Model().DataCortexEventsList;
+  if (queue.size() >= MAX_QUEUED_EVENTS) return;
   event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
-  Model().DataCortexEventsList.push_back(std::move(event));
+  queue.push_back(std::move(event));
   isModelDirty = true;
+  if (queue.size() == MAX_QUEUED_EVENTS)
+    Engine::Log::Warning("the queue of analytics records is full: further ones are dropped");
 }
 
 void Sender::SendImmediate(Event event) {
   event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
-  Post({std::move(event)}, [this](const std::vector<Event>& events, bool delivered) {
-    if (delivered) return;
-    auto& queue = Model().DataCortexEventsList;
-    queue.insert(queue.begin(), events.begin(), events.end());
-    isModelDirty = true;
-    if (!isEventSendingPaused) Save();  // in a level the next pass does
-  });
+  auto& queue = Model().DataCortexEventsList;
+  if (queue.size() >= MAX_QUEUED_EVENTS) queue.pop_back();
+  queue.insert(queue.begin(), event);
+  isModelDirty = true;
+  Post({std::move(event)});
 }
 
 /// The queue in memory is never older than the file, so a return reads nothing.
@@ -118,16 +120,11 @@ Engine::Routine Sender::SendBatches() {
   for (;;) {
     co_await Engine::Seconds(responseHttpStatusCode == statusDelivered ? SEND_BATCH_WAIT_NORMAL_SEC
                                                                        : SEND_BATCH_WAIT_ERROR_SEC);
-    if (postsInProgress > 0 || isEventSendingPaused) {
-      SaveIfDirty();
-    } else if (!QueuedEvents().empty()) {
-      Post(TakeBatch(), [this](const std::vector<Event>& events, bool delivered) {
-        if (delivered)
-          for (const Event& event : events) Remove(event);
-        SaveIfDirty();
-      });
+    if (postsInProgress == 0 && !isEventSendingPaused && !QueuedEvents().empty()) {
+      Post(TakeBatch());
       co_await Engine::Until([this] { return postsInProgress == 0; });
     }
+    SaveIfDirty();
   }
 }
 
@@ -147,8 +144,8 @@ bool Sender::CanPost() const {
          QIV::Backend::UserService::Instance().IsUserServiceInitialized();
 }
 
-void Sender::Post(std::vector<Event> events, std::function<void(const std::vector<Event>&, bool)> then) {
-  if (!CanPost()) return then(events, false);
+void Sender::Post(const std::vector<Event>& events) {
+  if (!CanPost()) return PostFailed();
 
   const QIV::Backend::UserService& user = QIV::Backend::UserService::Instance();
   auto bundle = action::vo::impl::DataCortexBundleVO::For(user);
@@ -159,26 +156,33 @@ void Sender::Post(std::vector<Event> events, std::function<void(const std::vecto
                               "Malformed event in bundle: " + malformed.ToString(), Engine::LogKind::Warning);
     Remove(malformed);
   }
-  if (!bundle.ContainsEvents()) return then({}, true);
+  if (!bundle.ContainsEvents()) return;
 
   auto json = bundle.ToJson();
   if (!json) {
     Platform::ReportCrash("[Error] DataCortexSendEventService : No Json",
                           "The bundle could not be sent because it is Null. There is NO Json.");
-    return then(bundle.events, false);
+    return PostFailed();
   }
 
   ++postsInProgress;
-  const auto takeReply = [this, bundle, then](const Engine::HttpReply& reply) {
+  const auto takeReply = [this, bundle](const Engine::HttpReply& reply) {
     --postsInProgress;
     responseHttpStatusCode = reply.Status();
-    if (responseHttpStatusCode != statusDelivered)
-      Platform::ReportCrash("[Error] DataCortexSendEventService : HTTP Error",
-                            "HTTP status code: '" + std::to_string(responseHttpStatusCode) +
-                                "' | error msg: '" + reply.error + "'\n" + bundle.ToJsonWithoutKey());
-    then(bundle.events, responseHttpStatusCode == statusDelivered);
+    if (responseHttpStatusCode == statusDelivered) {
+      for (const Event& event : bundle.events) Remove(event);
+      return;
+    }
+    Platform::ReportCrash("[Error] DataCortexSendEventService : HTTP Error",
+                          "HTTP status code: '" + std::to_string(responseHttpStatusCode) +
+                              "' | error msg: '" + reply.error + "'\n" + bundle.ToJsonWithoutKey());
+    PostFailed();
   };
   Engine::HttpRequest::Start(bundle.TrackingCall(std::move(*json)), {this, takeReply});
+}
+
+void Sender::PostFailed() {
+  if (!isEventSendingPaused) SaveIfDirty();  // in a level the next pass does
 }
 
 }  // namespace com::kvib::qiv::service

@@ -28,6 +28,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   static constexpr std::size_t SEND_BATCH_MAX_EVENT_COUNT = 10;
   static constexpr float SEND_BATCH_WAIT_NORMAL_SEC = 30, SEND_BATCH_WAIT_ERROR_SEC = 45;
   static constexpr const char* SAVE_FILE_NAME = "dcactionsvc.dat";
+  static constexpr std::size_t MAX_QUEUED_EVENTS = 1000;
 
   /// Loads the queue and starts posting. Only the first call counts.
   void Init();
@@ -37,8 +38,10 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   /// Writes the queue now, so that the next pass need not.
   void SaveIfDirty();
 
+  /// Dropped when MAX_QUEUED_EVENTS wait: a player who is offline, or seldom between levels, makes more
+  /// than is posted.
   void Enqueue(Event event);
-  /// Posts it alone and at once. If that can't be done or fails, it goes to the head of the queue.
+  /// Posts it alone and at once. Until it has arrived, it is kept at the head of the queue.
   void SendImmediate(Event event);
   /// Oldest first.
   const std::vector<Event>& QueuedEvents() { return Model().DataCortexEventsList; }
@@ -54,8 +57,9 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   std::vector<Event> TakeBatch();
   void Remove(const Event& event);
   bool CanPost() const;
-  /// Posts the events that are not malformed, and tells how that went.
-  void Post(std::vector<Event> events, std::function<void(const std::vector<Event>&, bool delivered)> then);
+  /// Those that arrive, and those that are malformed, leave the queue.
+  void Post(const std::vector<Event>& events);
+  void PostFailed();
 
   std::optional<model::DataCortexModel> dcModel;
   Engine::RoutineHandle batchRoutine;

@@ -133,13 +133,24 @@ TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   TrackNumbered(17, 20);
   game.Pass(31);  // the pass writes the file
   game.SetOnline(true);
+  Faults::Of(Service::Analytics).SetDelay(20);
+  Tracker().SendGameEconomyEvent({.spendCurrency = "GE", .phylum = "page20.", .sendImmediate = true});
+  Sender().SaveIfDirty();  // as a level does when it begins
   Engine::Settings::Save();
   game.Kill();
   ASSERT_TRUE(game.Restart());
   Drain(game);
-  for (int i = 0; i < 20; ++i)
+  for (int i = 0; i <= 20; ++i)
     EXPECT_EQ(game.CountInFile("analytics_records.txt", "\"page" + std::to_string(i) + ".\""), 1) << i;
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
+}
+
+TEST(Analytics, KeepsNoMoreThanItsQueueHolds) {
+  const Engine::State state;
+  for (std::size_t i = 0; i < Sender().MAX_QUEUED_EVENTS + 5; ++i) Sender().Enqueue({.kingdom = "page_view"});
+  Sender().SendImmediate({.eventType = "install"});
+  EXPECT_EQ(Sender().QueuedEvents().size(), Sender().MAX_QUEUED_EVENTS);
+  EXPECT_EQ(Sender().QueuedEvents().front().eventType, "install");
 }
 
 TEST(Analytics, KeepsVersionsApartAndLetsNoMalformedRecordHoldUpOthers) {
