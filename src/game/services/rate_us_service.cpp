@@ -41,7 +41,7 @@ void RateUsService::ShowRateUsPopup() {
 void RateUsService::OpenMarketPage() {
   if (GetMarketURL().empty()) return;
   QIV::Backend::EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::RateUsTapped);
-  Engine::Device::Open(GetMarketURL());
+  if (!Engine::Device::Open(GetMarketURL())) return;
   UserService::Instance().hasRated = true;
   UserService::Instance().SaveUserData({.deferred = true});
 }

@@ -25,7 +25,7 @@ class RateUsService : public Vexo::Singleton<RateUsService> {
   void Initialize();
   /// After a level: tells OnRateUsDue if it is time to ask.
   void ShowRateUsPopup();
-  /// From then on the player is not asked again.
+  /// Once it is open, the player is not asked again.
   void OpenMarketPage();
   const std::string& GetMarketURL() const;
 };

@@ -208,6 +208,11 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
   };
   EXPECT_EQ(dueAfter(15, 10), "15 25 35 ");
   EXPECT_EQ(dueAfter(5, 0), "5 ");
+  std::string& link = game.Backend().Settings().androidRateUsLink;
+  const std::string page = std::exchange(link, "no address");
+  rateus::RateUsService::Instance().OpenMarketPage();
+  EXPECT_EQ(dueAfter(5, 0), "5 ") << "the page did not open";
+  link = page;
   rateus::RateUsService::Instance().OpenMarketPage();
   EXPECT_EQ(Engine::Device::LastOpened(), rateus::RateUsService::Instance().GetMarketURL());
   ASSERT_TRUE(game.Restart());
