@@ -14,7 +14,7 @@ const std::string& OwnId() { return QIV::Backend::UserService::Instance().PlayFa
 
 /// None when it can't be read, or claims to come from another than its sender.
 std::optional<qiv::vo::FbAppRequestVO> ReadAppRequest(const SocialResult& result) {
-  if (!result.Succeeded() || result.Value("data").empty()) return {};
+  if (result.Value("data").empty()) return {};
   qiv::vo::FbAppRequestVO request;
   try {
     Engine::FromJsonText(request, result.Value("data"));
@@ -61,7 +61,10 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
 }
 
+/// One that could not be fetched may come again; one that nobody can read is deleted.
 void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
+  if (!result.Succeeded())
+    return Engine::Log::Warning("the request " + requestId + " could not be fetched: " + result.error);
   const auto request = ReadAppRequest(result);
   Engine::Log::Info("FacebookService.ProcessAppLink fbAppRequest: " + (request ? request->ToString() : ""));
   request ? OnAppRequestProcessed.CallListeners(requestId, *request) : DeleteAppRequest(requestId);

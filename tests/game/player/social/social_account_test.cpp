@@ -270,6 +270,13 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   EXPECT_FALSE(people.FindRequest(forged, me));
   EXPECT_FALSE(people.FindRequest(garbled, me));
 
+  Faults::Of(Service::Social).FailNext(1);
+  EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=" + honest);
+  service.ProcessAppLink();
+  game.Play(0.2);
+  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 0);
+  EXPECT_TRUE(people.FindRequest(honest, me)) << "a broken connection deletes nothing";
+
   Faults::Of(Service::Social).FailNext(1);  // counts the calls that leave
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=me/permissions%3Fx=,../1");
   service.ProcessAppLink();
