@@ -2,8 +2,6 @@
 
 #include <numeric>
 
-#include "engine/scene/frame.h"
-
 namespace com::kvib::qiv::view {
 
 ENGINE_REGISTER(FPSView);
@@ -24,15 +22,16 @@ void FPSView::Initialize() {
   FPSHistoryText->Object().SetActive(ShowFPSHistory);
 }
 
+/// By the clock: a frame's own length is cut when the game is very slow.
 void FPSView::Draw() {
   ++frames;
-  timeRemainingInCurrentSecond -= Engine::Frame::UnscaledDelta();
-  if (timeRemainingInCurrentSecond > 0) return;
+  const double now = Engine::Clock::SecondsSinceStart();
+  if (static_cast<float>(now - currentSecondBegan) < FPS_UPDATE_INTERVAL_SEC) return;
   if (ShowFPSHistory) CountSecond();
   fpsTextBuilder.OverwriteWithFormat("{0} fps", frames).Draw(*FPSText);
   FPSText->SetColour(frames < leastSmoothRate ? slowColour : smoothColour);
   frames = 0;
-  timeRemainingInCurrentSecond = FPS_UPDATE_INTERVAL_SEC;
+  currentSecondBegan = now;
 }
 
 void FPSView::CountSecond() {

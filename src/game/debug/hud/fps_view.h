@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/system/clock.h"
 #include "engine/ui/text.h"
 #include "game/debug/hud/hud_widget.h"
 #include "game/util/string_builder.h"
@@ -25,7 +26,7 @@ class FPSView : public HUDWidget {
   Engine::Ref<Engine::Text> FPSText, FPSHistoryText;
 
   int frames = 0, timeRemainingForHistoryEntry = 0;
-  float timeRemainingInCurrentSecond = FPS_UPDATE_INTERVAL_SEC;
+  double currentSecondBegan = Engine::Clock::SecondsSinceStart();
   std::vector<int> fpsHistoryList;          // the newest first
   std::vector<int> fpsHistoryIntervalList;  // the seconds since the last entry
   Vexo::GCFree::Strings::StringBuilder fpsTextBuilder{128};

@@ -2,7 +2,7 @@
 
 #include "engine/base/memory.h"
 #include "engine/render/screen.h"
-#include "engine/scene/frame.h"
+#include "engine/system/clock.h"
 #include "game/util/string_builder.h"
 
 namespace Quillmoor::Log::Widget {
@@ -15,15 +15,13 @@ constexpr Engine::Colour fpsGreen{0, 1, 0, 1}, fpsRed{1, 0, 0, 1}, fpsYellow{1, 
 std::string WholeMegabytes(std::size_t bytes) { return std::to_string(bytes / 1024 / 1024) + "Mb"; }
 }  // namespace
 
-void FpsWidget::Draw() {
-  if (Engine::Frame::UnscaledDelta() <= 0) return;
-  accum += 1 / Engine::Frame::UnscaledDelta();
-  ++frames;
-}
-
+/// By the clock: a frame's own length is cut when the game is very slow.
 void FpsWidget::Calculate() {
-  if (frames == 0) return;
-  const float rate = std::exchange(accum, 0.f) / float(std::exchange(frames, 0));
+  const double now = Engine::Clock::SecondsSinceStart();
+  const double seconds = now - std::exchange(countedFrom, now);
+  const int counted = std::exchange(frames, 0);
+  if (counted < 2) return;  // it has just been opened
+  const auto rate = static_cast<float>(counted / seconds);
   Vexo::GCFree::Strings::StringBuilder(8).Append(rate, /*decimalPlaces=*/1).Draw(*text);
   text->SetColour(rate >= 30 ? fpsGreen : rate > 10 ? fpsRed : fpsYellow);
 }

@@ -26,12 +26,12 @@ class FpsWidget : public MeasuringWidget {
   static void Describe(Engine::Description<FpsWidget>& d) { d.Base<MeasuringWidget>(); }
 
  protected:
-  void Draw() override;
+  void Draw() override { ++frames; }
   void Calculate() override;
 
  private:
-  float accum = 0;  // the sum of the frames' rates
-  int frames = 0;
+  int frames = 0;  // since `countedFrom`
+  double countedFrom = 0;
 };
 
 /// The heap in use.
