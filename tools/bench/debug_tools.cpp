@@ -1,0 +1,34 @@
+#include "bench/bench.h"
+#include "engine/app/content.h"
+#include "engine/app/test_world.h"
+#include "engine/render/graphics.h"
+#include "game/debug/hud/console_widget.h"
+#include "game/debug/hud/hud_delegate.h"
+
+namespace {
+
+using Quillmoor::Log::Widget::ConsoleWidget;
+
+/// A whole frame in which another line comes, drawn as large as on a phone.
+double FrameOfConsole(int lines) {
+  Engine::TestWorld world;
+  const Engine::OffscreenGraphics graphics(1080, 1920);
+  Engine::OpenContent();
+  Engine::Log::Quiet(true);
+  auto& menu = Engine::Template<Quillmoor::Log::HUDDelegate>::Load("debug/HUD").Instantiate();
+  auto& console =
+      Engine::Template<ConsoleWidget>::Load("debug/Console").Instantiate({.parent = &menu.WidgetsRoot()});
+  console.ShowFullscreen();
+  for (int i = 0; i < lines; ++i) Engine::Log::Info("line " + std::to_string(i));
+  world.Step();
+  return Bench::Microseconds(10, [&] {
+    Engine::Log::Info("one more line");
+    world.Step();
+    Engine::Graphics::Wait();
+  });
+}
+
+const Bench::Figure console("the log console: a frame with 900 lines, against one with 50", "times",
+                            Bench::AtMost(1.3), [] { return FrameOfConsole(900) / FrameOfConsole(50); });
+
+}  // namespace
