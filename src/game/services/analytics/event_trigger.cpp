@@ -26,7 +26,7 @@ bool HasFired(const std::string& id) {
 void TriggerEvent(const EventTriggerData& row, const Revenue& revenue) {
   if (!HasFired(row.id)) {
     TriggerUser().FinishedEventTriggers.push_back(row.id);
-    TriggerUser().SaveUserData();
+    TriggerUser().SaveUserData({.deferred = true});
   }
   if (row.target == EventTriggerTarget::Adjust)
     Platform::Provided<Platform::IAttribution>::Get().Track(
