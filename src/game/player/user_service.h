@@ -126,6 +126,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
                        ErrorCallback onFail);
   /// An item of the inventory. False, and nothing happens, without one or for an amount below 1.
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
+  /// One use of each. In the middle of a turn every file that is written costs the player part of a frame.
+  void ConsumeItems(const std::vector<ItemVO*>& items);
   /// InAppPurchaseService says so whenever its list of pending purchases changes.
   void SetStorePurchaseIsPending(bool value) { storePurchaseIsPending = value; }
   bool StorePurchaseIsPending() const { return storePurchaseIsPending; }

@@ -52,13 +52,15 @@ int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
 
 void PreGameBoostService::ConsumePreGameBoosts() {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  std::vector<com::kvib::qiv::vo::ItemVO*> usedUp;
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
     const FTUEStep step = TutorialStepOf(boost.contentType);
     if (tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step)) continue;
     if (GetCount(boost.contentType) > 0)
-      Backend::UserService::Instance().ConsumeItem(InventoryService::Instance().GetItem(boost.contentType));
+      usedUp.push_back(InventoryService::Instance().GetItem(boost.contentType));
     service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);
   }
+  Backend::UserService::Instance().ConsumeItems(usedUp);
   currentlyActivePreGameBoosts.clear();
 }
 

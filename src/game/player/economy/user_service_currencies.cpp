@@ -43,6 +43,15 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 /// backend will have: offline, the player would spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
+void SendConsumption(const com::kvib::qiv::vo::ItemVO& item, int amount, UserService::ConsumedCallback onDone,
+                     UserService::Action onError) {
+  SendRequest(Requests::PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
+              [itemId = item.ItemId, onError = std::move(onError)](const std::string& error) {
+                Engine::Log::Error("Consume failed " + itemId + ": " + error);
+                if (onError) onError();
+              });
+}
+
 /// Gems are not spent while a store purchase may still bring some: then the player is told to wait.
 bool MayPurchaseWith(ItemType currency) {
   if (currency != ItemType::Diamonds || !UserService::Instance().StorePurchaseIsPending()) return true;
@@ -167,12 +176,16 @@ bool UserService::ConsumeItem(ItemVO* item, ConsumedCallback onDone, int amount,
   if (!item || amount < 1) return false;
   item->RemainingUses -= amount;
   CacheSpending();
-  SendRequest(Requests::PlayFabConsumeItemVO{item->ItemInstanceId, amount}, std::move(onDone),
-              [itemId = item->ItemId, onError = std::move(onError)](const std::string& error) {
-                Engine::Log::Error("Consume failed " + itemId + ": " + error);
-                if (onError) onError();
-              });
+  SendConsumption(*item, amount, std::move(onDone), std::move(onError));
   return true;
+}
+
+void UserService::ConsumeItems(const std::vector<ItemVO*>& items) {
+  if (items.empty()) return;
+  for (ItemVO* item : items) --item->RemainingUses;
+  CacheSpending();
+  const ActionService::Batch together;
+  for (const ItemVO* item : items) SendConsumption(*item, 1, {}, {});
 }
 
 void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError) {
