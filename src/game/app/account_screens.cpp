@@ -35,7 +35,7 @@ Engine::Asset<Engine::Sprite> PictureSource::CollectionItemSprite() {
   return theme ? theme->General().MetagameButtonIcon : nullptr;
 }
 
-Engine::Asset<Engine::Texture> PictureSource::CollectionItemTexture() {
+Engine::Asset<Engine::Sprite> PictureSource::CollectionItemTexture() {
   const auto theme = Metagame::ThemedGraphic::ActiveTheme();
   return theme ? theme->General().CollectibleTexture : nullptr;
 }

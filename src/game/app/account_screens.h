@@ -22,7 +22,7 @@ class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
 class PictureSource : public Engine::Tracked, public IPictureSource {
  public:
   Engine::Asset<Engine::Sprite> CollectionItemSprite() override;
-  Engine::Asset<Engine::Texture> CollectionItemTexture() override;
+  Engine::Asset<Engine::Sprite> CollectionItemTexture() override;
   Engine::Asset<Engine::Sprite> ProfilePicture(std::string_view facebookId) override;
   std::string OwnPlayFabId() override;
   std::string OwnFacebookId() override;

@@ -97,7 +97,7 @@ void TextureConfiguration::Describe(Engine::Description<TextureConfiguration>& d
   d.Base<Resource>().Fields<&TextureConfiguration::itemTexturePair>();
 }
 
-Asset<Engine::Texture> TextureConfiguration::GetItemTexture(ItemType item) const {
+Asset<Engine::Sprite> TextureConfiguration::GetItemTexture(ItemType item) const {
   if (item == ItemType::CI) {
     IPictureSource* source = IPictureSource::Get();
     if (auto texture = source ? source->CollectionItemTexture() : nullptr) return texture;

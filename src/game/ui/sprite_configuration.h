@@ -10,7 +10,7 @@ class IPictureSource {
   virtual ~IPictureSource() = default;
   /// What the running collection event collects; none without an event.
   virtual Engine::Asset<Engine::Sprite> CollectionItemSprite() = 0;
-  virtual Engine::Asset<Engine::Texture> CollectionItemTexture() = 0;
+  virtual Engine::Asset<Engine::Sprite> CollectionItemTexture() = 0;
   /// None when it is not there, or not yet.
   virtual Engine::Asset<Engine::Sprite> ProfilePicture(std::string_view facebookId) = 0;
   /// Of the player here; empty when there is none.
@@ -57,13 +57,13 @@ class SpriteConfiguration : public Engine::Resource {
   com::kvib::qiv::data::DailyChallengePregameViewThemeConfig pregame;
 };
 
-/// For rewards that are bodies in the world, as in treasure chests.
+/// Items as things that lie in a chest: a heap of coins where SpriteConfiguration has one.
 class TextureConfiguration : public Engine::Resource {
  public:
   static void Describe(Engine::Description<TextureConfiguration>& d);
   /// None, with an error in the log, when the item has none.
-  Engine::Asset<Engine::Texture> GetItemTexture(QIV::ItemType item) const;
+  Engine::Asset<Engine::Sprite> GetItemTexture(QIV::ItemType item) const;
 
  private:
-  std::vector<std::pair<QIV::ItemType, Engine::Asset<Engine::Texture>>> itemTexturePair;
+  std::vector<std::pair<QIV::ItemType, Engine::Asset<Engine::Sprite>>> itemTexturePair;
 };

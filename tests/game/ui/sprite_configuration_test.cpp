@@ -19,9 +19,7 @@ class SpriteLookup : public testing::Test, public Engine::Tracked, public IPictu
     IPictureSource::Set(this);
   }
   Engine::Asset<Sprite> CollectionItemSprite() override { return collected; }
-  Engine::Asset<Engine::Texture> CollectionItemTexture() override {
-    return collected ? collected->Part().texture : nullptr;
-  }
+  Engine::Asset<Sprite> CollectionItemTexture() override { return collected; }
   Engine::Asset<Sprite> ProfilePicture(std::string_view id) override {
     return id == "42" ? Load<Sprite>("icons/life") : nullptr;
   }
@@ -47,7 +45,7 @@ TEST_F(SpriteLookup, TakesTheEventsItemThenTheAlternativeThenThePlainSprite) {
   EXPECT_FALSE(TextureConfiguration().GetItemTexture(ItemType::CI));
   collected = Load<Sprite>("icons/gem");
   EXPECT_EQ(pictures->GetItemSprite(ItemType::CI), collected);
-  EXPECT_EQ(TextureConfiguration().GetItemTexture(ItemType::CI), collected->Part().texture);
+  EXPECT_EQ(TextureConfiguration().GetItemTexture(ItemType::CI), collected);
 }
 
 TEST_F(SpriteLookup, GivesAPlayerHisFaceOrAPetThatStays) {

@@ -53,8 +53,7 @@ void CollectionEventThemeConfig::AfterRead() {
   CompleteScreens();
   if (!general.MetagameButtonIcon)
     general.MetagameButtonIcon = Engine::Load<Engine::Sprite>(sheet.pictures + "/find");
-  if (!general.CollectibleTexture && general.MetagameButtonIcon)
-    general.CollectibleTexture = general.MetagameButtonIcon->Part().texture;
+  if (!general.CollectibleTexture) general.CollectibleTexture = general.MetagameButtonIcon;
   if (Engine::ControlColours& button = general.MetagameButtonColor; button == Engine::ControlColours()) {
     button.normal = button.highlighted = sheet.frame;
     button.pressed = button.pressed * sheet.frame;

@@ -14,7 +14,7 @@ struct EventGeneralThemeConfig {
   static void Describe(Engine::Description<EventGeneralThemeConfig>& d);
   Engine::Asset<Engine::Sprite> MetagameButtonIcon;  // also the collected item, wherever items are shown
   Engine::ControlColours MetagameButtonColor;
-  Engine::Asset<Engine::Texture> CollectibleTexture;
+  Engine::Asset<Engine::Sprite> CollectibleTexture;
 };
 
 struct EventGameplayThemeConfig {

@@ -59,8 +59,8 @@ void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
               &P::currentPrice, &P::oldPriceText, &P::offerPercentage, &P::diamondOffPercentage,
               &P::diamondAmount, &P::petName, &P::petRarity, &P::heartDurationText, &P::badge,
               &P::diamondPercentageLabel, &P::petContent, &P::chestContent, &P::diamondContent,
-              &P::powerUpContent, &P::PetTemplateHolder, &P::PetBonusItem, &P::items,
-              &P::chestAnimationStateMachine, &P::physicalThickness>()
+              &P::powerUpContent, &P::PetTemplateHolder, &P::PetBonusItem, &P::items, &P::chestRewards,
+              &P::petChestRewards, &P::chestAnimationStateMachine, &P::physicalThickness>()
       .Operations<&P::Buy, &P::ChestOpened>();
 }
 
@@ -152,6 +152,8 @@ void PromotionUI::ShowContent() {
     Engine::Log::Warning("PromotionUI does not support " +
                          std::string(Engine::NamesOf<Promotion>::Name(promotionKind)) + " yet!");
   for (const auto& item : items) item->Object().SetActive(false);
+  for (const auto* chest : {&chestRewards, &petChestRewards})
+    for (const auto& thing : *chest) thing->Object().SetActive(false);
   if (gems) {
     const auto found = std::ranges::find(rewards, ItemType::Diamonds, &Reward::itemType);
     return diamondAmount->Set(
@@ -163,11 +165,22 @@ void PromotionUI::ShowContent() {
     if (reward.itemType == ItemType::Pet && petId == PetId::None) {
       ShowPet(static_cast<PetId>(reward.amount));
     } else if (slot < items.size()) {
-      SecondaryPromotionItem& item = *items[slot++];
-      item.Object().SetActive(true);
-      item.Initialize(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType), {},
-                      std::to_string(reward.itemType == ItemType::Pet ? 1 : reward.amount));
+      ShowItem(reward, slot++);
     }
+  }
+}
+
+void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
+  items[slot]->Object().SetActive(true);
+  items[slot]->Initialize(
+      SpriteConfiguration::Instance()->GetItemSprite(
+          reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds),
+      {}, std::to_string(reward.itemType == ItemType::Pet ? 1 : reward.amount));
+  const auto inChest = ServiceLocator::GetGameService()->TextureConfig()->GetItemTexture(reward.itemType);
+  for (const auto* chest : {&chestRewards, &petChestRewards}) {
+    if (slot >= chest->size()) continue;
+    (*chest)[slot]->Object().SetActive(true);
+    (*chest)[slot]->SetSprite(inChest);
   }
 }
 

@@ -58,6 +58,7 @@ class PromotionUI : public UI::UIContainer {
   void ShowTexts();
   void ShowPrices();
   void ShowContent();
+  void ShowItem(const Reward& reward, std::size_t slot);
   void ShowPet(PetId pet);
   int SecondsLeft() const;
   bool WasPaidLate() const;
@@ -75,6 +76,7 @@ class PromotionUI : public UI::UIContainer {
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;
   Engine::Ref<Engine::Image> PetBonusItem;
   std::vector<Engine::Ref<SecondaryPromotionItem>> items;
+  std::vector<Engine::Ref<Engine::Image>> chestRewards, petChestRewards;  // the same things in the chests
   Engine::Ref<Engine::Animator> chestAnimationStateMachine;
   float physicalThickness = 1.2f;
 
