@@ -92,6 +92,15 @@ const std::string& Terms::AsWritten(std::string_view key) {
                                                                              : found->second[table.current];
 }
 
+std::vector<std::string> Terms::In(std::string_view category) {
+  const std::string start = std::string(category) + '/';
+  const auto& terms = Current().terms;
+  std::vector<std::string> names;
+  for (auto term = terms.lower_bound(start); term != terms.end() && term->first.starts_with(start); ++term)
+    names.push_back(term->first.substr(start.size()));
+  return names;
+}
+
 void Terms::Import(std::string_view csv) { Current().Import(csv); }
 
 const std::string& Terms::Language() {

@@ -16,6 +16,8 @@ class Terms {
   static const std::string& Get(std::string_view key);
   /// Exactly what the table says.
   static const std::string& AsWritten(std::string_view key);
+  /// The terms of a category, without its name.
+  static std::vector<std::string> In(std::string_view category);
   /// Adds to the table; what it has already is replaced.
   static void Import(std::string_view csv);
 

@@ -29,6 +29,8 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   static void ReskinAll(Engine::SceneObject& root, const Part& part, bool hardLevel = false);
   /// Back to the template's sprites and colours, for a screen that also shows without an event.
   static void RestoreAll(Engine::SceneObject& root);
+  /// In the theme's category; empty when its words don't change.
+  const std::string& Term() const { return term; }
 
  private:
   struct Look {
@@ -42,7 +44,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   // Names in the part.
   std::string sprite, colour, material;
   std::string hardColour, hardMaterial;  // for a hard level, where they differ
-  std::string term;                      // in the theme's category
+  std::string term;
 
   std::optional<Look> templateLook;  // from the first reskin on
 };
