@@ -107,6 +107,9 @@ class LevelForTests : public LevelEvents,
   int SpecialPowerIndex() const override { return 0; }
   void SwitchSpecialPower(int) override {}
   void CheatDesperateBuy() override {}
+  void InstantWin() override {}
+  void InstantLose() override {}
+  void Abandon() override {}
   BubbleTemplatesPool& BubblePool() override { return *pool; }
   Vexo::Fresh<int>& CurrentTurn() override { return turn; }
   IScore* Score() const override { return nullptr; }

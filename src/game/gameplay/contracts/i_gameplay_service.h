@@ -47,7 +47,7 @@ class IGameplayService {
 
   virtual void RestartLevel() = 0;
   /// The level is lost, and nothing follows: no report, no offer, no result. It stays in view.
-  virtual void Abandon() {}
+  virtual void Abandon() = 0;
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;
   virtual void BoostAditionalBubbles(int amount) = 0;
@@ -59,8 +59,8 @@ class IGameplayService {
 
   // ---- cheats
   virtual void CheatDesperateBuy() = 0;  // the continue offer, at once
-  virtual void InstantWin() {}
-  virtual void InstantLose() {}
+  virtual void InstantWin() = 0;
+  virtual void InstantLose() = 0;
 
   virtual BubbleTemplatesPool& BubblePool() = 0;
   virtual ILauncher* Launcher() = 0;

@@ -11,8 +11,7 @@
 
 namespace QIV::Metagame {
 
-/// The defaults are the answers while no event runs. The events also call the MetagameService's
-/// OnDailyChallengeEnded and OnCollectionEventLevelNotReached.
+/// The events also call the MetagameService's OnDailyChallengeEnded and OnCollectionEventLevelNotReached.
 class IIslandEvents {
  public:
   struct ChallengeIntroduction {
@@ -32,41 +31,35 @@ class IIslandEvents {
 
   virtual ~IIslandEvents() = default;
 
-  /// Those that have joined, which must be Tracked; else the defaults.
-  static IIslandEvents& Current() {
-    static IIslandEvents none;
-    IIslandEvents* joined = Engine::State::Part<Joined>().events.Get();
-    return joined ? *joined : none;
-  }
+  /// Those that the game root has joined, which must be Tracked.
+  static IIslandEvents& Current() { return *Engine::State::Part<Joined>().events; }
   static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Part<Joined>().events = events; }
 
   // ---- The daily challenge
 
   /// Its theme has just finished, and its threats have yet to leave.
-  virtual bool HasOldDailyChallenge() const { return false; }
+  virtual bool HasOldDailyChallenge() const = 0;
   /// Of a challenge that can be played, until its theme's introduction is done.
-  virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const { return {}; }
-  virtual void SetIntroDialogDone() {}
+  virtual std::optional<ChallengeIntroduction> DueChallengeIntroduction() const = 0;
+  virtual void SetIntroDialogDone() = 0;
   /// The player has reached the level for challenges, and a theme has just ended.
-  virtual bool HasEndedDailyChallenge() const { return false; }
-  virtual void ShowEndOfChallengeUI() {}
+  virtual bool HasEndedDailyChallenge() const = 0;
+  virtual void ShowEndOfChallengeUI() = 0;
   /// Opens the reward popup in the skin of the theme; false when no theme has that name.
-  virtual bool ShowDailyChallengeReward(std::string_view /*themeName*/, const std::vector<Reward>&) {
-    return false;
-  }
+  virtual bool ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) = 0;
 
   // ---- The collection event
 
-  virtual bool IsAllowedToPlayCollectionEvent() const { return false; }
+  virtual bool IsAllowedToPlayCollectionEvent() const = 0;
   /// By the whole group.
-  virtual int GetAmountOfTotalCollectedEventItems() const { return 0; }
+  virtual int GetAmountOfTotalCollectedEventItems() const = 0;
   /// Claimed above a finished level; its popup opens as soon as the island shows.
-  virtual bool IsEventPetWaiting() const { return false; }
+  virtual bool IsEventPetWaiting() const = 0;
   /// An invitation came below the event's level, until the warning is cleared.
-  virtual std::optional<LevelNotReached> LevelNotReachedWarning() const { return {}; }
-  virtual void ClearLevelNotReachedWarning() {}
+  virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
+  virtual void ClearLevelNotReachedWarning() = 0;
   /// None unless the level just won counted for an event that may still be played.
-  virtual std::optional<EventItems> ItemsWonInLastLevel() const { return {}; }
+  virtual std::optional<EventItems> ItemsWonInLastLevel() const = 0;
 
  private:
   struct Joined {

@@ -5,8 +5,8 @@
 #include "engine/system/files.h"
 #include "game/backend/actions/reward_actions.h"
 #include "game/events/i_event_screens.h"
-#include "game/metagame/islands/i_island_events.h"
 #include "game/metagame/islands/island_game.h"
+#include "game/metagame/islands/scripted_events.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/ui_helper.h"
 #include "game/util/file_helper.h"
@@ -44,6 +44,17 @@ std::string ConfigOf(const std::vector<Json>& entries) {
   return config.dump();
 }
 
+struct NoScreens : QIV::IEventScreens {
+  Vexo::UIContainer* ShowOverview(float) override { return nullptr; }
+  bool ShowContinueOffer(int, const Answer&, const Answer&) override { return false; }
+  bool ShowDontLeave(const Action&) override { return false; }
+  bool ShowEndOfChallenge(const Action&, ChallengeTheme) override { return false; }
+  bool ShowNoMoreChallenges(const Action&, ChallengeTheme) override { return false; }
+  bool ShowChallengeIntroduction(const Action&) override { return false; }
+  bool ShowCollectionMain() override { return false; }
+  bool ShowCollectionIntroduction(const Action&) override { return false; }
+};
+
 struct ChallengeRules : IslandGame {
   static DailyChallengeService& Service() { return DailyChallengeService::Instance(); }
   static const DailyChallengeService::Player& Record() { return Service().PlayerData().value(); }
@@ -75,8 +86,8 @@ struct ChallengeRules : IslandGame {
     return loaded;
   }
   void DoWithoutScreens() {
-    QIV::IEventScreens::Set(nullptr);
-    QIV::Metagame::IIslandEvents::Join({});
+    QIV::IEventScreens::Set(&noScreens);
+    QIV::Metagame::IIslandEvents::Join(&noEvents);
     Service().OnDailyChallengeEnded.Clear();
     Service().OnDailyChallengeEnded.RegisterListener(Engine::Listen<&ChallengeRules::Ended>(this));
   }
@@ -101,6 +112,8 @@ struct ChallengeRules : IslandGame {
   }
 
   Texts ended;
+  NoScreens noScreens;
+  ScriptedEvents noEvents;
 };
 
 TEST(DailyChallengeRecords, ReportWhatIsBrokenAndReadOn) {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "game/metagame/islands/i_island_events.h"
+#include "game/metagame/islands/scripted_events.h"
 #include "game/metagame/screens/screens_game.h"
 #include "game/player/economy/reward_service.h"
 #include "game/services/social/facebook_service.h"
@@ -15,29 +15,6 @@ namespace Terms = Loc::ScriptLocalization;
 using com::kvib::qiv::service::RewardService;
 using QIV::FTUE::FTUEStep;
 using Steps = QIV::FTUE::DurationExtensions;
-
-struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
-  bool HasOldDailyChallenge() const override { return oldChallenge; }
-  std::optional<ChallengeIntroduction> DueChallengeIntroduction() const override { return introduction; }
-  void SetIntroDialogDone() override { introduction->isIntroDialogDone = true; }
-  bool HasEndedDailyChallenge() const override { return endedChallenge; }
-  void ShowEndOfChallengeUI() override { ++endsShown; }
-  std::optional<LevelNotReached> LevelNotReachedWarning() const override { return tooLow; }
-  bool ShowDailyChallengeReward(std::string_view theme, const std::vector<QIV::Reward>&) override {
-    rewardTheme = theme;
-    return false;  // it has no skin
-  }
-  bool IsAllowedToPlayCollectionEvent() const override { return collectionEvent; }
-  int GetAmountOfTotalCollectedEventItems() const override { return collectedItems; }
-  bool IsEventPetWaiting() const override { return petWaits; }
-
-  bool oldChallenge = false, endedChallenge = false, collectionEvent = false, petWaits = false;
-  int collectedItems = 0;
-  std::string rewardTheme;
-  std::optional<ChallengeIntroduction> introduction;
-  std::optional<LevelNotReached> tooLow;
-  int endsShown = 0;
-};
 
 enum Due {
   OldChallenge = 1,
