@@ -87,6 +87,7 @@ void IslandSelectionUI::UpdateIslandList() {
 }
 
 void IslandSelectionUI::OnPageChanged(int page) {
+  if (CurrentState() == State::Open) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
   UI::MetagameProgressBar::Instance()->ShowIsland(island);
   progressBar->UpdateBar(island);

@@ -183,6 +183,8 @@ void PetListUI::SwipeProcess(float distance) {
 }
 
 void PetListUI::SwipeFinished() {
+  if (!newPageSelected && std::abs(shift) > swipeLength)
+    Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   TurnTo(shift < -swipeLength  ? PagePosition::Next
          : shift > swipeLength ? PagePosition::Previous
                                : PagePosition::Current);
