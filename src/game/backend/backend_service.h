@@ -76,8 +76,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// Of the last login or pull; none before.
   const std::optional<CombinedInfo>& PlayFabPlayerInfo() const { return playFabPlayerInfo; }
   /// Empty when the title data has none.
-  std::string GetAdConfigJson() const { return TitleData("adConfig"); }
-  std::string GetRateUsConfigJson() const { return TitleData("rateUsConfig"); }
+  std::string GetAdConfigJson() const;
+  std::string GetRateUsConfigJson() const;
 
   /// The pull: title data, inventory and balances, but not the backend's copy of the player's record.
   void UpdateCombinedPlayerInfo() { PullCombinedPlayerInfo(0); }

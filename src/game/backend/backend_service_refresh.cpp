@@ -64,6 +64,9 @@ void BackendService::FetchTuningData() {
   ActionService::Instance().ExecuteImmediate(request);
 }
 
+std::string BackendService::GetAdConfigJson() const { return TitleData(UserData::titleKeyAdConfig); }
+std::string BackendService::GetRateUsConfigJson() const { return TitleData(UserData::titleKeyRateUsConfig); }
+
 std::string BackendService::TitleData(std::string_view key) const {
   const std::string* value = playFabPlayerInfo ? playFabPlayerInfo->FindTitleData(key) : nullptr;
   return value ? *value : std::string();

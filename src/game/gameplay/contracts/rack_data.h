@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 class RackData {
  public:
   static constexpr int MaxColumns = 11, MaxRows = 500, MinRows = 12;
-  using IntByInt = Vexo::GCFree::Dictionary<int, int>;
+  using IntByInt = Vexo::GCFree::IntByInt;
 
   static void Describe(Engine::Description<RackData>& d);
   RackData();
