@@ -7,9 +7,10 @@
 //   99 up 540,700
 //   120 key Escape             pressed and released
 //   130 wheel 0,-1
-//   140 wait Play              until a finger would reach it (engine/app/tap_targets.h); later lines move
-//   back 140 tap SettingsUI/Close   waits in the same way, then taps 150 away 86400             seconds in
-//   the background 160 shot start.png
+//   140 wait Play              until a finger would reach it; later lines move back
+//   140 tap SettingsUI/Close   waits in the same way, then taps (engine/app/tap_targets.h: the names)
+//   150 away 86400             seconds in the background
+//   160 shot start.png
 #pragma once
 #include <string>
 

@@ -14,23 +14,9 @@ class Bundle;
 
 namespace QIV::Gameplay {
 
-/// Written as a drawing, one row of the rack a line:
-///
-///     level 12  clear 11                # or rescue 3, or boss 1
-///     colors Red Blue Green Yellow
-///     shots 28  next ? ? 1 2            # ? = random colour
-///     seeds 1201 1202 1203
-///     reward Coins 50                   # any number of them, an item id may follow; none: the default
-///     def W 137 Wheel r=1               # a letter for a kind, with the records of its components
-///     rack
-///     1 1 2 2 3 3 4 4 1 1 2
-///      1 2 2 W 3 4 4 ? ? 2
-///     . . 2 . . . 4 . ? . .
-///
-/// "level 0" takes the number from the name of the file: Level_12.level. For tools a level may name a picture
-/// of itself ("preview levels/12") and the index of the seed to try it with ("testseed 2").
-///
-/// A bubble of several fields stands in its centre; the others that it covers are empty here.
+/// Written as a drawing: content/README.md shows one. There "level 0" takes the number from the name of the
+/// file (Level_12.level), and a kind of bubble may be named by its number. For tools a level may name a
+/// picture of itself ("preview levels/12") and the index of the seed to try it with ("testseed 2").
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);
