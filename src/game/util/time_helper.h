@@ -16,10 +16,11 @@ struct MomentVO {
 struct NotificationSettingsVO {
   static void Describe(Engine::Description<NotificationSettingsVO>& d) {
     using N = NotificationSettingsVO;
-    d.Fields<&N::localNotificationSleepTimeStart, &N::localNotificationSleepTimeEnd>();
+    d.Fields<&N::localNotificationSleepTimeStart, &N::localNotificationSleepTimeEnd, &N::googleFCMSenderId>();
   }
   /// No notification is shown between these two.
-  MomentVO localNotificationSleepTimeStart, localNotificationSleepTimeEnd;
+  MomentVO localNotificationSleepTimeStart{}, localNotificationSleepTimeEnd{};
+  std::string googleFCMSenderId{};  // of this build, for a phone's push service
 };
 
 }  // namespace com::kvib::lib::vo
