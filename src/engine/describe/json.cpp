@@ -20,7 +20,9 @@ void WriteFields(const void* from, const ClassInfo& info, Json& to) {
   void* record = const_cast<void*>(from);
   if (info.value.type) return info.value.Write(record, to);
   to = Json::object();
-  for (auto& f : info.fields) f.Write(record, to[std::string(f.key)]);
+  auto& members = to.get_ref<Json::object_t&>();
+  members.reserve(info.fields.size());  // a list that grows copies all its keys
+  for (auto& f : info.fields) f.Write(record, members[f.key]);
 }
 
 void TakeFields(void* to, const ClassInfo& info, const Json& from) {
