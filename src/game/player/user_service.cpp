@@ -75,7 +75,7 @@ void UserService::Initialize() {
   UpdatePreGameBoosters();
   isUserServiceInitDone = true;
 
-  TakeLevelOfQueuedSave();
+  TakeProgressOfQueuedSave();
   CarryOverOldSettings();
   UpdateEnergySaverMode();
 }

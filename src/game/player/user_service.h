@@ -247,7 +247,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool WriteUserData(bool onlySaveOffline);
   void LateUpdateSaving();
   void ReadSaveData(std::string_view json);
-  void TakeLevelOfQueuedSave();
+  void TakeProgressOfQueuedSave();
   void ForgetDamagedSaveData();
   void TakeTimers(const SharedUserData& data);
   void FetchTuning();

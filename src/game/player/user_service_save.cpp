@@ -103,18 +103,24 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// A kill between the queue file and the record leaves the pay of a win on its way. Without its level a
-/// player who is offline would win it, and be paid, once more.
-void UserService::TakeLevelOfQueuedSave() {
+/// A kill between the queue file and the others leaves the pay of a win, or the price of an upgrade, on its
+/// way. Without its level a player who is offline would win it, and be paid, once more.
+void UserService::TakeProgressOfQueuedSave() {
   using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindInQueue<Save>(PlayFabUserId());
-  const std::string* json = save ? Vexo::FindValue(save->Record().data, titleKeyUserData) : nullptr;
-  if (!json || !UserDataCacheValid) return;
+  if (!save || !UserDataCacheValid) return;
+  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
   OnlineData queued;
   try {
-    Engine::FromJsonText(queued, *json);
+    if (const std::string* json = Vexo::FindValue(save->Record().data, titleKeyIslandUpgrades);
+        json && islands.IsBehind(*json)) {
+      islands.SetUserIslandUpgradeDataJson(*json);
+      islands.SaveUserIslandUpgradeDataToDisk();
+    }
+    if (const std::string* json = Vexo::FindValue(save->Record().data, titleKeyUserData))
+      Engine::FromJsonText(queued, *json);
   } catch (const std::exception& fault) {
-    return Engine::Log::Error(std::string("The record in the queue file can't be read: ") + fault.what());
+    return Engine::Log::Error(std::string("The save in the queue file can't be read: ") + fault.what());
   }
   if (queued.currentLevel <= CurrentLevel) return;
   CurrentLevel = queued.currentLevel;

@@ -105,10 +105,7 @@ void IslandUpgradeModel::SetCustomColorForUpgrade(int islandIndex, std::string_v
   if (!entry)
     return log("Island User Data Entry VO not found for Island Index '" + std::to_string(islandIndex) + "'");
 
-  if (auto* color = FindColor(islandIndex, upgradeId))
-    color->ColorIndex = colorIndex;
-  else
-    entry->Colors.push_back({std::string(upgradeId), colorIndex});
+  entry->SetColor(upgradeId, colorIndex);
   SaveUserIslandUpgradeDataToDisk();
 }
 

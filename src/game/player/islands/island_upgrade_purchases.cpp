@@ -136,10 +136,10 @@ void IslandUpgradeService::UnlockUpgrade(std::string_view upgradeId, bool isMajo
 
   const int index = Player().CurrentIsland;
   const IslandUpgradeEntryVO& upgrade = *GetIslandUpgradeDataEntry(index, upgradeId, isMajor);
-  GetIslandUpgradeUserData(index)->Built(isMajor).push_back(upgrade.Id);
-  model.SetCustomColorForUpgrade(index, upgrade.Id, upgrade.DefaultColorIndex);
-  Player().ConsumeCoins(cost);
-  SaveAll();
+  IslandUpgradeUserDataEntryVO& island = *GetIslandUpgradeUserData(index);
+  island.Built(isMajor).push_back(upgrade.Id);
+  island.SetColor(upgrade.Id, upgrade.DefaultColorIndex);
+  PayAndSave(cost);
   if (isMajor) DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, upgrade.Id);
   (isMajor ? OnMajorUpgradeUnlocked : OnMinorUpgradeUnlocked).CallListeners(upgrade);
 }
@@ -156,12 +156,9 @@ const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::UnlockNextIsl
   if (Player().Coins.Value() < cost) return next;
 
   UnlockIsland(index + 1);
-  // Before paying, as with an upgrade: a game that ends in between must not have taken coins for nothing.
-  model.SaveUserIslandUpgradeDataToDisk();
-  if (cost > 0) Player().ConsumeCoins(cost);
+  PayAndSave(cost);
   QIV::Backend::EventTrigger::IslandUnlocked(index + 1);
   DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, "unlock_next_island");
-  Player().SaveUserData();
   OnIslandUnlocked.CallListeners(*next);
   return next;
 }
@@ -187,6 +184,15 @@ void IslandUpgradeService::GrantTreasureChest() {
   if (!IsTreasureChestAvailable()) return;
   const action::vo::PlayFabGrantTreasureChestVO chest{GetIslandUpgradeData()->TreasureChestBundleId};
   ActionService::Instance().ExecuteImmediate(util::ActionFactory::CreateActionForVO(chest));
+}
+
+/// The price and what it has bought reach the queue file in one write, so a kill leaves both or neither. From
+/// there the next start takes what the island file lacks.
+void IslandUpgradeService::PayAndSave(int cost) {
+  const ActionService::Batch wholePurchase;
+  if (cost > 0) Player().ConsumeCoins(cost);
+  Player().SaveUserData();
+  model.SaveUserIslandUpgradeDataToDisk();
 }
 
 void IslandUpgradeService::SaveAll() {

@@ -77,6 +77,7 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
   void GrantTreasureChest();
 
  private:
+  void PayAndSave(int cost);
   void SaveAll();
 
   model::IslandUpgradeModel model;

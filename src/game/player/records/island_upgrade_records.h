@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/describe/description.h"
@@ -44,6 +45,11 @@ struct IslandUpgradeUserDataEntryVO {
   bool IsCustomColorMigrationNeeded() const { return Major.size() + Minor.size() != Colors.size(); }
   std::vector<std::string>& Built(bool isMajor) { return isMajor ? Major : Minor; }
   const std::vector<std::string>& Built(bool isMajor) const { return isMajor ? Major : Minor; }
+  void SetColor(std::string_view upgradeId, int colorIndex) {
+    for (auto& color : Colors)
+      if (color.UpgradeId == upgradeId) return void(color.ColorIndex = colorIndex);
+    Colors.push_back({std::string(upgradeId), colorIndex});
+  }
 
   int IslandIndex = 0;                        // not its id
   std::vector<std::string> Major{}, Minor{};  // ids, in the order built

@@ -4,6 +4,7 @@
 
 #include "engine/assets/bundle.h"
 #include "engine/system/files.h"
+#include "engine/system/simulation.h"
 #include "game/account_game.h"
 #include "game/util/file_helper.h"
 #include "platform/crash_reports_for_tests.h"
@@ -107,6 +108,23 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
   Start();
   EXPECT_EQ(Service().Model().UserIslandUpgradeDataJson(), progress);
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
+TEST_F(IslandUpgrades, AKillLeavesTheUpgradeAndItsPriceOrNeither) {
+  bool killed = true;
+  for (int writes = 0; killed; ++writes) {
+    SCOPED_TRACE(writes);
+    Service().ResetUserIslandUpgrades(0);
+    SetCoins(150);
+    Engine::Simulation::Kill(writes);
+    Service().UnlockUpgrade("major1", true);
+    killed = Engine::Simulation::Killed();
+    game.Kill();
+    Start();
+    const int coins = Service().IsUpgradeUnlocked("major1", true) ? 50 : 150;
+    EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+    EXPECT_EQ(Coins(), coins);
+  }
 }
 
 TEST_F(IslandUpgrades, TheNextIslandNeedsEveryUpgradeAndItsPrice) {
