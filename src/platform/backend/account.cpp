@@ -57,8 +57,14 @@ int Account::Balance(std::string_view code) const { return BalanceNow(NeedCurren
 
 void Account::SetBalance(std::string_view code, int amount) {
   const Currency& currency = NeedCurrency(code);
-  database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?)", number, code, amount,
-               BalanceNow(currency).since);
+  database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", number, code, amount,
+               BalanceNow(currency).since, now);
+}
+
+std::int64_t Account::ChangedAt(std::string_view code) const {
+  const auto changed =
+      database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, code).value_or(0);
+  return changed > now ? 0 : changed;  // the clock was put back
 }
 
 void Account::Add(std::string_view code, int amount) {

@@ -1,4 +1,6 @@
 // Coins, gems, experience and lives.
+#include <limits>
+
 #include "platform/backend/call.h"
 #include "platform/backend/coin_price.h"
 
@@ -40,9 +42,18 @@ std::string SubtractCurrency(Call& call) {
   return StatusAndBalance(paid, call.account->Balance(code));
 }
 
+/// The amount is a total, which may have waited on a device for days. It is passed over when the lives have
+/// been changed since it was counted: by a refill, or from another device.
 std::string SetLives(Call& call) {
+  constexpr std::int64_t longestWay = 60'000;  // milliseconds by which two totals of one device may overlap
   const int most = call.title.FindCurrency(lives)->rechargeMax;
-  call.account->SetBalance(lives, call.arguments.Int("Amount", {.least = 0, .most = most}));
+  const int amount = call.arguments.Int("Amount", {.least = 0, .most = most});
+  const std::int64_t age =
+      call.arguments.Has("Age")
+          ? call.arguments.Int("Age", {.least = 0, .most = std::numeric_limits<int>::max()})
+          : 0;
+  if (call.account->ChangedAt(lives) <= call.now - age * 1000 + longestWay)
+    call.account->SetBalance(lives, amount);
   return call.account->InventoryResult().dump();
 }
 

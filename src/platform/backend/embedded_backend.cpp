@@ -42,6 +42,10 @@ constexpr char groupSchema[] = R"(
   CREATE INDEX members_by_group ON group_members (event_start, group_number);
 )";
 
+constexpr char changeTimesSchema[] = R"(
+  ALTER TABLE balances ADD COLUMN changed INTEGER NOT NULL DEFAULT 0;
+)";
+
 /// Of an account's latest actions. An answer may hold the whole inventory, while an id costs next to nothing.
 constexpr int answersKept = 200, actionIdsKept = 20'000;
 
@@ -139,7 +143,7 @@ Engine::HttpReply EmbeddedBackend::Answer(const Engine::HttpCall& request) {
 
 std::unique_ptr<Engine::Database> EmbeddedBackend::OpenDatabase(const std::string& path) {
   return std::unique_ptr<Engine::Database>(
-      new Engine::Database(path, {Backend::firstSchema, Backend::groupSchema}));
+      new Engine::Database(path, {Backend::firstSchema, Backend::groupSchema, Backend::changeTimesSchema}));
 }
 
 Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {

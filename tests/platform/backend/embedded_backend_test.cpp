@@ -118,6 +118,20 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   expect(5, 0);
 }
 
+TEST_F(EmbeddedBackendTest, ATotalOfLivesYieldsToWhatHasChangedSinceItWasCounted) {
+  const auto setLives = [&](int lives, int age) {
+    return ada.Run("setLives", {{"Amount", lives}, {"Age", age}})["VirtualCurrency"]["EN"];
+  };
+  EXPECT_EQ(setLives(0, 0), 0);
+  Clock::Skip(600);
+  ada.Buy("RefillLivesBundle", 15);
+  EXPECT_EQ(setLives(1, 300), 5);
+  EXPECT_EQ(setLives(4, 0), 4);
+  EXPECT_EQ(setLives(3, 20), 3) << "counted while the one before was on its way";
+  Clock::Skip(600);
+  EXPECT_EQ(setLives(2, 600), 2) << "nothing has changed since";
+}
+
 TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   EXPECT_EQ(ada.Run("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 20}}).dump(),
             R"({"Status":true,"Balance":520})");

@@ -21,7 +21,7 @@ void PlayFabAddLivesVO::Describe(Engine::Description<PlayFabAddLivesVO>& d) {
 }
 
 void PlayFabSetLivesVO::Describe(Engine::Description<PlayFabSetLivesVO>& d) {
-  d.Fields<&PlayFabSetLivesVO::lives>();
+  d.Fields<&PlayFabSetLivesVO::lives, &PlayFabSetLivesVO::countedAt>();
 }
 
 void PlayFabConsumeCurrencyVO::Describe(Engine::Description<PlayFabConsumeCurrencyVO>& d) {

@@ -84,6 +84,7 @@ struct PlayFabSetLivesVO {
   using Action = PlayFabSetLivesAction;
   static void Describe(Engine::Description<PlayFabSetLivesVO>& d);
   int lives = 0;
+  std::int64_t countedAt = 0;  // a timestamp of DateUtilities; 0: just now
 };
 
 struct PlayFabConsumeCurrencyVO {

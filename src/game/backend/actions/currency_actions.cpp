@@ -1,9 +1,11 @@
 #include "game/backend/actions/currency_actions.h"
 
+#include <algorithm>
 #include <limits>
 #include <nlohmann/json.hpp>
 
 #include "game/backend/queue/action_helper.h"
+#include "game/core/time/date_utilities.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/records/backend_settings.h"
@@ -50,7 +52,12 @@ PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
 bool PlayFabSetLivesAction::Send() {
   if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return false;
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
-  CallScript("setLives", {{"Amount", record.lives}}, [this](const ExecuteCloudScriptResult& result) {
+  Engine::Json parameter{{"Amount", record.lives}};
+  if (record.countedAt > 0) {
+    const std::int64_t age = Vexo::DateUtilities::GetCurrentTimestamp() - record.countedAt;
+    parameter["Age"] = std::clamp<std::int64_t>(age, 0, std::numeric_limits<int>::max());
+  }
+  CallScript("setLives", parameter, [this](const ExecuteCloudScriptResult& result) {
     service::InventoryService::Instance().UpdateInventory(
         util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();

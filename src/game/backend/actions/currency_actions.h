@@ -34,7 +34,8 @@ class PlayFabAddLivesAction : public AddCurrencyAction<vo::PlayFabAddLivesVO, &v
   explicit PlayFabAddLivesAction(vo::PlayFabAddLivesVO record);
 };
 
-/// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call nobody.
+/// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call nobody. The
+/// backend passes over a total that is older than a refill, or than what another device has told it.
 class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSetLivesVO> {
  public:
   using InventoryAction::InventoryAction;

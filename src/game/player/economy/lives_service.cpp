@@ -89,9 +89,7 @@ void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction
   Regenerate();
   const auto total = std::clamp<std::int64_t>(std::int64_t{Lives.Value()} + amount, 0, maxLives);
   SetLives(static_cast<int>(total), {.skipPlayFabUpdate = updateExistingPlayFabSetLivesAction});
-  if (updateExistingPlayFabSetLivesAction && SetLivesActionWaits())
-    ActionService::Instance().EnqueueAction(
-        util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value()}));
+  if (updateExistingPlayFabSetLivesAction && SetLivesActionWaits()) SendLivesToBackend();
 }
 
 void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
@@ -111,6 +109,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
   else if (nextLifeGain < now && before < after)
     nextLifeGain += period * (after - before);
 
+  countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
   Lives.Set(after);
   InventoryService::Instance().CacheToDiskDeferred();
   if (!options.skipPlayFabUpdate) SendLivesToBackend();
@@ -131,13 +130,15 @@ bool LivesService::Regenerate() {
   const double overdue = -NextLifeGainInSeconds();
   if (!Lives.HasValue() || Lives.Value() >= maxLives || overdue <= 0) return false;
   const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
+  const std::int64_t countedBefore = countedAt;
   SetLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)), {.skipPlayFabUpdate = true});
+  countedAt = countedBefore;
   return true;
 }
 
 void LivesService::SendLivesToBackend() {
   ActionService::Instance().ExecuteImmediate(
-      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value()}));
+      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value(), countedAt}));
 }
 
 void LivesService::InventoryUpdated(InventoryService::Update update) {
@@ -148,6 +149,7 @@ void LivesService::InventoryUpdated(InventoryService::Update update) {
     const std::int64_t timestamp = std::clamp<std::int64_t>(currency->NextGainTimestamp, 0, latestTimestamp);
     nextLifeGain = Vexo::DateUtilities::ConvertFromUnixTimestamp(
         Vexo::DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(timestamp, /*isUtc*/ true));
+    countedAt = currency->CountedAt;
     Lives.Set(std::clamp(currency->Amount, 0, maxLives));
   }
   RecalculateLives(/*calculateLocalOnly*/ update.updatedFromCache);
@@ -159,6 +161,7 @@ void LivesService::OnInventoryCacheToDisk() {
   // Rounded up: a life that came back here before it does on the backend would come back twice.
   currency->NextGainTimestamp =
       Vexo::DateUtilities::ConvertToUnixTimestamp(std::chrono::ceil<seconds>(nextLifeGain));
+  currency->CountedAt = countedAt;
   currency->Amount = Lives.Value();
 }
 

@@ -71,6 +71,9 @@ class LivesService : public Vexo::Singleton<LivesService> {
   bool initialized = false;
   int maxLives = maxLivesFallback;
   Vexo::DateTime nextLifeGain = Vexo::minDateTime;
+  /// When the backend told the lives, or the player won or used one. A life that comes back changes nothing:
+  /// the backend counts it too.
+  std::int64_t countedAt = 0;
   std::vector<std::string> sendLivesAppInviteProccessdForRequests;
 };
 

@@ -17,7 +17,8 @@ namespace com::kvib::qiv::vo {
 
 void CurrencyVO::Describe(Engine::Description<CurrencyVO>& d) {
   using T = CurrencyVO;
-  d.Fields<&T::Id, &T::Amount, &T::SecondsToRecharge, &T::RechargeMax, &T::NextGainTimestamp>();
+  d.Fields<&T::Id, &T::Amount, &T::SecondsToRecharge, &T::RechargeMax, &T::NextGainTimestamp,
+           &T::CountedAt>();
 }
 
 void InventoryCacheVO::Describe(Engine::Description<InventoryCacheVO>& d) {

@@ -26,7 +26,7 @@ struct CurrencyVO {
   static void Describe(Engine::Description<CurrencyVO>& d);
   std::string Id;  // the currency code
   int Amount = 0, SecondsToRecharge = 0, RechargeMax = 0;
-  std::int64_t NextGainTimestamp = 0;  // LivesService writes it for the cache
+  std::int64_t NextGainTimestamp = 0, CountedAt = 0;  // LivesService writes them for the cache
 };
 
 struct InventoryCacheVO {

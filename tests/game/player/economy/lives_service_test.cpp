@@ -1,3 +1,4 @@
+#include "game/backend/actions/currency_actions.h"
 #include "game/player/player_device.h"
 
 namespace QIV::Backend {
@@ -45,6 +46,21 @@ TEST_F(PlayersLives, ALifeThatCameBackDuringALevelIsNotLostToTheWin) {
   Lives().AddLives(1);
   EXPECT_EQ(Count(), 4);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1700);
+}
+
+TEST_F(PlayersLives, ALifeThatComesBackMakesTheTotalNoYounger) {
+  LogIn();
+  Lives().ConsumeLives(2);
+  const std::int64_t used = Timestamp();
+  for (const bool killed : {false, true}) {
+    Step();
+    killed ? Restart(1900) : Pass(1900);
+    Lives().RecalculateLives(/*calculateLocalOnly*/ true);
+    const auto waiting = Actions().Waiting<com::kvib::qiv::action::PlayFabSetLivesAction>();
+    ASSERT_EQ(waiting.size(), 1u);
+    EXPECT_EQ(waiting[0]->Record().lives, killed ? 5 : 4);
+    EXPECT_EQ(waiting[0]->Record().countedAt, used);
+  }
 }
 
 TEST_F(PlayersLives, TheBackendsCountWinsUnlessAChangeWaits) {
