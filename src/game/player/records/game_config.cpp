@@ -32,7 +32,7 @@ void GameConfig::LoadFromDisk() {
   if (!config) config.emplace();
   if (!Engine::Files::Exists(ConfigPath())) return;
   const auto text = FileHelper::ReadSaltedBase64JsonFile(ConfigPath(), ConfigSalt());
-  if (!text || text->empty()) return;
+  if (!text) return void(Engine::Files::Delete(ConfigPath()));  // the helper has said why
   try {
     vo::GameConfigVO read;
     Engine::FromJsonText(read, *text);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
+#include "engine/system/files.h"
 #include "engine/system/temporary_folder.h"
 #include "platform/crash_reports_for_tests.h"
 
@@ -19,8 +20,17 @@ TEST(GameConfig, KeepsTheLastSoundTitleDataForTheNextStart) {
     GameConfig::DeserializeConfig(R"({"WhatsNewMinLevel":"soon"})");
     EXPECT_EQ(crashes.Take().size(), 1u);
   }
+  {
+    const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
+    EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 30);
+  }
   const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
-  EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 30);
+  CrashReportsForTests crashes;
+  const std::string file = Engine::Files::DataFolder() + '/' + GameConfig::GAME_CONFIG_FILE;
+  Engine::Files::Write(file, "damaged");
+  EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 12);
+  EXPECT_FALSE(Engine::Files::Exists(file));
+  EXPECT_EQ(crashes.Take().size(), 1u);
 }
 
 }  // namespace
