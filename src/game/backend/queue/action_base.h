@@ -147,6 +147,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   double delayedStart = 0;
   int failedSendings = 0;
   bool isRunning = false;
+  bool startedByPump = false;
   bool mayHaveBeenSent = false;  // its record must not change any more: the backend may know its id
   bool holdsUpFlush = false;
 };

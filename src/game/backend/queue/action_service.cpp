@@ -157,7 +157,7 @@ void ActionService::PutBack(const ActionPtr& action) {
 }
 
 void ActionService::ReportError(const Action& action, const std::string& text) const {
-  if (&action == pumpedAction) Platform::ReportCrash("ActionService " + action.GetName() + " error", text);
+  if (action.startedByPump) Platform::ReportCrash("ActionService " + action.GetName() + " error", text);
 }
 
 void ActionService::Adopt(Action& action) {
@@ -243,6 +243,7 @@ bool ActionService::ExecuteNextActionInQueue() {
   actionQueue.erase(next);
   runningActions.push_back(action);
   if (!pumpedAction) pumpedAction = action.get();
+  action->startedByPump = true;
   hasFlushed |= action->holdsUpFlush;
   try {
     action->Execute();

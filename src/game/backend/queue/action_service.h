@@ -106,7 +106,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void Restore();
 
   std::vector<ActionPtr> actionQueue, runningActions;
-  const Action* pumpedAction = nullptr;  // the one of the running actions that the pump has started
+  const Action* pumpedAction = nullptr;  // while it runs, the pump starts changes of the inventory alone
   std::uint64_t lastSequence = 0;
   std::map<std::type_index, std::uint64_t> newestOverride;  // the sequence, for each class that overrides
   std::function<void(bool)> onFlushCompleteCallback;

@@ -161,6 +161,16 @@ TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
   EXPECT_EQ(flushed, false);
 }
 
+TEST(ActionService, ReportsTheFailureOfAllThatItHasStarted) {
+  ScriptedBackend backend;
+  backend.Queue().EnqueueAction(AskForCatalog());
+  backend.Queue().EnqueueAction(AddCoins(1));
+  backend.LogIn();
+  backend.WaitForRequest();
+  while (!backend.open.empty()) backend.Refuse(400);
+  EXPECT_EQ(backend.crashes.Take().size(), 2u);
+}
+
 TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
   ScriptedBackend backend;
   backend.Queue().EnqueueAction(AddCoins(1));
