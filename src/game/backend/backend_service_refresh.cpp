@@ -75,10 +75,13 @@ std::string BackendService::TitleData(std::string_view key) const {
 void BackendService::PullCombinedPlayerInfo(float delay) {
   auto request = std::make_shared<action::PlayFabGetPlayerCombinedInfoAction>();
   request->setDelay(delay);
-  request->OnDone().RegisterListener([this](const CombinedInfo& info) {
+  request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    TakeInventory(info);
+    if (pull->WasOvertaken())
+      PullCombinedPlayerInfo(secondsToNextPull);
+    else
+      TakeInventory(info);
   });
   ActionService::Instance().EnqueueAction(request);
 }

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "engine/app/app.h"
+#include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "engine/ui/text.h"
 #include "game/backend/backend_service.h"
@@ -11,6 +12,7 @@
 #include "game/util/script_localization.h"
 #include "game/util/time_helper.h"
 #include "game/whole_game.h"
+#include "platform/addresses.h"
 #include "platform/notifications/notifications.h"
 #include "platform/provided.h"
 
@@ -56,6 +58,26 @@ class RecordWithBackend : public testing::Test {
 
   WholeGame game;
 };
+
+TEST_F(RecordWithBackend, AnOvertakenPullTakesNothingBack) {
+  const int coins = User().Coins;
+  Engine::HttpRoute::Respond answerThePull;
+  {
+    const Engine::HttpRoute slow(Platform::Addresses::Backend() + "/Client/GetPlayerCombinedInfo",
+                                 [&](const Engine::HttpCall&, Engine::HttpRoute::Respond respond) {
+                                   answerThePull = std::move(respond);
+                                 });
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo();
+    ASSERT_TRUE(game.Until([&] { return answerThePull != nullptr; }));
+  }
+  User().AddCoins(20);
+  ASSERT_TRUE(game.Until([] { return !PlayerDevice::Actions().HasPendingInventoryChanges(); }));
+  answerThePull(Engine::HttpReply::WithStatus(
+      200, R"({"code":200,"data":{"InfoResultPayload":{"UserVirtualCurrency":{"CO":)" +
+               std::to_string(coins) + "}}}}"));
+  EmptyTheQueue();
+  EXPECT_EQ(User().Coins, coins + 20);
+}
 
 TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {
   const int coins = User().Coins, gems = User().Gems;

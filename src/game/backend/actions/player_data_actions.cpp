@@ -4,6 +4,7 @@
 
 #include "game/backend/actions/account_actions.h"
 #include "game/backend/queue/action_helper.h"
+#include "game/backend/queue/action_service.h"
 #include "game/player/user_service.h"
 
 namespace com::kvib::qiv::action {
@@ -17,7 +18,12 @@ static const util::ActionFactory::Registered<vo::PlayFabSaveUserDataAndIslandPro
                                              vo::PlayFabUpdateUserDataVO, vo::PlayFabRemoveMessagesVO>
     persistedPlayerData;
 
+bool PlayFabGetPlayerCombinedInfoAction::WasOvertaken() const {
+  return service::ActionService::Instance().EndedInventoryChanges() != changesBefore;
+}
+
 bool PlayFabGetPlayerCombinedInfoAction::Send() {
+  changesBefore = service::ActionService::Instance().EndedInventoryChanges();
   Call("GetPlayerCombinedInfo",
        {{"PlayFabId", UserService::Instance().PlayFabUserId()},
         {"InfoRequestParameters", InfoRequestParameters()}},

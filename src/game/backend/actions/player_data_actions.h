@@ -14,9 +14,13 @@ class PlayFabGetPlayerCombinedInfoAction
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
+  /// A change of the inventory has ended since it was sent. Its answer may lack that: on a real network the
+  /// later question may be answered first.
+  bool WasOvertaken() const;
 
  private:
   static constexpr int retries = 2;
+  int changesBefore = 0;
   bool Send() override;
   void OnClear() override { retry = retries; }
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;

@@ -19,6 +19,7 @@ class PlayFabAddRewardAction : public QIV::Backend::InventoryAction<vo::PlayFabR
 class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
  public:
   explicit PlayFabClaimRewardAction(vo::PlayFabRewardVO record) : record(std::move(record)) {}
+  bool ChangesInventory() const override { return true; }
 
  private:
   bool Send() override;

@@ -143,6 +143,7 @@ void ActionService::Destroy() {
 
 void ActionService::Finished(const Action& action) {
   fileIsStale |= action.IsPersisted();  // no hurry: sent again, it would change nothing
+  endedInventoryChanges += action.ChangesInventory();
   TakeOutOfRunning(action);
   Pump();
 }

@@ -60,6 +60,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
   /// The backend's balances and items are behind those of the game.
   bool HasPendingInventoryChanges() const;
+  /// In this run.
+  int EndedInventoryChanges() const { return endedInventoryChanges; }
   /// The names of the waiting actions, one a line.
   std::string GetActionQueueEntriesAsString() const;
 
@@ -114,7 +116,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;
   std::optional<double> nextTryToSave;  // after a write that has failed
-  int openBatches = 0;
+  int openBatches = 0, endedInventoryChanges = 0;
 };
 
 }  // namespace com::kvib::qiv::service
