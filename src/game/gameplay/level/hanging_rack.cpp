@@ -18,10 +18,6 @@ int DistanceToBarrier(const BubbleData& boss) {
       rows = staging->DistanceToBarrier();
   return rows;
 }
-std::string NameOf(BubbleType type, IntVector2 at) {
-  return std::string(Engine::NamesOf<BubbleType>::Name(type)) + " at column " + std::to_string(at.x) +
-         ", row " + std::to_string(at.y);
-}
 }  // namespace
 
 HangingRack::HangingRack(const RackData& data)
@@ -103,6 +99,11 @@ int HangingRack::CountLoose() const {
   return loose;
 }
 
+std::string HangingRack::NameOf(IntVector2 field) const {
+  return std::string(Engine::NamesOf<BubbleType>::Name(At(field))) + " at column " + std::to_string(field.x) +
+         ", row " + std::to_string(field.y);
+}
+
 std::vector<std::string> HangingRack::MisplacedBubbles() const {
   std::vector<std::string> mistakes;
   std::vector<bool> taken(content.size());
@@ -112,12 +113,12 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
       const BubbleType type = At(at);
       const auto fields = CoveredBy(at);
       if (!fields) {
-        mistakes.push_back(NameOf(type, at) + " reaches beyond the rack");
+        mistakes.push_back(NameOf(at) + " reaches beyond the rack");
         continue;
       }
       for (IntVector2 field : *fields) {
         if (At(field) != BubbleType::None || taken[IndexOf(field)])
-          mistakes.push_back(NameOf(type, at) + " needs the room of another bubble at column " +
+          mistakes.push_back(NameOf(at) + " needs the room of another bubble at column " +
                              std::to_string(field.x) + ", row " + std::to_string(field.y));
         taken[IndexOf(field)] = true;
       }
@@ -126,7 +127,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
         if (covered[IndexOf(field)] || At(field) == BubbleType::Wheel ||
             BubbleTypeExtension::GetFootprint(At(field)) != HexFieldHighlightTypes::R1 ||
             BubbleTypeExtension::IsBossBubble(At(field)) || BubbleTypeExtension::IsBarrier(At(field))) {
-          mistakes.push_back(NameOf(type, at) + " can't turn all that is around it");
+          mistakes.push_back(NameOf(at) + " can't turn all that is around it");
           break;
         }
     }
@@ -135,8 +136,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
     for (int column = 0; fits && column < HexMath::ColumnsOf(wall.row); ++column)
       fits = At({column, wall.row}) == BubbleType::None && !taken[IndexOf({column, wall.row})];
     if (!fits)
-      mistakes.push_back(NameOf(At(wall.boss), wall.boss) + " needs row " + std::to_string(wall.row) +
-                         " for a wall");
+      mistakes.push_back(NameOf(wall.boss) + " needs row " + std::to_string(wall.row) + " for a wall");
   }
   return mistakes;
 }

@@ -12,6 +12,8 @@ class HangingRack {
 
   int Rows() const { return rows; }
   BubbleType At(IntVector2 field) const;
+  /// "Wheel at column 4, row 2"
+  std::string NameOf(IntVector2 field) const;
   /// A bubble lies there, or part of one, or of a wall.
   bool Occupied(IntVector2 field) const;
   /// Bubbles that hang neither on the top row nor on an anchor, be it over other bubbles.

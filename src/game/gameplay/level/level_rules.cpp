@@ -23,18 +23,22 @@ std::vector<std::string> LevelData::Mistakes() const {
   rule(levelId > 0, "a level needs its number");
   rule(hopperData.HopperSize() > 0, "a level needs shots");
   rule(colors >= 4 && colors <= 6, "a level has 4 to 6 colours");
-  rule(count([&](BubbleType type) {
-         return BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > colors;
-       }) == 0,
-       "a bubble has a colour that the level has not");
   const auto shotOfThree = [](const BubbleData& b) { return b.BubbleType() == BubbleType::ThreeFireBalls; };
   rule(std::ranges::none_of(rackData.Content(), shotOfThree) &&
            std::ranges::none_of(hopperData.Bubbles(), shotOfThree),
        "ThreeFireBalls names a shot, not a bubble that a level can hold");
   int top = 0, lowest = -1;
+  std::string foreignColor;  // of the first such bubble
   for (int row = 0; row < rack.Rows(); ++row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
-      if (rack.Occupied({column, row})) top += row == 0, lowest = row;
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
+      const IntVector2 field{column, row};
+      if (rack.Occupied(field)) top += row == 0, lowest = row;
+      const BubbleType type = rack.At(field);
+      if (foreignColor.empty() && BubbleTypeExtension::IsColored(type) &&
+          BubbleTypeExtension::UnitDigit(type) > colors)
+        foreignColor = rack.NameOf(field);
+    }
+  rule(foreignColor.empty(), foreignColor + ": the level has only " + std::to_string(colors) + " colours");
   rule(top > 0, "the top row holds everything, so it can't be empty");
   rule(lowest >= 2, "a rack has bubbles in three rows at least");
   if (const int loose = rack.CountLoose(); loose > 0)

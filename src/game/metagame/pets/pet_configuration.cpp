@@ -41,7 +41,8 @@ bool CheckPlacesForPets(const Engine::BundleEntry& file, const Engine::ContentCh
     if (forSale != island->TotalSpawnPoints())
       tell(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
            std::to_string(forSale) + " pets that are not Mythic, but " +
-           std::to_string(island->TotalSpawnPoints()) + " places for pets");
+           std::to_string(island->TotalSpawnPoints()) +
+           " places for pets: \"pet at=\" lines in its text, counted in pets=");
   }
   return true;
 }

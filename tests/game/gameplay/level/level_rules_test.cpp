@@ -21,6 +21,8 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
       {". . . . 1 . . . . .\n. . . . T . . . . . .\n. . . . 1 . . . . .",
        "room of another bubble at column 4, row 3"},
       {". . . . . . . . . .\n. . . . . . . . . . .\n. . . . 2 A . . . .", nullptr},
+      {". . . . 1 1 . . . .\n. . . 5 . . . . . . .",
+       "Color5 at column 3, row 2: the level has only 4 colours"},
       {". . . . 1 1 . . . .\n. . . . . X . . . . .", "ThreeFireBalls"},
       {". . . . 1 1 . . . .\n. . . . . W 1 . . . .", nullptr},
       {". . . . 1 1 . . . .\n. . . . . W W . . . .", "can't turn all that is around it"},
