@@ -51,7 +51,7 @@ TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
 }
 
 TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
-  auto& settings = Make<SettingsUI>("gameplay/SettingsUI");
+  auto& settings = Make<SettingsUI>("dialogs/Settings");
   Engine::SceneObject& panel = *settings.Object().Child("Panel");
   auto toggle = [&](const char* row) { return panel.Child(row)->GetBelow<Engine::Toggle>(); };
   auto& language = *panel.GetBelow<Engine::Dropdown>();
