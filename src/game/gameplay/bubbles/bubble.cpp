@@ -196,97 +196,86 @@ bool Bubble::ResolveBubbleComponents(RackHexField* field) {
 
 // ---- the states
 
-void Bubble::StopUpdating() {
-  BubbleManager& manager = gameplayService->BubbleManager();
-  switch (CurrentState()) {
-    case LerpingToParentHexField:
-      return manager.OnUpdateLerpingBubbles.DeregisterListener(Listen<&Bubble::UpdateLerping>(this));
-    case AboutToBeMatched:
-      return manager.OnUpdateAboutToBeMatchedBubbles.DeregisterListener(
-          Listen<&Bubble::UpdateAboutToBeMatched>(this));
-    case WaitForMatching:
-      return manager.OnUpdateAboutToBeDestroyedBubbles.DeregisterListener(
-          Listen<&Bubble::UpdateWaitForMatching>(this));
-    case BubbleState::Destroyed:
-      return manager.OnUpdateDestroyedBubbles.DeregisterListener(Listen<&Bubble::UpdateDestroyed>(this));
-    case Dropping:
-      return manager.OnUpdateDroppingBubbles.DeregisterListener(Listen<&Bubble::UpdateDropping>(this));
-    case Idle:
-    case ShotAtRack:
-    case BubbleState::Despawned:
-    case ResolvingBubbleComponents: return;
-  }
+namespace {
+constexpr unsigned OneOf(std::initializer_list<BubbleState> states) {
+  unsigned bits = 0;
+  for (const BubbleState state : states) bits |= 1u << static_cast<int>(state);
+  return bits;
+}
+}  // namespace
+
+struct Bubble::StateRules {
+  unsigned from;  // the states that it may follow
+  const char* wrongEntry;
+  unsigned to = ~0u;  // and those that may follow it
+  const char* wrongExit = "";
+  EventList<> BubbleManager::*updates = nullptr;  // this list calls `update` while the state lasts
+  Engine::Listener<> (*update)(Bubble*) = nullptr;
+};
+
+const Bubble::StateRules& Bubble::RulesOf(BubbleState state) {
+  static constexpr StateRules rules[] = {
+      // Idle
+      {.from = OneOf({ResolvingBubbleComponents, LerpingToParentHexField}),
+       .wrongEntry = "ChangeState only allows ResolvingBubbleComponents/LerpingToParentHexField -> _Idle_"},
+      // ShotAtRack
+      {.from = OneOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ShotAtRack_"},
+      // LerpingToParentHexField
+      {.from = OneOf({ShotAtRack}),
+       .wrongEntry = "ChangeState only allows ShotAtRack -> _LerpingToParentHexField_",
+       .to = OneOf({Idle}),
+       .wrongExit = "ChangeState only allows _LerpingToParentHexField_ -> Idle",
+       .updates = &BubbleManager::OnUpdateLerpingBubbles,
+       .update = &Listen<&Bubble::UpdateLerping>},
+      // AboutToBeMatched
+      {.from = OneOf({Idle}),
+       .wrongEntry = "ChangeState only allows Idle -> AboutToBeMatched",
+       .to = OneOf({WaitForMatching}),
+       .wrongExit = "ChangeState only allows _AboutToBeMatched_ -> WaitForMatching",
+       .updates = &BubbleManager::OnUpdateAboutToBeMatchedBubbles,
+       .update = &Listen<&Bubble::UpdateAboutToBeMatched>},
+      // WaitForMatching
+      {.from = OneOf({AboutToBeMatched}),
+       .wrongEntry = "ChangeState only allows AboutToBeMatched -> WaitForDestroyed",
+       .to = OneOf({BubbleState::Destroyed}),
+       .wrongExit = "ChangeState only allows _WaitForMatching_ -> Destroyed",
+       .updates = &BubbleManager::OnUpdateAboutToBeDestroyedBubbles,
+       .update = &Listen<&Bubble::UpdateWaitForMatching>},
+      // Destroyed
+      {.from = OneOf({WaitForMatching, Idle, ResolvingBubbleComponents}),
+       .wrongEntry = "ChangeState only allows WaitForDestroyed/Idle -> _Destroyed_",
+       .to = OneOf({BubbleState::Despawned}),
+       .wrongExit = "ChangeState only allows _Destroyed_ -> Despawned",
+       .updates = &BubbleManager::OnUpdateDestroyedBubbles,
+       .update = &Listen<&Bubble::UpdateDestroyed>},
+      // Despawned. Shots, too: they get lost, and a level may be left while one flies.
+      {.from = OneOf({BubbleState::Destroyed, Dropping, Idle, ShotAtRack}),
+       .wrongEntry = "ChangeState only allows Destroyed/Dropping -> _Despawned_"},
+      // Dropping
+      {.from = OneOf({Idle}),
+       .wrongEntry = "ChangeState only allows Idle -> _Dropping_",
+       .to = OneOf({BubbleState::Despawned}),
+       .wrongExit = "ChangeState only allows _Dropping_ -> Despawned",
+       .updates = &BubbleManager::OnUpdateDroppingBubbles,
+       .update = &Listen<&Bubble::UpdateDropping>},
+      // ResolvingBubbleComponents
+      {.from = OneOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ResolvingBubbleComponents_"},
+  };
+  return rules[static_cast<std::size_t>(state)];
 }
 
-void Bubble::Leave(BubbleState next) {
-  StopUpdating();
-  auto only = [next](BubbleState allowed, const char* otherwise) {
-    if (next != allowed) Engine::Log::Error(otherwise);
-  };
-  switch (CurrentState()) {
-    case LerpingToParentHexField:
-      return only(Idle, "ChangeState only allows _LerpingToParentHexField_ -> Idle");
-    case AboutToBeMatched:
-      return only(WaitForMatching, "ChangeState only allows _AboutToBeMatched_ -> WaitForMatching");
-    case WaitForMatching:
-      return only(BubbleState::Destroyed, "ChangeState only allows _WaitForMatching_ -> Destroyed");
-    case BubbleState::Destroyed:
-      return only(BubbleState::Despawned, "ChangeState only allows _Destroyed_ -> Despawned");
-    case Dropping: return only(BubbleState::Despawned, "ChangeState only allows _Dropping_ -> Despawned");
-    case Idle:
-    case ShotAtRack:
-    case BubbleState::Despawned:
-    case ResolvingBubbleComponents: return;
-  }
+void Bubble::StopUpdating() {
+  const StateRules& now = RulesOf(CurrentState());
+  if (now.updates) (gameplayService->BubbleManager().*now.updates).DeregisterListener(now.update(this));
 }
 
 void Bubble::ChangeState(BubbleState next) {
-  if (!gameplayService) {  // never used: it only goes back to its pool
-    currentState = next;
-    return;
-  }
-  Leave(next);
-  BubbleManager& manager = gameplayService->BubbleManager();
-  const BubbleState from = CurrentState();
-  auto need = [](bool allowed, const char* otherwise) {
-    if (!allowed) Engine::Log::Error(otherwise);
-  };
-  switch (next) {
-    case Idle:
-      need(from == ResolvingBubbleComponents || from == LerpingToParentHexField,
-           "ChangeState only allows ResolvingBubbleComponents/LerpingToParentHexField -> _Idle_");
-      break;
-    case ShotAtRack: need(from == Idle, "ChangeState only allows Idle -> _ShotAtRack_"); break;
-    case LerpingToParentHexField:
-      need(from == ShotAtRack, "ChangeState only allows ShotAtRack -> _LerpingToParentHexField_");
-      manager.OnUpdateLerpingBubbles.RegisterListener(Listen<&Bubble::UpdateLerping>(this));
-      break;
-    case AboutToBeMatched:
-      need(from == Idle, "ChangeState only allows Idle -> AboutToBeMatched");
-      manager.OnUpdateAboutToBeMatchedBubbles.RegisterListener(Listen<&Bubble::UpdateAboutToBeMatched>(this));
-      break;
-    case WaitForMatching:
-      need(from == AboutToBeMatched, "ChangeState only allows AboutToBeMatched -> WaitForDestroyed");
-      manager.OnUpdateAboutToBeDestroyedBubbles.RegisterListener(
-          Listen<&Bubble::UpdateWaitForMatching>(this));
-      break;
-    case BubbleState::Destroyed:
-      need(from == WaitForMatching || from == Idle || from == ResolvingBubbleComponents,
-           "ChangeState only allows WaitForDestroyed/Idle -> _Destroyed_");
-      manager.OnUpdateDestroyedBubbles.RegisterListener(Listen<&Bubble::UpdateDestroyed>(this));
-      break;
-    case BubbleState::Despawned:
-      // Shots, too: they get lost, and a level may be left while one flies.
-      need(from == BubbleState::Destroyed || from == Dropping || from == Idle || from == ShotAtRack,
-           "ChangeState only allows Destroyed/Dropping -> _Despawned_");
-      break;
-    case Dropping:
-      need(from == Idle, "ChangeState only allows Idle -> _Dropping_");
-      manager.OnUpdateDroppingBubbles.RegisterListener(Listen<&Bubble::UpdateDropping>(this));
-      break;
-    case ResolvingBubbleComponents:
-      need(from == Idle, "ChangeState only allows Idle -> _ResolvingBubbleComponents_");
-      break;
+  if (gameplayService) {  // without one it was never used, and only goes back to its pool
+    const StateRules &before = RulesOf(CurrentState()), &after = RulesOf(next);
+    if (!(before.to & OneOf({next}))) Engine::Log::Error(before.wrongExit);
+    if (!(after.from & OneOf({CurrentState()}))) Engine::Log::Error(after.wrongEntry);
+    StopUpdating();
+    if (after.updates) (gameplayService->BubbleManager().*after.updates).RegisterListener(after.update(this));
   }
   currentState = next;
 }

@@ -110,8 +110,9 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   void CompleteInitialization();
 
  private:
+  struct StateRules;
+  static const StateRules& RulesOf(BubbleState state);
   void ChangeState(BubbleState next);
-  void Leave(BubbleState next);
   void StopUpdating();
   bool IsProtected() const;
   void FireTrigger(std::string_view name);
