@@ -309,31 +309,31 @@ void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
 
 void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int step, SpawningState state) {
   spawningState = state;
-  IBubble* arrived = currentBubble;
-  if (arrived) {
-    ClusterInfo& clusters = rack->Clusters();
-    constexpr int enoughForAMatch = 3;
-    if (state == SpawningState::Placed) {
-      justMatched = clusters.GetClusterSize(clusterID) >= enoughForAMatch;
-      if (justMatched && NeigbourIsValidMatch(*this, clusterID)) {
-        const BubbleStatus status = arrived->Status();
-        rack->ClusterMatched(clusterID, *this);
-        if (RemoveBubble(step, {.wasAMatch = true, .checkAnchor = true})) {
-          int space = -1;
-          for (RackHexField& n : HexCircle::Ring(*this, 2))
-            if (!n.currentBubble) {
-              space = n.clusterID;
-              break;
-            }
-          SetClusterID(space >= 0 ? space : clusters.GetNewClusterID(BubbleType::None, status));
-        }
-      }
-    }
+  if (IBubble* arrived = currentBubble) {
+    if (state == SpawningState::Placed) MatchNewlyPlacedBubble(step);
     SendNotificationsAboutNewNeighbour(true, arrived);
     CheckNeighbours();
   }
   justMatched = false;
   spawningState = SpawningState::Placed;
+}
+
+void RackHexField::MatchNewlyPlacedBubble(int step) {
+  constexpr int enoughForAMatch = 3;
+  ClusterInfo& clusters = rack->Clusters();
+  justMatched = clusters.GetClusterSize(clusterID) >= enoughForAMatch;
+  if (!justMatched || !NeigbourIsValidMatch(*this, clusterID)) return;
+  const BubbleStatus status = currentBubble->Status();
+  rack->ClusterMatched(clusterID, *this);
+  if (!RemoveBubble(step, {.wasAMatch = true, .checkAnchor = true})) return;
+  // The field joins the empty ones around.
+  int space = -1;
+  for (RackHexField& n : HexCircle::Ring(*this, 2))
+    if (!n.currentBubble) {
+      space = n.clusterID;
+      break;
+    }
+  SetClusterID(space >= 0 ? space : clusters.GetNewClusterID(BubbleType::None, status));
 }
 
 void RackHexField::NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState state) {

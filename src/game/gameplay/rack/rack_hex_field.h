@@ -121,6 +121,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void ShowTopRowSparkles(bool show);
 
  private:
+  void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                              IBubble* cachedBubble);
