@@ -361,15 +361,7 @@ bool Rack::IsReadyForNextMove() const {
 }
 
 std::string Rack::OpenWaits() const {
-  static constexpr const char* names[] = {"Initializing",
-                                          "Idle",
-                                          "WaitingForBubblesToHitTheRack",
-                                          "WaitingForNewBubbleToLerpIntoPosition",
-                                          "EffectsPending",
-                                          "ResolvingTurn",
-                                          "ResolvingBubbleComponents",
-                                          "RemainingBubblesAreDropping"};
-  std::string text = names[static_cast<std::size_t>(currentState)];
+  std::string text(Engine::NamesOf<State>::Name(currentState));
   auto add = [&text](const char* what, int count) {
     if (count) text += std::string(", ") + what + ' ' + std::to_string(count);
   };

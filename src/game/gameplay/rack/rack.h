@@ -272,4 +272,10 @@ class Rack : public Vexo::SceneBehaviour,
       onBossStageClearedWithInfo{1};
 };
 
+Engine::Enum<Rack::State::Initializing, Rack::State::Idle, Rack::State::WaitingForBubblesToHitTheRack,
+             Rack::State::WaitingForNewBubbleToLerpIntoPosition, Rack::State::EffectsPending,
+             Rack::State::ResolvingTurn, Rack::State::ResolvingBubbleComponents,
+             Rack::State::RemainingBubblesAreDropping>
+    Names(Rack::State);
+
 }  // namespace QIV::Gameplay
