@@ -1,5 +1,6 @@
 // The welcome chain: the one popup, if any, that the player sees when the island is ready.
 #include "game/backend/backend_service.h"
+#include "game/core/build_info.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/dialogs/whats_new_ui.h"
 #include "game/metagame/islands/i_island_events.h"
@@ -36,7 +37,7 @@ using Steps = FTUE::DurationExtensions;
 
 namespace {
 
-constexpr int whatsNewVersion = 1010712;
+constexpr int whatsNewVersion = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
 constexpr int levelOfProgressBarIntroduction = 6, lastLevelWithoutInvitationWarnings = 6;  // indices
 constexpr float secondsToClaimReward = 6;
 
