@@ -73,11 +73,12 @@ class Paths : public IPaths {
     if (!path.empty()) Missing(c, at->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))));
     return *at;
   }
-  SceneObject& from;
   [[noreturn]] void Missing(const ReadContext& c, std::string_view what) const {
     if (damaged) throw ContentError("");
     c.Fail(what);
   }
+
+  SceneObject& from;
   const Roots* scene;
   bool damaged;
 };
