@@ -30,7 +30,7 @@ TEST(ItemTypes, GoToTheBackendAndBack) {
 
 TEST(ItemTypes, PetsGoByTheirNumbers) {
   EXPECT_EQ(static_cast<int>(ToPetId("Pet176")), 176);
-  for (const char* nobody : {"", "pet176", "Pet177", "Pet0", "Pet012", "PurchasablePet"})
+  for (const char* nobody : {"", "pet176", "Pet999", "Pet0", "Pet012", "PurchasablePet"})
     EXPECT_EQ(static_cast<int>(ToPetId(nobody)), 0) << nobody;
 }
 

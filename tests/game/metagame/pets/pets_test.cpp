@@ -71,7 +71,7 @@ TEST_F(Pets, TheTableHasEveryPetOnceWithAModelAndBeginsAsTheTutorialNeeds) {
     EXPECT_TRUE(pet.graphicsTemplate) << pet.name;
     EXPECT_EQ(pet.name, Backend::Data::PetData::PetIdExtension::ToTranslation(id));
   }
-  EXPECT_EQ(ids.size(), 176u);
+  EXPECT_EQ(std::ssize(ids), Backend::Data::PetData::PetIdNames::count);
   EXPECT_EQ(all->Config()[0].Key, sprout);
   EXPECT_EQ(all->Config()[0].Value.unlockLevel, 0);
   EXPECT_EQ(all->Config()[1].Key, PetId{51});
