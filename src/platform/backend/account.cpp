@@ -41,7 +41,6 @@ Account Account::Make(Engine::Database& database, const Title& title, std::int64
   // Empty and not absent, so that they replace what the game holds of another account.
   account.SetDataList(messagesKey, "messages", Json::array());
   account.SetDataList(rewardsKey, "rewards", Json::array());
-  if (const CatalogItem* item = title.FindItem(title.newAccountItem)) account.Grant(*item);
   return account;
 }
 

@@ -23,7 +23,7 @@ class Account {
 
   Account(Engine::Database& database, const Title& title, std::int64_t now, std::int64_t number)
       : database(database), title(title), now(now), number(number) {}
-  /// With the deposits and the item for new accounts.
+  /// With the deposits.
   static Account Make(Engine::Database& database, const Title& title, std::int64_t now);
 
   /// Its key in the tables.

@@ -106,7 +106,7 @@ struct Title {
   std::vector<CatalogItem> catalog;
   std::map<std::string, std::size_t, std::less<>> placeInCatalog;
   std::string catalogJson;  // as GetCatalogItems answers
-  std::string newAccountItem, dailyItem;
+  std::string dailyItem;
   std::vector<DropTable> dropTables;  // by ascending level
   std::map<std::string, int, std::less<>> petPrices;
   std::vector<CoinPrice> coinPrices;

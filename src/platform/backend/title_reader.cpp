@@ -168,9 +168,8 @@ class TitleReader {
 
   void ReadCatalogLine(const ContentLine& line) {
     if (line.Head() == "catalog") {
-      line.AllowOnly({"name", "newAccountsGet"});
+      line.AllowOnly({"name"});
       title.catalogName = line.Text("name");
-      title.newAccountItem = line.Text("newAccountsGet");
     } else if (line.Head() == "currency") {
       ReadCurrency(line);
     } else if (line.Head() == "petXP") {
@@ -332,7 +331,6 @@ class TitleReader {
     if (title.catalogName.empty()) firstLine.Fail("the catalog needs a name");
     for (const auto code : {coins, gems, lives, experience})
       if (!title.FindCurrency(code)) firstLine.Fail("the currency " + std::string(code) + " is missing");
-    if (!title.newAccountItem.empty()) NeedItem(title.newAccountItem, firstLine);
     for (std::size_t i = 0; i < title.catalog.size(); ++i)
       for (const Amount& content : title.catalog[i].items) {
         // The game looks two levels deep, and so no bundle can contain itself.
