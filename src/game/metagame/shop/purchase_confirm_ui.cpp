@@ -45,35 +45,18 @@ void PurchaseConfirmUI::Created() {
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
                              int purchaseAmount, std::uint32_t price, Currency currency, Sprite sprite,
                              Callback cancel, int levelId) {
-  EndClosing();
-  offer = {.title = std::string(headline),
-           .description = std::string(text),
-           .amount = GrantedAmountText(purchaseAmount),
-           .price = price,
-           .currency = currency,
-           .sprite = std::move(sprite),
-           .confirm = std::move(confirm),
-           .cancel = std::move(cancel),
-           .levelId = levelId};
-  SetForm(/*isDesperateBuy=*/false);
-  BaseShow();
+  ShowOffer({std::string(headline), std::string(text), GrantedAmountText(purchaseAmount), price, currency,
+             std::move(sprite), std::move(confirm), std::move(cancel), levelId},
+            /*isDesperateBuy=*/false);
 }
 
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
                              const ItemVO& catalogItem, Sprite sprite, Callback cancel, int levelId) {
   const ItemPriceCurrency cost = PurchaseFlow::GetItemPriceAndCurrency(catalogItem);
-  EndClosing();
-  offer = {.title = std::string(headline),
-           .description = std::string(text),
-           .amount = std::to_string(PiecesIn(catalogItem)) + 'x',
-           .price = cost.price,
-           .currency = ToCurrency(cost.currency),
-           .sprite = std::move(sprite),
-           .confirm = std::move(confirm),
-           .cancel = std::move(cancel),
-           .levelId = levelId};
-  SetForm(/*isDesperateBuy=*/false);
-  BaseShow();
+  ShowOffer(
+      {std::string(headline), std::string(text), std::to_string(PiecesIn(catalogItem)) + 'x', cost.price,
+       ToCurrency(cost.currency), std::move(sprite), std::move(confirm), std::move(cancel), levelId},
+      /*isDesperateBuy=*/false);
 }
 
 void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std::string_view text,
@@ -81,18 +64,16 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
                                                  Callback confirm, const ItemVO& catalogItem, Sprite sprite,
                                                  Callback cancel, int levelId) {
   const ItemPriceCurrency cost = PurchaseFlow::GetItemPriceAndCurrency(catalogItem);
+  ShowOffer({std::string(headline), std::string(text), '+' + std::to_string(amountOfBubbles), cost.price,
+             ToCurrency(cost.currency), std::move(sprite), std::move(confirm), std::move(cancel), levelId,
+             std::string(objectiveText)},
+            /*isDesperateBuy=*/true);
+}
+
+void PurchaseConfirmUI::ShowOffer(Offer shown, bool isDesperateBuy) {
   EndClosing();
-  offer = {.title = std::string(headline),
-           .description = std::string(text),
-           .amount = '+' + std::to_string(amountOfBubbles),
-           .price = cost.price,
-           .currency = ToCurrency(cost.currency),
-           .sprite = std::move(sprite),
-           .confirm = std::move(confirm),
-           .cancel = std::move(cancel),
-           .levelId = levelId};
-  objectivetext = objectiveText;
-  SetForm(/*isDesperateBuy=*/true);
+  offer = std::move(shown);
+  SetForm(isDesperateBuy);
   BaseShow();
 }
 
@@ -153,7 +134,7 @@ void PurchaseConfirmUI::Update() {
     oldDisplayedTimerNumber = left;
   }
   if (!desperateBuy || !timerDuration.Ended()) return;
-  if (!objectivetext.empty()) description->Set(objectivetext);
+  if (!offer.objective.empty()) description->Set(offer.objective);
   timerContainer->SetActive(false);
 }
 

@@ -67,7 +67,9 @@ class PurchaseConfirmUI : public UI::UIContainer {
     Sprite sprite{};
     Callback confirm{}, cancel{};
     int levelId = noLevel;
+    std::string objective{};  // takes the description's place at the end of the timer
   };
+  void ShowOffer(Offer shown, bool isDesperateBuy);
   void BaseShow();
   void SetForm(bool isDesperateBuy);
   void ShowGems(int gems);
@@ -87,7 +89,6 @@ class PurchaseConfirmUI : public UI::UIContainer {
   Vexo::DurationUI timerDuration{1};
   int oldDisplayedTimerNumber = -1;
   bool desperateBuy = false;
-  std::string objectivetext;
 };
 
 }  // namespace QIV
