@@ -92,7 +92,7 @@ void MetagameUI::InitializeOnFirstShow() {
 
   user.OnPromotionsUpdate.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
   user.OnInventoryLoaded.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
-  user.OnProgressLoaded.RegisterListener(Listen<&MetagameUI::UpdatePlayButtonText>(this));
+  user.OnProgressLoaded.RegisterListener(Listen<&MetagameUI::OnProgressLoaded>(this));
   Backend::DooberingService::Instance().OnPetFed.RegisterListener(Listen<&MetagameUI::OnPetFed>(this));
   if (!Steps::IsComplete(FTUEStep::FinishedLevel2Step4))
     OnPopupOpenedOnTop.RegisterListener(Listen<&MetagameUI::MaskGemsForTutorial>(this));
@@ -115,6 +115,17 @@ void MetagameUI::Update() {
   updateCounter = 0;
   UpdatePromotionTimers();
   DrawLivesTimer();
+}
+
+/// The player may have changed the account, or have played and fed on another device.
+void MetagameUI::OnProgressLoaded() {
+  UpdatePlayButtonText();
+  UpdateFeedButton();
+  const bool wholeScreen = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
+  if (progressBar->Object().ActiveSelf() == wholeScreen) return;
+  progressBar->Object().SetActive(wholeScreen);
+  if (helpshiftConversationView && gameService->IsMetagameActive())
+    helpshiftConversationView->SetViewStatus(wholeScreen);
 }
 
 void MetagameUI::OnIslandLoad(IslandData& island) {

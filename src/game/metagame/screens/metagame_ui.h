@@ -103,6 +103,7 @@ class MetagameUI : public Vexo::UIContainer {
   void OnCoinsChanged(int coins);
   void DrawLivesTimer();
   void OnMessagesUpdated();
+  void OnProgressLoaded();
   void OnParticleArrived(Engine::SceneObject* object, Engine::Tracked* particle, Engine::Tracked* holder);
   void OnIslandLoad(IslandData& island);
   void UpdateOrderBoardHighlighter();

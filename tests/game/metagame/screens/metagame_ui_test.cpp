@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "engine/render/graphics.h"
+#include "game/core/time/date_utilities.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/screens/screens_game.h"
 #include "game/player/economy/doobering_service.h"
@@ -142,6 +143,24 @@ TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
     game.User().CurrentLevel = level - 1;
     game.User().OnProgressLoaded.CallListeners();
     EXPECT_EQ(game.Find("MetagameUI/Play/Hard") != nullptr, level == 20) << level;
+  }
+}
+
+TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  const struct {
+    int level, secondsUntilFeeding;
+  } accounts[] = {{30, 0}, {2, 600}, {30, 600}, {5, 0}};
+  for (const auto& account : accounts) {
+    SCOPED_TRACE(account.level);
+    game.User().CurrentLevel = account.level;
+    game.User().dooberingData.nextGrant =
+        Vexo::DateUtilities::GetCurrentLocalTimestamp() + account.secondsUntilFeeding;
+    game.User().OnProgressLoaded.CallListeners();
+    EXPECT_EQ(game.Find("MetagameUI/Progress") != nullptr, account.level > 5);
+    EXPECT_EQ(game.Find("MetagameUI/Feed")->Get<Engine::Button>()->Interactable(),
+              account.secondsUntilFeeding == 0);
   }
 }
 
