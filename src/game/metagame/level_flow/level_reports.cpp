@@ -19,7 +19,7 @@ using Gameplay::GameplayMode;
 using Tracker = service::DataCortexTrackingService;
 
 namespace {
-constexpr const char* bundleOfLevels = "game";
+constexpr const char* bundleOfLevels = "commons_leveldata";
 constexpr int stagingVersionOffset = 100;
 
 std::optional<float> RemainingUses(ItemType item) {
