@@ -269,7 +269,7 @@ void Charger::PowerUpRequired(PowerUpRequest) {
 }
 
 void Charger::PowerUpGone(ItemType) {
-  if (!Charged()) ShowBar(true);
+  if (!Charged() && currentState != States::Disabled) ShowBar(true);
 }
 
 }  // namespace QIV::Gameplay
