@@ -11,7 +11,7 @@ class PlayPage : public Engine::Behaviour {
   static void Describe(Engine::Description<PlayPage>& d) { d.Base<Behaviour>().Fields<&PlayPage::level>(); }
   void Started() override {
     service = &QIV::OpenGameFor(hand, {.parent = &Object()});
-    service->StartLevel({level});
+    service->StartLevel({.level = level, .number = level->LevelId()});
     player.emplace(*service, hand);
   }
   /// Aims for a second, and shoots.

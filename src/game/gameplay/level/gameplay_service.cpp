@@ -191,9 +191,7 @@ void GameplayService::RackFinishedScrolling() {
   auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
   banner.OnClose.RegisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
   banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart,
-              {.rack = &setup.level->RackData(),
-               .number = gameplayMode == GameplayMode::Standard ? setup.level->LevelId() : 0,
-               .hard = setup.hard});
+              {.rack = &setup.level->RackData(), .number = setup.number, .hard = setup.hard});
 }
 
 void GameplayService::ObjectiveUICloses(Vexo::UIContainer* banner) {

@@ -18,6 +18,7 @@ class ITutorialsInLevel;
 /// A level, and what is special about it for this player.
 struct LevelSetup {
   Engine::Asset<LevelData> level{};  // none when there is none to play
+  int number = 0;                    // by which the player knows it, whatever its id; 0: none
   int tunedHopperSize = 0;           // in place of the level's own, in Standard mode; 0: not tuned
   int hopperBonus = 0;               // of the hopper experiment; on top, in every mode
   bool hard = false;                 // it gets one of the hard environments

@@ -105,6 +105,7 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
   if (!standard && eventLevels) setup = eventLevels->LevelToPlay(mode);
   if (!setup.level) return {};
   const int id = setup.level->LevelId();
+  setup.number = standard ? UserService::Instance().CurrentLevel + 1 : 0;
   setup.tunedHopperSize = standard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
   setup.hard = standard && UserService::Instance().IsHardLevel(id);

@@ -56,9 +56,9 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
-  // The id of an event level means nothing to the player.
+  // The win has already led to the next level, and those are counted from 0. Levels of events have no number.
   const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
-  const std::string levelText = numbered ? std::to_string(level.LevelId()) : "";
+  const std::string levelText = numbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
   heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
   std::string words(heading.ToString());
   if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);  // of the number

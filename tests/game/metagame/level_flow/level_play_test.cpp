@@ -3,8 +3,13 @@
 
 #include <set>
 
+#include "engine/ui/text.h"
 #include "game/account_game.h"
+#include "game/backend/actions/tuning_actions.h"
+#include "game/gameplay/ui/level_objective_ui.h"
+#include "game/metagame/level_flow/post_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
+#include "game/ui/ui_service.h"
 
 namespace QIV {
 namespace {
@@ -92,6 +97,30 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
   EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).level->LevelId(), count);
   HostOfLevels().GrantWin({*game.Level().Level(), Mode::Standard, /*won=*/true, 0});
   EXPECT_EQ(game.User().CurrentLevel, count) << "levels that come later are not skipped";
+}
+
+// Some players get the same levels in another order.
+TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  game.Backend().ChangeLevelData(
+      Engine::Load<Backend::AllLevelData>("LevelData/AllLevelData_LEVEL_FUNNEL_A"));
+  game.User().CurrentLevel = 6;
+  ASSERT_TRUE(game.EnterLevel());
+  const auto textOn = [](const Vexo::UIContainer& screen, const char* path) {
+    return std::string(screen.Object().Find(path)->Get<Engine::Text>()->Value());
+  };
+  Vexo::UIService& screens = *ServiceLocator::GetUIService();
+  EXPECT_EQ(textOn(screens.GetCachedUIContainer<Gameplay::UI::LevelObjectiveUI>(), "Banner/Level"),
+            "Level 7");
+  game.SetOnline(false);  // the report waits
+  ASSERT_TRUE(game.WinLevel());
+  EXPECT_EQ(textOn(screens.GetCachedUIContainer<Gameplay::UI::PostGameUI>(), "Panel/Standard/Ribbon/Label"),
+            "Level 7 is lit!");
+  const auto reports = game.Queue().Waiting<com::kvib::qiv::action::TuningSystemLevelEndAction>();
+  ASSERT_EQ(reports.size(), 1u);
+  EXPECT_EQ(reports[0]->Record().level, 8);
+  EXPECT_GT(reports[0]->Record().version % 100, 0);
 }
 
 TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
