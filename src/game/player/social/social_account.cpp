@@ -56,6 +56,7 @@ void ForgetAccount(std::string deviceId = {}) {
   qiv::service::RewardService::Instance().Clear();
   com::kvib::lib::message::MessageService::Instance().Clear();
   if (ILiveEvents* events = user.LiveEvents()) events->Clear();
+  user.TutorialProgress().ResetProgress();
   user.ResetPetAndIslandAssociationData();
   if (const auto* first = ServiceLocator::GetBackendService()->GetIslandData(0))
     user.CurrentIslandId = first->Id();
@@ -179,7 +180,6 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
     UserService& user = UserService::Instance();
     auto& lives = qiv::service::LivesService::Instance();
     ForgetAccount(deviceId);
-    user.TutorialProgress().ResetProgress();
     lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
     user.Coins.Set(0);
     user.Gems.Set(0);

@@ -13,6 +13,7 @@
 #include "game/services/services_game.h"
 #include "game/services/social/app_link.h"
 #include "game/services/social/facebook_service.h"
+#include "game/tutorial/steps.h"
 
 #include "game/util/script_localization.h"
 #include "platform/backend/signatures.h"
@@ -171,6 +172,24 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   ASSERT_TRUE(game.Restart("bob"));
   game.ExpectAccount(ann, 20, false);
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
+}
+
+TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorials) {
+  using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 6));
+  game.withTutorials = true;
+  ASSERT_TRUE(game.Begin("bob", 10));
+  ASSERT_TRUE(game.Tap("StartScreen/Play"));
+  ASSERT_TRUE(game.Until([] { return Friend::Reaches("MetagameUI/Play"); }));
+  EXPECT_TRUE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
+
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  game.Play(3);
+  EXPECT_EQ(game.User().CurrentLevel, 6);
+  EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
 TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
