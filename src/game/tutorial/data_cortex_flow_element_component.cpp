@@ -29,9 +29,9 @@ void DataCortexFlowElementComponent::Completed() {
   if (!onlyFireOnSave) Fire();
 }
 
+// Also when it has fired before: that may have been for another player.
 void DataCortexFlowElementComponent::Fire() {
-  const State before = std::exchange(currentState, State::Fired);
-  if (before != State::Fired) SendEvent(/*denied=*/before == State::Denied);
+  SendEvent(/*denied=*/std::exchange(currentState, State::Fired) == State::Denied);
 }
 
 }  // namespace Vexo::FTUE

@@ -20,6 +20,7 @@ class DataCortexFlowElementComponent : public FlowElementComponent {
  protected:
   void Activated(bool) override { Complete(); }
   void Completed() override;
+  /// Sends nothing that the player has reported before.
   virtual void SendEvent(bool denied) = 0;
 
  private:

@@ -3,6 +3,7 @@
 #include "engine/app/app.h"
 #include "engine/system/files.h"
 #include "game/account_game.h"
+#include "game/metagame/dialogs/settings_ui.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "platform/faults.h"
@@ -53,6 +54,17 @@ class ServicesGame : public AccountGame {
     Platform::Prompts::Answer(answer);
     Step();
     return shown;
+  }
+
+  /// As the settings do it; without a name, under the profile's.
+  testing::AssertionResult ConnectAs(std::string_view name) {
+    Platform::Prompts::SetViewer(this);
+    QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::SettingsUI>().Show(
+        *QIV::ServiceLocator::GetGameService(), false);
+    if (auto tapped = Tap("SettingsUI/Connect"); !tapped) return tapped;
+    auto answered = Answer(Kind::Login, "accept", name);
+    Play(1);
+    return answered;
   }
 
   /// The headline of the confirm dialog on top; empty when there is none.

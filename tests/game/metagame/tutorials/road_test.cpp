@@ -12,6 +12,7 @@
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
+#include "platform/social/embedded_social.h"
 #include "tutorial_game.h"
 
 namespace {
@@ -249,6 +250,25 @@ TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   ASSERT_TRUE(game.Until([&] { return game.Tutorials().ShowingComponent() != nullptr; }));
   EXPECT_TRUE(game.Shows(Step::StartLevel2Step1));
   EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10);
+}
+
+TEST(TutorialRoad, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  const auto hasLearned = [] { return TutorialGame::IsComplete(Step::FTUEEndFTUE); };
+  ASSERT_TRUE(game.PlayUntil(hasLearned, 1500));
+  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.EmptyQueue());
+  game.User().LogoutFromFacebook();
+  game.Play(1);
+
+  Platform::EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  ASSERT_TRUE(game.ConnectAs("Cleo"));
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  ASSERT_TRUE(game.Until(std::not_fn(hasLearned)));
+  ASSERT_TRUE(game.PlayUntil(hasLearned, 1500));
+  EXPECT_EQ(game.User().FiredDataCortexFTUEEvents.size(), 40u);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {

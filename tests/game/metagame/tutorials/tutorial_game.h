@@ -1,16 +1,16 @@
 // The whole game with its tutorials, and a player who does what they show.
 #pragma once
 #include "engine/render/screen.h"
-#include "game/account_game.h"
 #include "game/debug/journey/robot.h"
+#include "game/services/services_game.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/ui_flow_element_component.h"
 #include "game/util/enum_service.h"
 
-class TutorialGame : public AccountGame {
+class TutorialGame : public ServicesGame {
  public:
   using FTUEStep = QIV::FTUE::FTUEStep;
-  explicit TutorialGame(std::int32_t seed = 1) : AccountGame(seed), robot("player", seed) {
+  explicit TutorialGame(std::int32_t seed = 1) : ServicesGame(seed), robot("player", seed) {
     withTutorials = true;
   }
 

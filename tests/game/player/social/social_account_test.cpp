@@ -6,7 +6,6 @@
 #include <fstream>
 
 #include "engine/system/crypto.h"
-#include "game/metagame/dialogs/settings_ui.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/notifications/notification_service.h"
@@ -28,15 +27,6 @@ using Platform::EmbeddedSocial, Platform::Faults, Platform::Service;
 namespace Terms = Loc::ScriptLocalization;
 
 struct Friend : ServicesGame {
-  /// As the settings do it.
-  testing::AssertionResult ConnectAs(std::string_view name) {
-    ServiceLocator::GetUIService()->GetUIContainer<SettingsUI>().Show(*ServiceLocator::GetGameService(),
-                                                                      false);
-    if (auto tapped = Tap("SettingsUI/Connect"); !tapped) return tapped;
-    auto answered = Answer(Kind::Login, "accept", name);
-    Play(1);
-    return answered;
-  }
   /// A new player who has connected under his profile's name.
   testing::AssertionResult BeginConnected(const std::string& profile, int level = 10) {
     if (auto begun = Begin(profile, level); !begun) return begun;
