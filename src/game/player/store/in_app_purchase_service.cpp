@@ -175,7 +175,12 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
     return ShowStoreNotice(Bank::WaitForPurchaseFinishedHeader(), Bank::WaitForPurchaseFinishedMessage());
   }
   const Platform::Product* product = FindProduct(productId);
-  if (!product || !product->availableToPurchase) return;
+  if (!product || !product->availableToPurchase) {
+    Engine::Log::Warning("The store does not sell " + productId);
+    ClearPurchase();
+    OnPurchaseEnded.CallListeners(ItemType::Pet, false);
+    return OnPurchaseFailedEvent.CallListeners();
+  }
   AddPending({.receipt = {.productId = productId}, .playerIsWaiting = true});
   WaitBehindSpinner();
   Store().InitiatePurchase(productId);

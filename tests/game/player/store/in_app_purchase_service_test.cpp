@@ -65,6 +65,11 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
     EXPECT_EQ(game.heard, c.heard);
     game.ExpectGems(gems += c.gems);
   }
+  game.heard.clear();
+  game.Buy("NotInTheStore");
+  EXPECT_EQ(game.heard, "failed ");
+  EXPECT_EQ(ServiceLocator::GetUIService()->GetTopUIContainer()->Class().name, "PurchaseStatusUI");
+  game.ExpectGems(gems);
   EXPECT_EQ(game.CountInFile("attribution.txt", "revenue 19.99 USD"), 2);
   EXPECT_EQ(game.CountInFile("analytics_records.txt", "failed_purchase"), 2);
 }
