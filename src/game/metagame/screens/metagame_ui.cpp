@@ -87,8 +87,10 @@ void MetagameUI::InitializeOnFirstShow() {
   user.Coins.Get(this, Listen<&MetagameUI::OnCoinsChanged>(this));
 
   for (const auto& button : buttons) button->OnClick.Add(Listen<&MetagameUI::PlayButtonSound>(this));
-  for (const PromotionButton& offer : promotionButtons)
+  for (const PromotionButton& offer : promotionButtons) {
+    offer.button->OnClick.Add(Listen<&MetagameUI::PlayButtonSound>(this));
     offer.button->OnClick.Add(Listen<&MetagameUI::OpenPromotion>(this));
+  }
 
   user.OnPromotionsUpdate.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
   user.OnInventoryLoaded.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
