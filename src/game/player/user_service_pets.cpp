@@ -156,7 +156,8 @@ UserData::PetId UserService::GetNextRestedPet() {
     if (rarity == highest) rarest.push_back(pet);
   }
   if (rarest.empty()) return currentPetIfExhausted = inventory.GetLatestPurchasedPet(fallbackPet);
-  const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(rarest.size()));
+  // It comes into a level that has begun, whose seed alone decides the bubbles to come.
+  const int drawn = Engine::Random::Looks().Int(0, static_cast<int>(rarest.size()));
   return currentPetIfExhausted = rarest[static_cast<std::size_t>(drawn)];
 }
 

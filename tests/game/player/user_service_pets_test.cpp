@@ -1,4 +1,5 @@
 #include "engine/assets/asset.h"
+#include "engine/base/random.h"
 #include "game/player/islands/all_island_data.h"
 #include "game/player/player_device.h"
 
@@ -71,7 +72,11 @@ TEST_F(PlayersPets, TheRarestRestedOneComesAlong) {
     User().exhaustedPets.pets.push_back(PetId{expected});
   }
   Pass(101);
+  Engine::Random::Rules().Seed(7);
+  const std::uint32_t next = Engine::Random::Rules().Next();
+  Engine::Random::Rules().Seed(7);
   EXPECT_EQ(User().GetNextRestedPet(), PetId{6});
+  EXPECT_EQ(Engine::Random::Rules().Next(), next) << "a level's bubbles must not depend on the player's pets";
 }
 
 }  // namespace
