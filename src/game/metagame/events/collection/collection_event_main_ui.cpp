@@ -12,6 +12,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
@@ -220,12 +221,14 @@ void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
 
 void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
   if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::CheckOnline()) return;
+  const auto pending = PendingPurchase::Begin(reward.itemId);
+  if (!pending) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   TrackEventPage("collection_event_reward_button", "claimed");
   Vexo::LoadingScreen::ShowSpinner();
   CollectionEventService::Instance().GrantReward(
       reward,
-      [self = Engine::Ref<CollectionEventMainUI>(this), reward] {
+      [pending, self = Engine::Ref<CollectionEventMainUI>(this), reward] {
         Vexo::LoadingScreen::HideSpinner();
         if (self) self->OnRewardGranted(reward);
       },

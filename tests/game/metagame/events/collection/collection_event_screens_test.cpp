@@ -6,6 +6,8 @@
 #include "engine/text/terms.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
 #include "game/metagame/events/collection/event_screens_game.h"
+#include "game/ui/loading_screen.h"
+#include "platform/faults.h"
 
 namespace {
 
@@ -144,6 +146,27 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
     game.Screens().CloseAllPopups();
     game.Play(1.1);
   }
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, TakeOneClaimWhoseAnswerIsLate) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(15);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.CounterRests());
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(22);  // the spinner gives up before
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  Platform::Faults::Clear();
+  ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
+  ASSERT_TRUE(game.Shows("ConfirmUI")) << "the request to wait";
+  ASSERT_TRUE(game.Tap("Dialog/Confirm"));
+  game.Play(30, 0.1);
+  EXPECT_EQ(game.Top(), "CollectionEventMainUI");
+  EXPECT_EQ(RewardStates(), "v---");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
