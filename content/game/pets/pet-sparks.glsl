@@ -5,6 +5,6 @@ uniform float _LowerEnd = 0;
 uniform float _shadowing = 0;
 
 vec4 Shade() {
-  float height = gl_FragCoord.y / screen.y;
+  float height = WorldToViewport(at).y;
   return texture(_MainTex, uv) * colour * (step(_LowerEnd, height) * step(height, _UpperEnd) * (1.0 - _shadowing));
 }

@@ -8,7 +8,7 @@ uniform vec4 _outerShadowColor = 0,0,0,1;
 
 vec4 Shade() {
   vec4 c = Model();
-  float height = gl_FragCoord.y / screen.y;
+  float height = WorldToViewport(at).y;
   if (height > _UpperEnd || height < _LowerEnd) discard;
   float rim = smoothstep(0.35, 0.85, 1.0 - abs(dot(normalize(normal), normalize(eye - at))));
   vec3 shadow = mix(_innerShadowColor.rgb, _outerShadowColor.rgb, rim);

@@ -69,6 +69,16 @@ void RenderTarget::CopyFrom(const RenderTarget* other) {
                     other && other->samples > 1 ? GL_NEAREST : GL_LINEAR);
 }
 
+void RenderTarget::PutInto(const RenderTarget* other, int left, int bottom) const {
+  if (!Graphics::Drawing()) return;
+  MakeReady();
+  if (other) other->MakeReady();
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, frame.Name());
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, other ? other->frame.Name() : 0);
+  glBlitFramebuffer(0, 0, Width(), Height(), left, bottom, left + Width(), bottom + Height(),
+                    GL_COLOR_BUFFER_BIT, GL_NEAREST);
+}
+
 Bitmap RenderTarget::Read(int left, int bottom, int width, int height) const {
   Bitmap read(width, height, {0, 0, 0, 255});
   const int fromX = std::max(left, 0), toX = std::min(left + width, Width());

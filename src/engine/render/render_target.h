@@ -25,6 +25,8 @@ class RenderTarget : public Tracked {
   static void Clear(Colour colour);
   /// All of another one's picture, or the window's when there is none, in the size of this.
   void CopyFrom(const RenderTarget* other);
+  /// Puts this one's picture over that part of another one, or of the window when there is none.
+  void PutInto(const RenderTarget* other, int left, int bottom) const;
 
   /// Deleter of a borrowed target: keeps it for the next borrower.
   struct GiveBack {

@@ -8,7 +8,8 @@
 // by the tiling and offset in _X_ST. Also there: at (in the world), uv, uv2, colour (of the corner, times the
 // renderer's), edge, tint (the renderer's colour alone), screen (width and height in pixels), time, and
 // Multiplied(vec4). Colours are multiplied by their opacity; one with opacity 0 adds its light. Further:
-// eye and ahead (where the camera stands and looks).
+// eye and ahead (where the camera stands and looks), and WorldToViewport(at), which is the place in the
+// picture; gl_FragCoord may count from the corner of a part of it.
 //
 // A shader for the packer's models begins with the line "stage model" or, for their outlines, "stage
 // outline". It has at, normal and vec4 Model(), the colour that the engine's own would give, in place of uv

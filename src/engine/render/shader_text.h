@@ -14,6 +14,10 @@ uniform vec4 tint;
 uniform vec2 screen;
 uniform float time;
 uniform vec3 eye, ahead;
+vec2 WorldToViewport(vec3 point) {
+  vec4 seen = view * vec4(point, 1);
+  return seen.xy / seen.w * 0.5 + 0.5;
+}
 )";
 
 inline constexpr std::string_view vertex = R"(

@@ -8,6 +8,7 @@
 #include "engine/render/debug_lines.h"
 #include "engine/render/painter.h"
 #include "engine/render/screen.h"
+#include "engine/render/smooth_edges.h"
 
 namespace Engine {
 
@@ -84,10 +85,13 @@ void Stage::Draw(Camera& camera) {
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
-  if (camera.Samples() > 1 && (camera.Target() || !Graphics::Slow()))
+  if (camera.Samples() > 1 && (camera.Target() || !Graphics::Slow())) {
     DrawSampled(camera);
-  else
+  } else {
     Draw(camera.View(), &camera);
+    if (const auto* edges = camera.Get<SmoothEdges>(); edges && edges->ActiveAndEnabled())
+      edges->DrawAgain(list, camera.Target(), camera.background);
+  }
   if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
 }
 

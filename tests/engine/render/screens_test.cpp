@@ -35,7 +35,7 @@ class Screens : public testing::Test {
   OffscreenGraphics graphics{108, 192};
   SceneObject& game = world.Place(
       "Game\n"
-      "  Eye +Camera halfHeight=9.6 farthest=200 +Blur enabled=no\n"
+      "  Eye +Camera halfHeight=9.6 farthest=200 +SmoothEdges +Blur enabled=no\n"
       "  Main at=fill +Canvas camera=../Eye distance=100\n"
       "    Ground at=fill +Image colour=#00ff00\n"
       "  Model pos=0,0,80\n"
@@ -64,6 +64,17 @@ TEST_F(Screens, LieOverEachOtherAsTheyHang) {
   EXPECT_EQ(seen.At(84, 55), white) << "an effect lies between two popups";
   EXPECT_EQ(seen.At(84, 35), blue);
   EXPECT_EQ(seen.At(4, 187), yellow) << "a canvas without a camera lies over all";
+}
+
+TEST_F(Screens, ShowModelsWithSmoothEdges) {
+  SceneObject& model = *game.Child("Model");
+  MakeModel(model);
+  model.GetTransform().SetAngles({0, 0, 20});
+  world.Step();
+  const Bitmap seen = Graphics::ReadScreen();
+  const auto mixed = std::ranges::count_if(seen.pixels, [](Rgba p) { return p.r > 40 && p.r < 215; });
+  EXPECT_GT(mixed, 100) << "of the 350 pixels that the edges cross";
+  EXPECT_EQ(seen.At(54, 96), red);
 }
 
 TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
