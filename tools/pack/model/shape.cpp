@@ -185,13 +185,13 @@ Shape Shape::Part(const std::function<bool(const Vertex&, const Vertex&, const V
   return part;
 }
 
-void Simplify(Shape& shape, float error) {
+void Simplify(Shape& shape, float error, std::size_t enough) {
   if (shape.indices.empty() || error <= 0) return;
   const float* points = &shape.vertices[0].at.x;
   const float size = meshopt_simplifyScale(points, shape.vertices.size(), sizeof(Vertex));
   std::vector<Index> fewer(shape.indices.size());
   fewer.resize(meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,
-                                shape.vertices.size(), sizeof(Vertex), 0, error / size, 0, nullptr));
+                                shape.vertices.size(), sizeof(Vertex), enough * 3, error / size, 0, nullptr));
   shape.indices = std::move(fewer);
   shape = shape.Part([](auto&, auto&, auto&) { return true; });
 }

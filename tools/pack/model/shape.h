@@ -53,8 +53,9 @@ struct Shape {
   void Split(const std::function<float(Index, Index)>& place);
 };
 
-/// Takes triangles away while no point moves further than `error`. Borders between tones stay.
-void Simplify(Shape& shape, float error);
+/// Takes triangles away while no point moves further than `error` and more than `enough` are left. Borders
+/// between tones stay.
+void Simplify(Shape& shape, float error, std::size_t enough = 0);
 
 /// The same for points that differ by rounding alone.
 std::uint64_t PointKey(Vec3 point);

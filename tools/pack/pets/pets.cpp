@@ -116,19 +116,18 @@ void Unfold(Shape& shape) {
   }
 }
 
-/// Simplifies more and more until it fits. Eyes and other marks, which have no outline, keep their form.
+/// Simplifies no further than it must. Eyes and other marks, which have no outline, keep their form.
 void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
   const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
   Shape marks = shape.Part([&](auto& a, auto&, auto&) { return isMark(a); });
-  const Shape solid = shape.Part([&](auto& a, auto&, auto&) { return !isMark(a); });
+  shape = shape.Part([&](auto& a, auto&, auto&) { return !isMark(a); });
   Model::Simplify(marks, fineness.error / 4);
-  for (float error = fineness.error / 4; error <= fineness.error * 4; error *= 1.4f) {
-    shape = solid;
-    Model::Simplify(shape, error);
-    Unfold(shape);
-    shape.Add(marks);
-    if (shape.Triangles() <= fineness.mostTriangles) return;
-  }
+  Model::Simplify(shape, fineness.error / 4);
+  Model::Simplify(shape, fineness.error * 4,
+                  fineness.mostTriangles - std::min(marks.Triangles(), fineness.mostTriangles));
+  Unfold(shape);
+  shape.Add(marks);
+  if (shape.Triangles() <= fineness.mostTriangles) return;
   blamed.Fail("this pet has too many parts for " + std::to_string(fineness.mostTriangles) +
               " triangles: mark small ones as fine");
 }
