@@ -22,6 +22,15 @@ void LowBubbleWarning::Enabled() { warningText->SetActive(false); }
 void LowBubbleWarning::Started() {
   launcher->OnSpawnedBubble().RegisterListener(
       Engine::Listen<&LowBubbleWarning::CheckRemainingBubbles>(this));
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
+      Engine::Listen<&LowBubbleWarning::EndWithTheLevel>(this));
+}
+
+// Nobody who has won runs out of anything.
+void LowBubbleWarning::EndWithTheLevel(bool won) {
+  if (!won) return;
+  warningText->SetActive(false);
+  if (hardWarningAnimator) hardWarningAnimator->Set("warning", false);
 }
 
 void LowBubbleWarning::CheckRemainingBubbles() {

@@ -30,6 +30,16 @@ TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFive) {
   }
 }
 
+TEST(LowBubbleWarning, CalmsDownWhenTheLevelIsWon) {
+  PlayedLevel level("shots 4", columnsOfTwo);
+  const auto& count = *level.Service().Object().Find("Hopper/Count")->Get<Engine::Animator>();
+  level.ShootAt(1, 0);
+  EXPECT_TRUE(count.Get<bool>("warning"));
+  level.Service().InstantWin();
+  level.world.Play(5);
+  EXPECT_FALSE(count.Get<bool>("warning"));
+}
+
 TEST(Hopper, ShowsInItsBasketWhatIsNotOnTheLauncher) {
   PlayedLevel level("shots 5", columnsOfTwo);
   for (int inBasket = 3; inBasket >= 0; --inBasket) {
