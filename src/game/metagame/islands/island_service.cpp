@@ -161,15 +161,26 @@ void IslandService::IslandUpgradeCompletedForceInput() {
   input.OnTapInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   input.OnLastingInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
+  UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
 void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&) {
+  EndUpgradeToaster();
+  UpgradeToaster().Close();
+}
+
+// Popups close in their order, so the toaster makes room at once.
+void IslandService::OnPopupOpenedOnToaster(Vexo::UIContainer*, Vexo::UIContainer*) {
+  EndUpgradeToaster();
+  UpgradeToaster().InstantClose();
+}
+
+void IslandService::EndUpgradeToaster() {
   OnToasterClosed(&UpgradeToaster());
   if (Steps::IsInProgress(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade)) {
     FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::IslandUpgrade, "accept");
     Steps::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
   }
-  UpgradeToaster().Close();
 }
 
 // Also when somebody else closes it: the input must not wait for a tap on what is gone.
@@ -179,6 +190,7 @@ void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   input.OnTapInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   input.OnLastingInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   toaster->OnClose.DeregisterListener(Listen<&IslandService::OnToasterClosed>(this));
+  toaster->OnPopupOpenedOnTop.DeregisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
 void IslandService::SchedulePetListUnlock(int level) {

@@ -75,6 +75,8 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void PlayUpgrade(IslandUpgrade& upgrade);
   void IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&);
   void HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&);
+  void OnPopupOpenedOnToaster(Vexo::UIContainer* toaster, Vexo::UIContainer* popup);
+  void EndUpgradeToaster();
   void OnToasterClosed(Vexo::UIContainer* toaster);
   void SchedulePetListUnlock(int level);
 
@@ -96,6 +98,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Engine::Routine PlayFeedingSounds();
   void OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap);
   void ListenToFeedingTaps(bool listen);
+  Engine::Routine GiveWayToPopup();
   Engine::Routine ShowFeedingReward(PetId pet);
   void OnFeedingRewardClosed(Vexo::UIContainer* popup);
   void FlyBackFromFeeding();
@@ -115,6 +118,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
+  Engine::RoutineHandle givingWay;  // while the fed pet waits for the tap
   PetId latestPurchasedPet = PetId::None;
   Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // while it arrives
 };

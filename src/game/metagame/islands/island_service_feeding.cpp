@@ -22,6 +22,11 @@ namespace {
 constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
 constexpr float secondsOfBurst = 0.7f;  // what leaps out of the gift is seen before the popup covers it
+
+bool IsToasterOnTop(Vexo::UIService& ui) {
+  const Vexo::UIContainer* top = ui.GetTopUIContainer();
+  return top && typeid(*top) == typeid(Vexo::FTUE::ImageToaster);
+}
 }  // namespace
 
 void IslandService::FeedPets() {
@@ -48,14 +53,25 @@ void IslandService::PetFeedingCameraAnimationHandling(CameraService::State state
   if (state == CameraService::State::OnTarget) {
     StartRoutine(PlayFeedingSounds());
     ListenToFeedingTaps(true);
+    givingWay = StartRoutine(GiveWayToPopup());
     petFeedingSpawnPoint->Pet()->SetDooberableVisuals(true, ItemType::FeedPet);
     Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
     FTUE::DurationExtensions::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
   } else if (state == CameraService::State::Idle) {
     ListenToFeedingTaps(false);
-    const bool cancelled = std::exchange(petFeedingSpawnPoint, {}).Get() != nullptr;
-    if (!cancelled) AskForNotifications();
+    StopRoutine(givingWay);
+    const auto unfed = std::exchange(petFeedingSpawnPoint, {});
+    if (!unfed) return AskForNotifications();
+    if (unfed->Pet()) unfed->Pet()->SetDooberableVisuals(false, ItemType::FeedPet);
   }
+}
+
+// The flight would keep a dialog's buttons dead, and the pets can be fed later.
+Engine::Routine IslandService::GiveWayToPopup() {
+  co_await Engine::Until(
+      [this] { return gameService->UI()->PopupCount() > 0 && !IsToasterOnTop(*gameService->UI()); });
+  ListenToFeedingTaps(false);
+  petFeedingSpawnPoint->CameraTarget().AnimateOut();
 }
 
 Engine::Routine IslandService::PlayFeedingSounds() {
@@ -78,9 +94,9 @@ void IslandService::ListenToFeedingTaps(bool listen) {
 }
 
 void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap) {
-  const Vexo::UIContainer* top = gameService->UI()->GetTopUIContainer();
-  if (tap.IsInteractableUIInput() || (top && typeid(*top) == typeid(Vexo::FTUE::ImageToaster))) return;
+  if (tap.IsInteractableUIInput() || IsToasterOnTop(*gameService->UI())) return;
   ListenToFeedingTaps(false);
+  StopRoutine(givingWay);
   Pet& pet = *petFeedingSpawnPoint->Pet();
   pet.SetDooberableVisuals(false, ItemType::FeedPet);
   pet.FeedPet();

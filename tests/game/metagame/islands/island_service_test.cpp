@@ -191,6 +191,31 @@ TEST_F(IslandLifeTest, FeedingWaitsForTheTapAndAlwaysComesBack) {
   }
 }
 
+TEST_F(IslandLifeTest, ADialogThatComesInBetweenCanBeClosed) {
+  BuyPet();
+  ASSERT_TRUE(Reload());
+  const auto dialogComes = [&] {
+    Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
+    if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
+    return ComesToRest();
+  };
+  for (const double seconds : {0.1, 5.}) {
+    SCOPED_TRACE(seconds);
+    Island().FeedPets();
+    Play(seconds);
+    ASSERT_TRUE(dialogComes());
+  }
+  Island().FeedPets();
+  EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets are still hungry";
+  ASSERT_TRUE(Reload());
+
+  BuyUpgrade("major1", true);
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  ASSERT_GT(Screens().PopupCount(), 0) << "the toaster";
+  ASSERT_TRUE(dialogComes());
+}
+
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
   const PetId bought = BuyPet();
   Island().ClearSpawnpoints();
