@@ -2,7 +2,7 @@
 //
 //   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
 //
-// The gallery's page "Pets" shows it. For smooth edges the camera needs samples=4.
+// The gallery's page "Pets" shows it. For smooth edges the camera needs samples=4, or +SmoothEdges beside it.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/time/duration.h"
