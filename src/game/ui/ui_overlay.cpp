@@ -28,22 +28,14 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::Resized>(this));
 }
 
-/// After a resize, and when the curtain opens, the picture is taken anew, without this overlay and all that
-/// lies above it.
+/// After a resize, and when the curtain opens, the picture is taken anew.
 void UIOverlay::LateUpdate() {
   if (IsBehindCurtain()) {
     pictureIsStale = true;
     return;
   }
   if (!pictureIsStale || effect != UIOverlayEffect::Blur) return;
-  std::vector<Engine::Canvas*> above;
-  for (const Engine::Canvas* other : Engine::Canvas::All())
-    if (std::pair(other->SortingLayer(), other->Order()) >=
-        std::pair(canvas->SortingLayer(), canvas->Order()))
-      above.push_back(other->Object().Get<Engine::Canvas>());
-  for (Engine::Canvas* other : above) other->SetEnabled(false);
   TakePicture();
-  for (Engine::Canvas* other : above) other->SetEnabled(true);
 }
 
 void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistance, UIMaskPool& pool) {
@@ -76,11 +68,18 @@ void UIOverlay::ActivatePanel(bool activate) {
   panel->Object().SetActive(activate);
 }
 
-// Once for each opening and size. What is out of focus needs no more than half the pixels.
+// Once for each opening and size, without this overlay and all that lies above it, which may be a popup that
+// is just closing. What is out of focus needs no more than half the pixels.
 void UIOverlay::TakePicture() {
   pictureIsStale = false;
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return;
+  std::vector<Engine::Canvas*> above;
+  for (const Engine::Canvas* other : Engine::Canvas::All())
+    if (std::pair(other->SortingLayer(), other->Order()) >=
+        std::pair(canvas->SortingLayer(), canvas->Order()))
+      above.push_back(other->Object().Get<Engine::Canvas>());
+  for (Engine::Canvas* other : above) other->SetEnabled(false);
   Engine::Blur* softener = camera->Get<Engine::Blur>();
   if (!softener) softener = &camera->Object().Add<Engine::Blur>();
   const auto sharp = Engine::RenderTarget::Lend(camera->Width(), camera->Height());
@@ -89,6 +88,7 @@ void UIOverlay::TakePicture() {
   camera->Render();
   camera->SetTarget(nullptr);
   softener->SetEnabled(false);
+  for (Engine::Canvas* other : above) other->SetEnabled(true);
 
   const int width = std::max(1, sharp->Width() / 2), height = std::max(1, sharp->Height() / 2);
   if (!picture || picture->Width() != width || picture->Height() != height)
