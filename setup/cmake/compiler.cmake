@@ -13,8 +13,9 @@ endif()
 
 # A seed must give the same level with every compiler: no fused multiply-add, no reordering of sums.
 add_compile_options(-Wall -Wextra -ffp-contract=off -pthread -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)  # false alarms of g++ 12, in std::string and in lists of objects on the stack
-  add_compile_options(-Wno-restrict -Wno-dangling-pointer)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)  # false alarms of g++ 12: in std::string, in lists of objects on the stack, and
+                                        # where sources that are compiled together have unnamed namespaces
+  add_compile_options(-Wno-restrict -Wno-dangling-pointer -Wno-subobject-linkage)
 endif()
 add_compile_definitions(GLM_FORCE_LEFT_HANDED)
 

@@ -4,16 +4,17 @@
 #   ALONE     files that are compiled by themselves
 #   HEADER    the name of a precompiled header
 #   USES      libraries and other targets
+#   UNITED    for tests: a folder's sources are compiled together in every preset
 
-# Replaces the sources in the variable by units of PUFFLEWICK_UNITY files of one folder. CMake's own UNITY_BUILD writes
-# absolute paths, with which a second work tree misses the compiler cache.
-function(unite target variable)
+# Replaces the sources in the variable by units of `size` files of one folder. CMake's own UNITY_BUILD writes absolute
+# paths, with which a second work tree misses the compiler cache.
+function(unite target variable size)
   foreach(source ${${variable}})
     get_filename_component(folder ${source} DIRECTORY)
     string(MAKE_C_IDENTIFIER ${folder} folder)
     list(APPEND seen_${folder} ${source})
     list(LENGTH seen_${folder} count)
-    math(EXPR part "(${count} - 1) / ${PUFFLEWICK_UNITY}")
+    math(EXPR part "(${count} - 1) / ${size}")
     string(REGEX MATCH "/.*" included ${source})  # below src, tools or tests
     string(SUBSTRING ${included} 1 -1 included)
     string(APPEND text_${folder}_${part} "#include \"${included}\"\n")
@@ -28,7 +29,11 @@ function(unite target variable)
 endfunction()
 
 function(fill_target target)
-  cmake_parse_arguments(arg "" "EXCEPT;HEADER" "SOURCES;ALONE;USES" ${ARGN})
+  cmake_parse_arguments(arg "UNITED" "EXCEPT;HEADER" "SOURCES;ALONE;USES" ${ARGN})
+  set(unity ${PUFFLEWICK_UNITY})
+  if(arg_UNITED AND NOT unity)
+    set(unity 16)
+  endif()
   if(arg_SOURCES)
     file(GLOB_RECURSE sources RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS ${arg_SOURCES})
     list(REMOVE_ITEM sources ${arg_ALONE})
@@ -36,8 +41,8 @@ function(fill_target target)
   if(arg_EXCEPT)
     list(FILTER sources EXCLUDE REGEX ${arg_EXCEPT})
   endif()
-  if(PUFFLEWICK_UNITY AND sources)
-    unite(${target} sources)
+  if(unity AND sources)
+    unite(${target} sources ${unity})
   endif()
   target_sources(${target} PRIVATE ${sources} ${arg_ALONE})
   target_include_directories(${target} PRIVATE src tools tests)
@@ -61,7 +66,7 @@ endfunction()
 # A program of tests, run in SLICES side by side. NEEDS_CONTENT: after the content is packed.
 function(test_program name)
   cmake_parse_arguments(arg "NEEDS_CONTENT" "SLICES" "" ${ARGN})
-  program(${name} ${arg_UNPARSED_ARGUMENTS})
+  program(${name} UNITED ${arg_UNPARSED_ARGUMENTS})
   math(EXPR last "${arg_SLICES} - 1")
   foreach(i RANGE ${last})
     add_test(NAME ${name}-${i} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
