@@ -61,8 +61,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
     return;
   namespace Text = Loc::ScriptLocalization::Gameplay;
   auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>();
-  const auto& settings = Backend::BackendSettings::Instance();
-  if (settings.useTimerForDesperateBuy) screen.SetTimer(static_cast<float>(settings.timerLength));
+  screen.SetTimer(static_cast<float>(Backend::BackendSettings::Instance().timerLength));
   screen.SetOverlayEffect(Vexo::UIOverlayEffect::BlackFade);
   screen.ShowDesperateBuyPurchase(Text::DBHeader(), Text::DBDefault(), ObjectiveText(offer, collectiblesLeft),
                                   bubbles, confirm, *item, GameData::Instance().DesperateBuyIcon(), cancel,
