@@ -22,7 +22,8 @@ void BubbleTemplatesPool::Describe(Engine::Description<BubbleTemplatesPool>& d) 
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Self::popColors, &Self::proxyBubblePool, &Self::coloredProxyBubblePool,
               &Self::bubbleParticleTemplatePools, &Self::bubbleParticleTemplatePoolsR2,
-              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool, &Self::effectCapacities>();
+              &Self::bubbleParticleTemplatePoolsR3, &Self::swarmLerperPool, &Self::bubbleCapacities,
+              &Self::effectCapacities>();
 }
 
 void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBubbles& newRack) {
@@ -51,6 +52,8 @@ void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConver
     DespawnAllBubbles();
   } else {
     MakePools("gameplay/bubbles/", bubbleTemplatePools);
+    for (const auto& [kind, capacity] : bubbleCapacities)
+      bubbleTemplatePools[kind]->IncreaseCapacity(capacity);
     if (proxyBubblePool) proxyBubblePool->Initialize();
     if (coloredProxyBubblePool) coloredProxyBubblePool->Initialize();
     for (auto& pool :
@@ -76,6 +79,16 @@ void BubbleTemplatesPool::DespawnAllBubbles() {
     // What outlives its bubble, like the splinters of a cluster bomb, ends here.
     pool->ExcecuteActionOnAllInactiveItems([](Bubble& bubble) { bubble.Clear(); });
   }
+}
+
+void BubbleTemplatesPool::FreeRareKinds() {
+  const auto freeRare = [](const auto& pools, const auto& capacities) {
+    for (const auto& [kind, pool] : pools)
+      if (!capacities.ContainsKey(kind))
+        pool->ExcecuteActionOnAllInactiveItems([](auto& item) { Engine::Destroy(&item.Object()); });
+  };
+  freeRare(bubbleTemplatePools, bubbleCapacities);
+  freeRare(bubbleSpecialPFXTemplatePools, effectCapacities);
 }
 
 BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,

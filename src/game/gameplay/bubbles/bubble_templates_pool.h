@@ -52,6 +52,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
   void InterruptAllBubbles();
   void DespawnAllBubbles();
+  /// Free bubbles and effects of kinds without a capacity go: few levels need them, and make them anew.
+  void FreeRareKinds();
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
   const BubbleColorTypeConverter& Converter() const { return *converter; }
 
@@ -72,6 +74,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Engine::Ref<ParticlePool> bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2,
       bubbleParticleTemplatePoolsR3;
   Engine::Ref<SwarmLerperAnimationPool> swarmLerperPool;
+  Vexo::GCFree::Dictionary<BubbleType, int> bubbleCapacities;  // of the families that all levels need
   Vexo::GCFree::Dictionary<SpecialPFX, int> effectCapacities;  // of those that come many in one frame
 
   Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};

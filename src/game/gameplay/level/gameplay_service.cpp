@@ -261,7 +261,10 @@ void GameplayService::ResetVisualsAndClear(bool closeGameplayUI) {
   if (closeGameplayUI && ui->Open()) ui->Close();
 }
 
-void GameplayService::MetagameStarted() { ResetVisualsAndClear(/*closeGameplayUI=*/false); }
+void GameplayService::MetagameStarted() {
+  ResetVisualsAndClear(/*closeGameplayUI=*/false);
+  bubblePool->FreeRareKinds();
+}
 
 // ---- the special power
 

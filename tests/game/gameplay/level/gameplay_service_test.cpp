@@ -322,5 +322,23 @@ TEST(EndLevelCelebration, SendsUpEachBubbleThatIsLeft) {
   EXPECT_EQ(flying, (std::map<std::string, int>{{"Red", 3}, {"Green", 3}, {"Blue", 4}}));
 }
 
+TEST(GameplayService, KeepsNoRareBubblesOnTheIsland) {
+  PlayedLevel level("shots 100", small);
+  std::vector<std::size_t> left;
+  for (const char* kind : {"Spawner", "SpikeBubble", "Spawner"}) {
+    level.Start("def X "s + kind, R"(
+      1 1 2 2 3 3 4 4 1 1 2
+       X X X X . X X X X X
+      1 . . . . . . . . . 2)");
+    level.Shoot(3, {4, 1});
+    ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+    level.world.Play(0.1);
+    std::vector<Bubble*> bubbles;
+    level.Service().BubblePool().Object().GetAllBelow(bubbles, /*inactiveToo=*/true);
+    left.push_back(bubbles.size());
+  }
+  EXPECT_EQ(left, std::vector(3, left[0]));
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay
