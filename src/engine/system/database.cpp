@@ -80,6 +80,7 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
   sqlite3_busy_timeout(connection->handle, busyMilliseconds);
   // No power fails in a simulation, and waiting for the disk would be most of its time.
   RunScript(Simulation::Running() ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = FULL");
+  RunScript("PRAGMA cache_size = -256");  // KiB: the system keeps the file's pages, too
   // While another program makes the same new file this is refused at once, whatever the time-out.
   for (int waited = 0; waited < busyMilliseconds; waited += sqlite3_sleep(10))
     if (sqlite3_exec(connection->handle, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
