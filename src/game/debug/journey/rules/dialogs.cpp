@@ -7,7 +7,6 @@ namespace QIV::Debug {
 static const ScreenRule<ConfirmUI> confirmRule([](Robot& robot, auto&) {
   robot.Tap(Sight::AsksWhetherToStartOver() ? "Cancel" : "Confirm");
 });
-static const ScreenRule<ConfirmUI2Buttons> twoButtonsRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
 static const ScreenRule<OfflineNoticeUI> offlineNoticeRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
 
 }  // namespace QIV::Debug

@@ -76,7 +76,8 @@ const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&
   // When no level is left to pay, only the shop brings coins for the islands.
   if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems/Gems5")) return;
   if (robot.Chance(0.25f) && robot.Tap("Gems/Gems1")) return;
-  if (!robot.Chance(0.3f) || !robot.Tap("Coins/Coins0")) LeaveBy(robot, "DiamondShopUI/Close");
+  if (!robot.Chance(0.3f) || !robot.Tap("Coins/Coins" + std::to_string(robot.Random().Int(0, 3))))
+    LeaveBy(robot, "DiamondShopUI/Close");
 });
 
 const ScreenRule<ConvertCoinsUI> convertCoinsRule([](Robot& robot, auto&) {

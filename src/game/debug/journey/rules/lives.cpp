@@ -1,0 +1,69 @@
+// A bad day: now and then the robot gives up one level after another. Without a life it has to get new ones,
+// and later it takes those that friends have sent.
+#include "game/core/input/i_event_input.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/rule.h"
+#include "game/debug/journey/thrift.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/gameplay/ui/gameplay_ui.h"
+#include "game/metagame/screens/metagame_ui.h"
+#include "game/player/economy/lives_service.h"
+#include "game/services/messages/message_service.h"
+#include "game/tutorial/steps.h"
+#include "game/ui/confirm_ui.h"
+
+namespace QIV::Debug {
+
+namespace {
+using com::kvib::qiv::service::LivesService;
+
+struct BadDay {
+  int start = 0;  // of the game; the next one is a new day
+  int levelsToGiveUp = 0;
+};
+
+bool GivesUp(Robot& robot) {
+  const auto& day = robot.Memory<BadDay>();
+  return day.start == robot.Starts() && day.levelsToGiveUp > 0;
+}
+
+bool FriendsHaveSentLives() {
+  using com::kvib::lib::message::MessageService;
+  return !LivesService::Instance().IsAtMaxLives() &&
+         MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
+}
+
+// By their names these come before the other rules of their ranks.
+const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
+  constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
+  if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()))
+    return false;
+  if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
+  const int lives = LivesService::Instance().Lives;
+  if (!GivesUp(robot) && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE) &&
+      robot.Chance(chanceOfBadDay))
+    robot.Memory<BadDay>() = {.start = robot.Starts(), .levelsToGiveUp = lives};
+  return GivesUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
+});
+
+/// A level that is left before its first shot costs no life.
+const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
+  Gameplay::GameplayService* level = Sight::Level();
+  if (!GivesUp(robot) || !level || level->CurrentTurn().Value() == 0 ||
+      level->GameplayMode() != Gameplay::GameplayMode::Standard || level->RackIsMoving() ||
+      !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::StandingScreen()) ||
+      ServiceLocator::GetInputService()->IsPaused())
+    return false;
+  robot.PressBackKey();
+  return true;
+});
+
+const ScreenRule<ConfirmUI2Buttons> twoButtonsRule([](Robot& robot, auto&) {
+  if (Sight::Level() && GivesUp(robot) && robot.Tap("Cancel"))
+    --robot.Memory<BadDay>().levelsToGiveUp;
+  else
+    robot.Tap("Confirm");
+});
+}  // namespace
+
+}  // namespace QIV::Debug
