@@ -1,25 +1,51 @@
-// A game that is never closed doesn't grow. Its pools do, up to the largest level and island that it meets.
+// A game that is never closed doesn't grow.
 #include "engine/base/memory.h"
 #include "engine/scene/frame.h"
+#include "engine/scene/world.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/screens/end_of_content_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
-#include "game/player/user_service.h"
 
 namespace QIV::Debug {
 
 namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
 constexpr double mostGrowth = 0.05;
-constexpr double memoryOfWholeGame = 300e6;  // bytes: what it may take with its pictures, which a robot lacks
 
+using CountsByClass = std::map<std::string_view, int>;
+
+/// Of one start. The heap is what the game itself asks for; in the process's figure also stand pages of
+/// bundles, which the system takes back as it likes.
 struct HeapByHour {
-  bool isTheGoal = false;  // other journeys only note the heap: the bound is for ten hours
-  int start = 0;
-  int hours = 0;  // of this start, that have been measured
+  int start = 0, hours = 0;
   double afterFirstHour = 0;
-  std::optional<double> afterLastLevel = {};
+  CountsByClass behavioursThen = {};
 };
+
+CountsByClass CountBehaviours() {
+  CountsByClass counts;
+  Engine::World::Current().Visit(/*inactiveToo=*/true, [&counts](const Engine::SceneObject& object) {
+    for (const auto& behaviour : object.Behaviours()) ++counts[behaviour->Class().name];
+    return true;
+  });
+  return counts;
+}
+
+/// Where to begin to look for what has grown.
+std::string MostGrown(const CountsByClass& before) {
+  constexpr std::size_t shown = 10;
+  std::vector<std::pair<int, std::string_view>> growth;
+  for (const auto& [name, count] : CountBehaviours()) {
+    const auto then = before.find(name);
+    growth.emplace_back(count - (then == before.end() ? 0 : then->second), name);
+  }
+  std::ranges::sort(growth, std::greater());
+  growth.resize(std::min(growth.size(), shown));
+  std::string text;
+  for (const auto& [more, name] : growth)
+    if (more > 0) text += " +" + std::to_string(more) + ' ' + std::string(name);
+  return text;
+}
 
 std::string TenthsOfMegabytes(double bytes) {
   char text[32];
@@ -32,27 +58,25 @@ bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::Sta
 
 void MeasureHeap(Robot& robot) {
   auto& heap = robot.Memory<HeapByHour>();
-  if (heap.start != robot.Starts()) heap = {.isTheGoal = heap.isTheGoal, .start = robot.Starts()};
+  if (heap.start != robot.Starts()) heap = {.start = robot.Starts()};
   if (Engine::Frame::Time() < (heap.hours + 1) * secondsOfAnHour || !IsOnTheIsland()) return;
   const double now = static_cast<double>(Engine::Memory::HeapInUse());
-  if (++heap.hours == 1) heap.afterFirstHour = now;
-  if (!heap.afterLastLevel && Backend::UserService::Instance().ReachedEndOfLevelContent())
-    heap.afterLastLevel = now;
   const std::string text =
-      "the heap has " + TenthsOfMegabytes(now) + " after hour " + std::to_string(heap.hours);
+      "the heap has " + TenthsOfMegabytes(now) + " after hour " + std::to_string(++heap.hours);
   robot.Note(text);
-  if (!heap.isTheGoal) return;
-  if (now - heap.afterFirstHour > memoryOfWholeGame * mostGrowth)
-    robot.Fail(text + ", and had " + TenthsOfMegabytes(heap.afterFirstHour) + " after the first");
-  if (now > heap.afterLastLevel.value_or(now) * (1 + mostGrowth))
-    robot.Fail(text + ", and had " + TenthsOfMegabytes(*heap.afterLastLevel) + " after the last level");
+  if (heap.hours == 1) {
+    heap.afterFirstHour = now;
+    heap.behavioursThen = CountBehaviours();
+  } else if (now > heap.afterFirstHour * (1 + mostGrowth)) {
+    robot.Fail(text + ", and had " + TenthsOfMegabytes(heap.afterFirstHour) +
+               " after the first:" + MostGrown(heap.behavioursThen));
+  }
 }
 
 const Check memoryCheck("memory", MeasureHeap);
 
 /// Of play, in all starts. It may lie past the end of content, where the game can only say so again.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
-  robot.Memory<HeapByHour>().isTheGoal = true;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::StandingScreen())) robot.NoteProgress();
   return robot.Time() > number * secondsOfAnHour + secondsOfLastMeasuring && IsOnTheIsland();
 });
