@@ -31,15 +31,11 @@ using PetListRef = Engine::Ref<Vexo::UIContainer>;
 
 ConfirmUI& PetShopDialog() { return ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>(); }
 
-void ClosePetList(const PetListRef& petList) {
-  if (petList && petList->InitializedOrOpen()) petList->Close();
-}
-
 void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
   namespace PetList = Loc::ScriptLocalization::PetList;
   const auto play = [petList](ConfirmUI& dialog) {
     dialog.Close();
-    ClosePetList(petList);
+    CloseWithPopupsAbove(petList.Get());  // a notice may lie between
     PurchaseFlow::CheckForLives([](OutOfLivesUserActionEnum action) {
       if (MayPlayAfter(action)) ServiceLocator::GetMetagameService()->StartLevel();
     });
@@ -78,7 +74,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   // One pet at a time: two could want the same coins, or the last free place.
   const auto pending = PendingPurchase::Begin(Backend::Data::PetData::petItemClass);
   if (!pending) return;
-  ClosePetList(petList);
+  CloseWithPopupsAbove(petList.Get());
   Vexo::LoadingScreen::ShowSpinner();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Backend::UserService::Instance().PurchasePet(
@@ -125,7 +121,7 @@ void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()
   const PetListRef petList = &list;
   if (owned) {
     const PetId pet = id;  // closing may clear the tile that holds this offer
-    ClosePetList(petList);
+    CloseWithPopupsAbove(petList.Get());
     ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(pet, /*justUnlocked=*/false, section);
   } else if (IsMythic()) {
     PetShopDialog().Show(PetList::ExclusivePetLockedHeader(), PetList::ExclusivePetLockedPopup(),

@@ -5,7 +5,9 @@
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/metagame/dialogs/whats_new_ui.h"
 #include "game/metagame/islands/island_game.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/screens/pet_list_ui.h"
+#include "game/metagame/screens/pet_offer.h"
 #include "game/metagame/screens/pet_stats_ui.h"
 #include "game/metagame/screens/promotion_ui.h"
 #include "game/metagame/shop/ask_for_lives_ui.h"
@@ -288,6 +290,16 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
             '#' + std::to_string(tables[0].Pets.size() + 1));
   EXPECT_TRUE(first.Display().Model());
   EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
+}
+
+TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(OnTop<PetListUI>());
+  Screen<ConfirmUI>().Show("Sorry", "A late answer");
+  const auto& tables = *com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  UI::PetOffer::For(tables.back().Pets.front()).Choose(Screen<PetListUI>(), PetListUI::firstSection, {});
+  ASSERT_TRUE(Tap("Confirm"));
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
 }
 
 TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
