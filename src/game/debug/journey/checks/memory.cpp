@@ -10,13 +10,16 @@ namespace QIV::Debug {
 
 namespace {
 constexpr double secondsOfAnHour = 3600, secondsOfLastMeasuring = 60;
+constexpr double secondsOfPassingNeeds = 600;  // such as answers and records that are on their way
 constexpr double mostGrowth = 0.05;
+constexpr double mostGrowthOnOtherRoads = 0.08;  // they may begin on the first island and end on the richest
 
 using CountsByClass = std::map<std::string_view, int>;
 
 /// Of one start. The heap is what the game itself asks for; in the process's figure also stand pages of
 /// bundles, which the system takes back as it likes.
 struct HeapByHour {
+  double mostGrowth = mostGrowthOnOtherRoads;
   int start = 0, hours = 0;
   double afterFirstHour = 0;
   CountsByClass behavioursThen = {};
@@ -58,16 +61,19 @@ bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::Sta
 
 void MeasureHeap(Robot& robot) {
   auto& heap = robot.Memory<HeapByHour>();
-  if (heap.start != robot.Starts()) heap = {.start = robot.Starts()};
+  if (heap.start != robot.Starts()) heap = {.mostGrowth = heap.mostGrowth, .start = robot.Starts()};
   if (Engine::Frame::Time() < (heap.hours + 1) * secondsOfAnHour || !IsOnTheIsland()) return;
   const double now = static_cast<double>(Engine::Memory::HeapInUse());
+  const bool isTooMuch = heap.hours > 0 && now > heap.afterFirstHour * (1 + heap.mostGrowth);
+  const double sinceHour = Engine::Frame::Time() - (heap.hours + 1) * secondsOfAnHour;
+  if (isTooMuch && sinceHour < secondsOfPassingNeeds) return;
   const std::string text =
       "the heap has " + TenthsOfMegabytes(now) + " after hour " + std::to_string(++heap.hours);
   robot.Note(text);
   if (heap.hours == 1) {
     heap.afterFirstHour = now;
     heap.behavioursThen = CountBehaviours();
-  } else if (now > heap.afterFirstHour * (1 + mostGrowth)) {
+  } else if (isTooMuch) {
     robot.Fail(text + ", and had " + TenthsOfMegabytes(heap.afterFirstHour) +
                " after the first:" + MostGrown(heap.behavioursThen));
   }
@@ -77,6 +83,7 @@ const Check memoryCheck("memory", MeasureHeap);
 
 /// Of play, in all starts. It may lie past the end of content, where the game can only say so again.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
+  robot.Memory<HeapByHour>().mostGrowth = mostGrowth;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::StandingScreen())) robot.NoteProgress();
   return robot.Time() > number * secondsOfAnHour + secondsOfLastMeasuring && IsOnTheIsland();
 });
