@@ -39,7 +39,10 @@ std::uint32_t CoinsOwedForPets() {
 }  // namespace
 
 bool PurchaseFlow::CheckOnline() {
-  if (ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) return true;
+  Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+  if (backend.IsOnlineAndLoggedIn()) return true;
+  // The network may be back, and on the island nothing else tries: the player's next attempt succeeds.
+  backend.ReLoginToPlayFab(/*showSpinner=*/false);
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   return false;
 }

@@ -1,5 +1,6 @@
 #include "engine/base/memory.h"
 #include "engine/render/screen.h"
+#include "game/backend/backend_client.h"
 #include "game/metagame/dialogs/rate_us_ui.h"
 #include "game/metagame/dialogs/screen_shot_confirm_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
@@ -290,6 +291,13 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
             '#' + std::to_string(tables[0].Pets.size() + 1));
   EXPECT_TRUE(first.Display().Model());
   EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
+}
+
+TEST_F(Shop, ASecondTryFindsTheNetworkThatIsBack) {
+  Backend::BackendClient::Instance().ForgetAllCredentials();
+  EXPECT_FALSE(PurchaseFlow::CheckOnline());
+  Play(1);
+  EXPECT_TRUE(PurchaseFlow::CheckOnline());
 }
 
 TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
