@@ -45,18 +45,31 @@ void PurchaseConfirmUI::Created() {
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
                              int purchaseAmount, std::uint32_t price, Currency currency, Sprite sprite,
                              Callback cancel, int levelId) {
-  ShowOffer({std::string(headline), std::string(text), GrantedAmountText(purchaseAmount), price, currency,
-             std::move(sprite), std::move(confirm), std::move(cancel), levelId},
+  ShowOffer({.title = std::string(headline),
+             .description = std::string(text),
+             .amount = GrantedAmountText(purchaseAmount),
+             .price = price,
+             .currency = currency,
+             .sprite = std::move(sprite),
+             .confirm = std::move(confirm),
+             .cancel = std::move(cancel),
+             .levelId = levelId},
             /*isDesperateBuy=*/false);
 }
 
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
                              const ItemVO& catalogItem, Sprite sprite, Callback cancel, int levelId) {
   const ItemPriceCurrency cost = PurchaseFlow::GetItemPriceAndCurrency(catalogItem);
-  ShowOffer(
-      {std::string(headline), std::string(text), std::to_string(PiecesIn(catalogItem)) + 'x', cost.price,
-       ToCurrency(cost.currency), std::move(sprite), std::move(confirm), std::move(cancel), levelId},
-      /*isDesperateBuy=*/false);
+  ShowOffer({.title = std::string(headline),
+             .description = std::string(text),
+             .amount = std::to_string(PiecesIn(catalogItem)) + 'x',
+             .price = cost.price,
+             .currency = ToCurrency(cost.currency),
+             .sprite = std::move(sprite),
+             .confirm = std::move(confirm),
+             .cancel = std::move(cancel),
+             .levelId = levelId},
+            /*isDesperateBuy=*/false);
 }
 
 void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std::string_view text,
@@ -64,9 +77,16 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
                                                  Callback confirm, const ItemVO& catalogItem, Sprite sprite,
                                                  Callback cancel, int levelId) {
   const ItemPriceCurrency cost = PurchaseFlow::GetItemPriceAndCurrency(catalogItem);
-  ShowOffer({std::string(headline), std::string(text), '+' + std::to_string(amountOfBubbles), cost.price,
-             ToCurrency(cost.currency), std::move(sprite), std::move(confirm), std::move(cancel), levelId,
-             std::string(objectiveText)},
+  ShowOffer({.title = std::string(headline),
+             .description = std::string(text),
+             .amount = '+' + std::to_string(amountOfBubbles),
+             .price = cost.price,
+             .currency = ToCurrency(cost.currency),
+             .sprite = std::move(sprite),
+             .confirm = std::move(confirm),
+             .cancel = std::move(cancel),
+             .levelId = levelId,
+             .objective = std::string(objectiveText)},
             /*isDesperateBuy=*/true);
 }
 
