@@ -3,27 +3,16 @@
 #include <stdexcept>
 
 #include "engine/base/state.h"
+#include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay {
 
-using HexOrientation::Direction;
-
-namespace {
-RackHexField* Steps(RackHexField* from, Direction direction, int count) {
-  for (; from && count > 0; --count) from = from->Neighbour(direction);
-  return from;
-}
-}  // namespace
-
 void HexCircle::Reset() {
   current = nullptr;
   indexOfCurrent = 0;
-  radius = minRadius;
-  spoke = found = 0;
-  sideways = 1;
-  pass = Sideways::None;
-  visited.reset();
+  radius = minRadius - 1;
+  fieldsOnRing = next = 0;
 }
 
 RackHexField& HexCircle::Current() const {
@@ -31,67 +20,50 @@ RackHexField& HexCircle::Current() const {
   return *current;
 }
 
-void HexCircle::StepOut() {
-  ++radius;
-  spoke = found = 0;
-  sideways = 1;
-  pass = Sideways::None;
+/// Places count clockwise from the left corner.
+RackHexField* HexCircle::FieldOnRing(int place) const {
+  static constexpr IntVector3 steps[] = {{-1, 1, 0}, {0, 1, -1}, {1, 0, -1},
+                                         {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};  // as in AllDirections
+  const int side = radius - 1, corner = place / side;
+  const IntVector3 cube = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[corner] * side +
+                          steps[(corner + 2) % 6] * (place % side);
+  const IntVector2 position = HexMath::CubeToOffset(cube);
+  return center.Rack()->Item(position.x, position.y);
 }
 
-// A ring is walked clockwise from every spoke. What the edge of the rack hides from one side is then looked
-// for from the other.
-void HexCircle::NextDirection() {
-  if (++spoke == 6) {
-    if (pass == Sideways::Right && found < 6 * (radius - 1)) {
-      pass = Sideways::Left;
-      spoke = 0;
-    } else {
-      return StepOut();
-    }
-  }
-  sideways = pass == Sideways::Left ? 2 : 1;
+void HexCircle::EnterRing() {
+  ++radius;
+  fieldsOnRing = next = 0;
+  if (radius == 1) ring[static_cast<std::size_t>(fieldsOnRing++)] = {&center, centerID};
+  if (radius <= 1) return;
+  if (radius > largestRadius) throw std::out_of_range("a walk around a field goes too far");
+
+  const int side = radius - 1, places = 6 * side;
+  std::bitset<6 * (largestRadius - 1)> visited;
+  const auto visit = [&](int place) {
+    RackHexField* field = FieldOnRing(place);
+    if (!field || visited.test(static_cast<std::size_t>(place))) return false;
+    visited.set(static_cast<std::size_t>(place));
+    ring[static_cast<std::size_t>(fieldsOnRing++)] = {field, GetMinIDForCircle(radius) + place};
+    return true;
+  };
+  // Clockwise from each corner, as far as there is something new, then back from each corner. What the rack's
+  // edge hides from all corners comes last.
+  for (int corner = 0; corner < places; corner += side)
+    for (int step = 0; step <= side && visit((corner + step) % places);) ++step;
+  for (int corner = 0; corner < places; corner += side)
+    if (FieldOnRing(corner))
+      for (int step = 1; step <= side && visit((corner - step + places) % places);) ++step;
+  for (int place = 0; place < places; ++place) visit(place);
 }
 
 bool HexCircle::MoveToNextField() {
-  while (radius >= 1 && radius <= maxRadius) {
-    if (radius == 1) {
-      StepOut();
-      current = &center;
-      indexOfCurrent = centerID;
-      return true;
-    }
-    RackHexField* field =
-        Steps(&center, HexOrientation::AllDirections[static_cast<std::size_t>(spoke)], radius - 1);
-    if (!field || sideways > radius) {
-      NextDirection();
-      continue;
-    }
-    if (sideways > 1) {
-      if (pass == Sideways::None) pass = Sideways::Right;
-      const int turn = pass == Sideways::Right ? 2 : -2;
-      field = Steps(field, HexOrientation::WrapDirection(spoke + turn), sideways - 1);
-    }
-    if (!field) {
-      NextDirection();
-      continue;
-    }
-    int index = GetMaxIDForCircle(radius - 1) + 1 + (radius - 1) * spoke;
-    if (pass == Sideways::Right) index += sideways - 1;
-    if (pass == Sideways::Left) index += 1 - sideways + (spoke == 0 ? 6 * (radius - 1) : 0);
-    if (visited.test(static_cast<std::size_t>(index))) {
-      NextDirection();
-      continue;
-    }
-    visited.set(static_cast<std::size_t>(index));
-    ++found;
-    ++sideways;
-    indexOfCurrent = index;
-    current = field;
-    return true;
-  }
-  current = nullptr;
-  indexOfCurrent = -1;
-  return false;
+  while (next == fieldsOnRing && radius < maxRadius && minRadius >= 1) EnterRing();
+  const bool more = next < fieldsOnRing;
+  const Place place = more ? ring[static_cast<std::size_t>(next++)] : Place{nullptr, -1};
+  current = place.field;
+  indexOfCurrent = place.index;
+  return more;
 }
 
 int HexCircle::SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields) {

@@ -1,6 +1,7 @@
 // Walks over the fields around a field, ring by ring. The order is a rule of play: wheels turn along it, and
 // random picks count in it.
 #pragma once
+#include <array>
 #include <bitset>
 #include <functional>
 #include <iterator>
@@ -61,24 +62,28 @@ class HexCircle {
   std::default_sentinel_t end() const { return {}; }
 
  private:
-  enum class Sideways { None, Right, Left };
-  static constexpr std::size_t mostPlaces = 1024;  // of a circle of radius 18
+  static constexpr int largestRadius = 18;
+  static constexpr std::size_t mostPlaces = 1024;  // of a circle of that radius
 
   HexCircle(RackHexField& center, int minRadius, int maxRadius)
       : center(center), minRadius(minRadius), maxRadius(maxRadius) {
     Reset();
   }
-  void NextDirection();
-  void StepOut();
+  void EnterRing();
+  RackHexField* FieldOnRing(int place) const;
 
+  struct Place {
+    RackHexField* field;
+    int index;
+  };
   RackHexField& center;
   int minRadius, maxRadius;
+  int radius = 0;                                   // of the ring that is walked
+  std::array<Place, 6 * (largestRadius - 1)> ring;  // its fields in the order of the walk
+  int fieldsOnRing = 0, next = 0;
   RackHexField* current = nullptr;
   int indexOfCurrent = 0;
-  int radius = 1, spoke = 0, sideways = 1;  // where the next place is looked for
-  Sideways pass = Sideways::None;
-  int found = 0;  // on this ring
-  std::bitset<mostPlaces> visited, selected;
+  std::bitset<mostPlaces> selected;
 };
 
 }  // namespace QIV::Gameplay
