@@ -22,12 +22,8 @@ class LevelForTests : public LevelEvents,
  public:
   explicit LevelForTests(std::vector<BubbleColor> colors = {BubbleColor::Red, BubbleColor::Blue,
                                                             BubbleColor::Green, BubbleColor::Yellow})
-      : world({{"gameplay/bubbles/RandomColor.tree", R"(Bubble off +ColoredBubble graphics=Graphics
-  Graphics
-    +BubbleGraphics
-      graphicsPerColor Random=A Red=A Blue=A Green=A Yellow=A Purple=A Orange=A
-    A
-)"},
+      : world({{"gameplay/bubbles/RandomColor.tree", coloured},
+               {"gameplay/bubbles/OilBubbleRandom.tree", coloured},
                {"gameplay/bubbles/BlockerBubble.tree", "Bubble off +Bubble"},
                {"gameplay/effects/ChargerLink.tree", "Link off +ParticleSystem +ParticlePoolItem"}}),
         converter(colors) {
@@ -46,8 +42,8 @@ class LevelForTests : public LevelEvents,
     for (int type = 0; type < 7; ++type) shots.emplace_back(static_cast<BubbleType>(type));
   }
 
-  /// Rows from the top: a digit is a colour of the level, "?" a random one, "#" a blocker, "." nothing.
-  /// Blanks count not.
+  /// Rows from the top: a digit is a colour of the level, "?" a random one, "o" a random one in oil, "#" a
+  /// blocker, "." nothing. Blanks count not.
   void Start(const std::vector<std::string>& rows) {
     std::vector<BubbleData> content;
     for (auto& row : rows)
@@ -55,6 +51,7 @@ class LevelForTests : public LevelEvents,
         if (c == ' ') continue;
         content.emplace_back(c == '.'   ? BubbleType::None
                              : c == '?' ? BubbleType::RandomColor
+                             : c == 'o' ? BubbleType::OilBubbleRandom
                              : c == '#' ? BubbleType::BlockerBubble
                                         : static_cast<BubbleType>(c - '0'));
       }
@@ -143,6 +140,12 @@ class LevelForTests : public LevelEvents,
   }
   void Clear() override {}
 
+  static constexpr const char* coloured = R"(Bubble off +ColoredBubble graphics=Graphics
+  Graphics
+    +BubbleGraphics
+      graphicsPerColor Random=A Red=A Blue=A Green=A Yellow=A Purple=A Orange=A
+    A
+)";
   Engine::TestWorld world;
   BubbleColorTypeConverter converter;
   RackData data;

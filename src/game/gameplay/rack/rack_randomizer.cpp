@@ -119,7 +119,8 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   field.CheckNeighbours(&adjacentTypesCounter);
   auto neighbours = [this](int slot) {
     int size = 0;
-    adjacentTypesCounter.TryGetValue(static_cast<BubbleType>(slot), size);
+    for (const auto [kind, count] : adjacentTypesCounter)  // a chain is filed under the kind that began it
+      if (BubbleTypeExtension::UnitDigit(kind) == slot) size += count;
     return size;
   };
   const int slots = converter->AmountOfColorTypesAvailableInThisLevel();

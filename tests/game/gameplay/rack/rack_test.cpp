@@ -117,20 +117,22 @@ TEST(DropJudge, SeesABubbleDropThatWasHeld) {
 
 TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {
   LevelForTests level;
-  const std::vector<std::string> rows(12, "???????????");
-  std::vector<std::string> shifted;
-  for (std::size_t i = 0; i < rows.size(); ++i) shifted.push_back(i % 2 ? rows[i].substr(1) : rows[i]);
-  std::string first;
-  for (int seed : {1, 2, 1}) {
-    Engine::Random::Rules().Seed(seed);
-    level.Start(shifted);
-    for (RackHexField* f : level.rack->Fields())
-      if (f->CurrentBubble()) {
-        ASSERT_LT(level.rack->Clusters().GetClusterSize(f->ClusterID()), 7);
-      }
-    if (first.empty()) first = level.Text();
-    EXPECT_EQ(level.Text() == first, seed == 1);
-    level.End();
+  for (const std::string row : {"???????????", "?o??oo?o??o"}) {
+    SCOPED_TRACE(row);
+    std::vector<std::string> rows;
+    for (int i = 0; i < 12; ++i) rows.push_back(i % 2 ? row.substr(1) : row);
+    std::string first;
+    for (int seed : {1, 2, 3, 4, 1}) {
+      Engine::Random::Rules().Seed(seed);
+      level.Start(rows);
+      for (RackHexField* f : level.rack->Fields())
+        if (f->CurrentBubble()) {
+          ASSERT_LT(level.rack->Clusters().GetClusterSize(f->ClusterID()), 7);
+        }
+      if (first.empty()) first = level.Text();
+      EXPECT_EQ(level.Text() == first, seed == 1);
+      level.End();
+    }
   }
 }
 
@@ -154,7 +156,7 @@ TEST(Rack, PlaysWithoutAllocating) {
   EXPECT_EQ(std::min({play(), play(), play()}), 0u);  // threads of other tests may still ask the heap
 }
 
-TEST(HexCircle, WalksInItsOrderAndLeavesOutWhatIsBeyondTheEdge) {
+TEST(HexCircle, WalksInItsOrderAndCountsInIt) {
   LevelForTests level;
   level.Start({"11111111111", " 1111111111", "11111111111", " ..11......", "11111111111"});
   auto walk = [&](HexCircle circle) {
@@ -172,6 +174,29 @@ TEST(HexCircle, WalksInItsOrderAndLeavesOutWhatIsBeyondTheEdge) {
   std::vector<int> drawn;
   while (around.MoveToNextSelectedRandomField()) drawn.push_back(around.IndexOfCurrent());
   EXPECT_EQ(drawn, (std::vector{1, 4}));
+}
+
+TEST(HexCircle, FindsEachFieldInReachOnceWhereverItStands) {
+  LevelForTests level;
+  level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111"});
+  for (RackHexField* center : level.rack->Fields()) {
+    std::vector<RackHexField*> reached{center};  // as a flood finds them, ring by ring
+    std::size_t ring = 0;
+    for (int radius = 2; radius <= 5; ++radius) {
+      const std::size_t end = reached.size();
+      for (std::size_t i = ring; i < end; ++i)
+        for (Direction d : AllDirections)
+          if (RackHexField* n = reached[i]->Neighbour(d);
+              n && std::find(reached.begin(), reached.end(), n) == reached.end())
+            reached.push_back(n);
+      ring = end;
+      std::vector<RackHexField*> walked;
+      for (RackHexField& field : HexCircle::Ring(*center, radius)) walked.push_back(&field);
+      EXPECT_TRUE(std::is_permutation(walked.begin(), walked.end(),
+                                      reached.begin() + static_cast<std::ptrdiff_t>(ring), reached.end()))
+          << "radius " << radius << " around column " << center->Column() << " of row " << center->Row();
+    }
+  }
 }
 
 TEST(Rack, DropsAShotThatSettledApartInTheAnchorProxyRow) {
