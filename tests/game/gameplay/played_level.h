@@ -143,6 +143,7 @@ class PlayedLevel : public Engine::Tracked {
     world.Play(0.1);
     hand.Move(FingerAt(degrees));
   }
+  Debug::RobotPlayer::Shot Foresee(float degrees) const { return player.Foresee(degrees); }
   void LetGo(float degrees) {
     hand.Lift(FingerAt(degrees));
     Settle();

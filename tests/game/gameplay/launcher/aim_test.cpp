@@ -1,5 +1,6 @@
 // Where the aim line ends, and what a shot along a line may destroy.
 #include "../played_level.h"
+#include "engine/render/screen.h"
 #include "game/core/ids/item_type.h"
 
 namespace QIV::Gameplay {
@@ -11,6 +12,8 @@ constexpr const char* tower = R"(
   . . . . . 3 . . . . .
    . . . . 1 2 . . . .
   . . . . . 4 . . . . .)";
+
+constexpr int phones[] = {1920, 2400};  // how high, at a width of 1080
 
 LauncherPreviewPathRenderer& LineOf(PlayedLevel& level) {
   return *level.Service().LauncherOfLevel().Object().Child("Aim")->Get<LauncherPreviewPathRenderer>();
@@ -37,11 +40,78 @@ TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
   EXPECT_EQ(points.size(), 6u) << "a fireball shows as much of its way as a line holds";
 
   std::string tall = "1 1 2 2 3 3 4 4 1 1 2\n";  // its top row lies above the screen
-  for (int i = 0; i < 8; ++i) tall += "3 . . . . . . . . .\n4 . . . . . . . . . .\n";
-  level.Start("", tall);
-  level.AimAt(10);
-  ASSERT_EQ(points.size(), 2u);
-  EXPECT_NEAR(points[1].y, 0.8f * level.Service().GameplayCamera()->HalfHeight(), 0.01f);
+  for (int i = 0; i < 12; ++i) tall += "3 . . . . . . . . .\n4 . . . . . . . . . .\n";
+  for (const int height : phones) {
+    SCOPED_TRACE(height);
+    Engine::Screen::SetSize(1080, height);
+    level.Start("", tall);
+    level.AimAt(10);
+    ASSERT_EQ(points.size(), 2u);
+    const Engine::Vec3 end = level.Service().GameplayCamera()->WorldToViewport(points[1]);
+    EXPECT_NEAR(end.y, 0.9f, 0.001f);
+  }
+}
+
+TEST(AimLine, MarksWhereABombWillLandOrNothing) {
+  for (const int height : phones) {
+    PlayedLevel level("", R"(
+      1 1 . 2 3 3 . 4 1 1 2
+       1 . . . 1 . . . . 4
+      1 . . . . 3 . . . . 2
+       1 . . . 1 . . . . 3
+      . . . . . 4 . . . . .)");
+    Engine::Screen::SetSize(1080, height);
+    level.Settle();
+    level.LoadSpecial(BubbleType::ClusterBomb);
+    int marked = 0;
+    for (float degrees = -60; degrees <= 60; degrees += 2) {
+      level.AimAt(degrees);
+      const auto& marks = level.Service().LauncherOfLevel().Visualizer()->Marked();
+      const Debug::RobotPlayer::Shot shot = level.Foresee(degrees);
+      if (shot.bounces > 0) {
+        EXPECT_TRUE(marks.empty()) << degrees << " degrees, " << height
+                                   << " high: nobody sees where it lands";
+      } else {
+        ++marked;
+        ASSERT_FALSE(marks.empty()) << degrees << " degrees, " << height << " high";
+        EXPECT_EQ(marks[0], shot.field) << degrees << " degrees, " << height << " high";
+      }
+    }
+    EXPECT_GT(marked, 15);
+  }
+}
+
+TEST(AimLine, GivesARainbowABandTwoFieldsWideWithoutHoles) {
+  std::string full;
+  for (int i = 0; i < 6; ++i) full += "1 2 1 2 1 2 1 2 1 2 1\n2 3 2 3 2 3 2 3 2 3\n";
+  for (const int height : phones) {
+    PlayedLevel level("", full);
+    Engine::Screen::SetSize(1080, height);
+    level.Settle();
+    level.LoadSpecial(BubbleType::RainbowBlastBubble);
+    const Launcher& launcher = level.Service().LauncherOfLevel();
+    const Engine::Vec2 from(launcher.BubbleHolder().FirstSlot().BubblePosition());
+    for (float degrees = -40; degrees <= 40; degrees += 1) {
+      level.AimAt(degrees);
+      const auto& line = launcher.HexfieldsForLinearImpactWhichCouldBeHighlighted();
+      const float slope = std::tan(glm::radians(degrees));
+      for (const RackHexField* field : level.Service().Rack().Fields()) {
+        if (!field->CurrentBubble()) continue;
+        const Engine::Vec2 at(field->GetTransform().Position());
+        const float beam = from.x + (at.y - from.y) * slope;  // where it crosses the row
+        if (std::abs(beam) > 5 * field->Width()) continue;    // it has reached the wall
+        const float beside = std::abs(at.x - beam) / field->Width();
+        const bool struck =
+            std::find(line.begin(), line.end(), IntVector2{field->Column(), field->Row()}) != line.end();
+        if (beside < 0.9f)
+          EXPECT_TRUE(struck) << field->Column() << "," << field->Row() << " at " << degrees << " on "
+                              << height;
+        if (beside > 1.6f)
+          EXPECT_FALSE(struck) << field->Column() << "," << field->Row() << " at " << degrees << " on "
+                               << height;
+      }
+    }
+  }
 }
 
 TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {

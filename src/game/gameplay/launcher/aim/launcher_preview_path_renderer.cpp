@@ -1,7 +1,9 @@
 #include "game/gameplay/launcher/aim/launcher_preview_path_renderer.h"
 
 #include "engine/render/camera.h"
+#include "game/core/camera/camera_service.h"
 #include "game/core/ids/item_type.h"
+#include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
 #include "game/gameplay/launcher/launcher.h"
 
@@ -21,14 +23,11 @@ void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPa
       .Operations<&L::SetOpacity>();
 }
 
-void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Camera* camera) {
+void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Camera*) {
   if (launcher) return;
   launcher = &owner;
   currentPreviewPoints.reserve(PreviewPointAmount);
   aimLineConfiguration->Init();
-  heightBorder = camera ? camera->GetTransform().Position().y +
-                              camera->HalfHeight() * lineDrawingBorderHeightInPercent / 100
-                        : Engine::endless;
   AimLineReset();
   owner.OnAimStarted().RegisterListener(Listen<&LauncherPreviewPathRenderer::AimStarted>(this));
   owner.OnAimCancelled().RegisterListener(Listen<&LauncherPreviewPathRenderer::AimCancelled>(this));
@@ -37,6 +36,9 @@ void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Came
 void LauncherPreviewPathRenderer::PreviewShot(Vec3 direction, Engine::Colour color, BubbleType type) {
   if (!launcher->AllowInput()) return ToggleInputNotAllowedBillboard({0, 1, 0}, false);
   for (auto& segment : aimLineSegmentList) segment->UpdateMaterial(aimLineConfiguration->MaterialFor(type));
+  const Engine::Camera* camera = ServiceLocator::GetCameraService()->GameplayCamera();
+  heightBorder = camera->GetTransform().Position().y +  // the camera follows the size of the screen
+                 camera->HalfHeight() * lineDrawingBorderHeightInPercent / 100;
   const Vec3 origin = launcher->BubbleHolder().FirstSlot().BubblePosition();
   currentPreviewPoints.clear();
   FindPreviewPath(Vec2(origin), Vec2(direction), false);
@@ -48,11 +50,6 @@ LauncherPreviewPathRenderer::Ending LauncherPreviewPathRenderer::EndOf(const Eng
                                                                        Vec2 direction) const {
   const Vec2 centre = from + direction * hit.distance;
   const Vec2 before = centre - direction * std::min(bubbleOffset, hit.distance);
-  const bool extended = aimLineConfiguration->HasExtendedAimLine(launcher->ActiveBubble()->Type());
-  if (!extended && currentPreviewPoints.size() == 1 && centre.y >= heightBorder && direction.y > 1e-3f) {
-    const float part = (heightBorder - from.y) / direction.y;
-    return {.point = Vec3(from + direction * part, 0), .radial = true, .hitTop = true};
-  }
   const int layer = hit ? hit.collider->Object().Layer() : -1;
   if (!hit || layer == bubbleBarrierLayer.number)
     return {.point = Vec3(before, 0), .validTarget = false, .radial = true, .hitTop = true};
@@ -83,11 +80,16 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
     const bool fromBelow = launcher->CurrentInputStartPosition() == Launcher::InputPositionState::Bottom;
     currentPreviewPoints.emplace_back(from + direction * (startOffset - (fromBelow ? tailLength : 0)), 0);
   }
-  const Ending end = EndOf(hit, from, direction);
-  currentPreviewPoints.push_back(end.point);
+  Ending end = EndOf(hit, from, direction);
   const Vec2 centre = from + direction * hit.distance;
-  if (end.bounces && GoesOnBehindWall(bubble))
+  // The line is cut there, not the way of the shot.
+  const bool endsAtBorder = !extended && !afterBounce && centre.y >= heightBorder && direction.y > 1e-3f;
+  if (endsAtBorder) end.point = Vec3(from + direction * ((heightBorder - from.y) / direction.y), 0);
+  currentPreviewPoints.push_back(end.point);
+  if (end.bounces && !endsAtBorder && GoesOnBehindWall(bubble))
     FindPreviewPath(centre, glm::reflect(direction, hit.normal), true);
+  else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact && launcher->Visualizer())
+    launcher->Visualizer()->ClearAllHighlights();  // nobody sees where it goes from the wall
 
   if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
     const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);
@@ -99,7 +101,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   }
   if (bubble.GetImpactType() == ImpactType::LinearImpact)
     onLinearLineReachesImpactPoint.CallListeners(
-        {Vec3(from, 0), direction, bubble.GetImpactExtent(), end.validTarget});
+        {Vec3(from, 0), direction, bubble.GetImpactExtent(), end.validTarget || endsAtBorder});
   ToggleInputNotAllowedBillboard(Vec3(Vec2(end.point) - direction, 0),
                                  launcher->Visualizer()->CurrentHighlightedHexfieldCount() <= 0 &&
                                      launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);

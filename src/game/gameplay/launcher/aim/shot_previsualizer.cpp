@@ -125,15 +125,21 @@ void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {
     if (std::find(line.begin(), line.end(), position) == line.end()) line.push_back(position);
 }
 
-/// The line is two fields wide.
+/// The line is two fields wide: each field that it passes takes along the neighbour on the side where it
+/// runs.
 void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
   line.clear();
   toBeHighlighted.clear();
   highlightedCount = 0;
   const float size = rack->Item(0, 0)->SizeInPixels();
-  const Vec2 start = ScreenToRack(from), end = ScreenToRack(to), beside(size, 0);
+  const Vec2 start = ScreenToRack(from), end = ScreenToRack(to);
   AddLine(start, end, size);
-  AddLine(ClampIntoRack(start + beside), ClampIntoRack(end + beside), size);
+  for (std::size_t i = 0, passed = line.size(); i < passed; ++i) {
+    const Vec2 middle = HexMath::OffsetToPixel(line[i], size);
+    const float crossing = start.x + (end.x - start.x) * (middle.y - start.y) / (end.y - start.y);
+    const IntVector2 beside = line[i] + IntVector2(crossing < middle.x ? -1 : 1, 0);
+    if (std::find(line.begin(), line.end(), beside) == line.end()) line.push_back(beside);
+  }
 
   int deepestBarrier = -1;
   for (IntVector2 position : line)
