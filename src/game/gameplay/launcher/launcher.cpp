@@ -85,6 +85,7 @@ void Launcher::Disabled() {
 }
 
 void Launcher::Clear() {
+  ClearLine();
   bubbleHolder->Clear();
   Disabled();
   launcherState = LauncherState::Uninitalized;
@@ -240,7 +241,7 @@ void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
 
 void Launcher::ExecuteTapReaction(const InputInfo& info) {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  if (!AllowInput() || info.IsUIInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
+  if (!AllowInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
   if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
     SwapButtonPressed();

@@ -3,6 +3,7 @@
 
 #include "engine/assets/bundle.h"
 #include "engine/base/memory.h"
+#include "engine/input/input.h"
 #include "engine/system/settings.h"
 #include "game/core/app.h"
 #include "game/core/camera/camera_service.h"
@@ -131,6 +132,7 @@ void GameplayService::ActivateGameplayEnvironment() {
 }
 
 void GameplayService::BeginLevel(bool restart) {
+  Engine::Input::SetMultiTouch(false);  // a thumb at the edge of a phone must not disturb the aim
   desperateBuyCounter = 0;
   levelStartTime = Vexo::DateUtilities::GetCurrentTimestamp();
   onLevelStarted.CallListeners();
@@ -224,6 +226,7 @@ void GameplayService::StopCountingProgress() {
 
 void GameplayService::Clear() {
   if (setup.level) {
+    Engine::Input::SetMultiTouch(true);
     StopRoutines();
     CancelCalls();
     desperateBuyIsPending = false;

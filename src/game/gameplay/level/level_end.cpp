@@ -1,4 +1,5 @@
 // What follows a turn: the level goes on, is won, or has run out of bubbles. And what follows then.
+#include "engine/input/input.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/time/date_utilities.h"
 #include "game/gameplay/level/gameplay_service.h"
@@ -106,6 +107,7 @@ void GameplayService::Abandon() {
 // ---- the level is over
 
 void GameplayService::LevelEnded(bool won) {
+  Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .inputHandler = true});
   StopCountingProgress();
   SelectedSpecialPower().Clear();

@@ -53,7 +53,15 @@ class LauncherByHand : public testing::Test {
   Watcher watcher;
 };
 
+TEST_F(LauncherByHand, AThumbAtTheEdgeDoesNotDisturbTheAim) {
+  const ILaunchableBubble* first = launcher->ActiveBubble();
+  Play("1 down 700,1200\n20 down 200,1300 finger=1\n26 up 200,1300 finger=1\n40 up 700,1200");
+  ASSERT_EQ(watcher.shots.size(), 1u);
+  EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &first->BubbleObject());
+}
+
 TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
+  Engine::Input::SetMultiTouch(true);  // levels switch it off
   const ILaunchableBubble *first = launcher->ActiveBubble(), *second = Second();
   Play("1 down 700,1200\n20 down 200,1300 finger=1\n24 up 200,1300 finger=1");
   EXPECT_EQ(launcher->ActiveBubble(), second);
@@ -65,6 +73,7 @@ TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
 }
 
 TEST_F(LauncherByHand, OnlyTheFingerThatAimedShoots) {
+  Engine::Input::SetMultiTouch(true);
   Play("1 down 700,1200\n20 down 300,1300 finger=1\n60 up 700,1200\n90 up 300,1300 finger=1");
   EXPECT_TRUE(watcher.shots.empty());
   Play("1 tap 540,1200");
@@ -72,6 +81,7 @@ TEST_F(LauncherByHand, OnlyTheFingerThatAimedShoots) {
 }
 
 TEST_F(LauncherByHand, SwapsOnceForEachFingerOrRightClickOnTheGame) {
+  Engine::Input::SetMultiTouch(true);
   world.Place("Screen +Canvas +HitTest\n  Button at=bottomleft size=300,300 +Image +Button");
   const struct {
     const char* name;
@@ -145,6 +155,40 @@ TEST_F(LauncherByHand, ShootsWithinItsCones) {
     touch(MouseUp, c.up);
     EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
   }
+}
+
+TEST_F(LauncherByHand, ShootsWithQuickPullsAndFlicksThatEndOnTheHud) {
+  const struct {
+    const char* name;
+    Vec2 from, direction;  // from the loaded bubble
+  } cases[] = {{"a pull onto the charge bar", {0, -1}, {0.05f, -1}},
+               {"a flick up to the counters", {0.5f, 3}, {0.05f, 1}}};
+  using enum Engine::InputEvent::Kind;
+  for (const int height : {1920, 2400})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.name + std::string(", on a screen ") + std::to_string(height) + " high");
+      Engine::Screen::SetSize(1080, height);
+      WaitForShot();
+      watcher.shots.clear();
+      const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
+      const auto pixelAfter = [&](float way) {
+        return Vec2(level->GameplayCamera()->WorldToScreen(bubble + Vec3(c.from + c.direction * way, 0)));
+      };
+      std::vector<Engine::UIHit> hud;
+      float length = 0;
+      for (; hud.empty() && length < 30; length += 0.1f) Engine::UIEvents::HitsAt(pixelAfter(length), hud);
+      ASSERT_FALSE(hud.empty());
+      constexpr int frames = 8;
+      for (int i = 0; i <= frames; ++i) {
+        Engine::Input::Take(
+            {i == 0 ? TouchDown : TouchMove, 0, pixelAfter(length * static_cast<float>(i) / frames)});
+        world.Step();
+      }
+      Engine::Input::Take({TouchUp, 0, pixelAfter(length)});
+      world.Play(0.1);
+      EXPECT_EQ(watcher.shots.size(), 1u);
+      EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle);
+    }
 }
 
 TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
