@@ -21,7 +21,8 @@ void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
   for (const auto& place : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
     if (rack->DestroyBubbleAtPositionIfPossible(place.x, place.y)) {
       const RackHexField* field = rack->Item(place.x, place.y);
-      ShowEffect(victimParticle, field->GetTransform().Position(), field);
+      if (!field->CurrentBubble())  // a protected bubble takes the hit and stays
+        ShowEffect(victimParticle, field->GetTransform().Position(), field);
     }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
     beam->Object().GetTransform().SetRotation(
