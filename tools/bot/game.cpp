@@ -70,9 +70,9 @@ double Result::MedianTurn() const {
 }
 double Result::LongestTurn() const { return turnTimes.empty() ? 0 : std::ranges::max(turnTimes); }
 
-Game::Game(double frame) : frame(frame) {
+Game::Game(double frame, const QIV::Debug::Handicap& handicap) : frame(frame) {
   level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Part<NewPlayerHost>()});
-  player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand);
+  player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand, handicap);
   level->Rack().OnInitialized().RegisterListener(Engine::Listen<&Game::RackWasBuilt>(this));
 }
 Game::~Game() = default;

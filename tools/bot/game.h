@@ -26,7 +26,7 @@ struct Result {
 
 class Game : public Engine::Tracked {
  public:
-  explicit Game(double frame);
+  explicit Game(double frame, const QIV::Debug::Handicap& handicap = {});
   ~Game() override;
   /// By their numbers.
   static std::vector<std::string> AllLevels();

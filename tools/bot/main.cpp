@@ -9,12 +9,13 @@
 #include "engine/assets/bundle.h"
 
 int main(int count, char** words) {
-  std::string levels = "all", log, angles;
+  std::string levels = "all", player = "robot", log, angles;
   int runs = 1, seed = -1, shots = 200;
   double frame = 1 / 60.;
   const std::vector<Engine::Option> options{
       Engine::Takes("--level", "N", "plays only this one", levels),
       Engine::Takes("--levels", "all", "plays every level", levels),
+      Engine::Takes("--player", "casual", "or careful, or careless: one who sometimes misses", player),
       Engine::Takes("--runs", "N", "plays each so many times", runs),
       Engine::Takes("--seed", "S", "in place of the level's own seeds", seed),
       Engine::Takes("--shots", "N", "at most, a game", shots),
@@ -26,7 +27,7 @@ int main(int count, char** words) {
   try {
     Engine::TestWorld world;
     Engine::OpenContent();
-    Bot::Game game(frame);
+    Bot::Game game(frame, QIV::Debug::Handicap::Of(player));
     if (!log.empty()) game.WriteTo(log);
     if (!angles.empty()) game.PlayAngles(angles);
     const auto start = std::chrono::steady_clock::now();

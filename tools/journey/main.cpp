@@ -16,6 +16,7 @@ int main(int count, char** words) {
            Takes("--runs", "N", "so many journeys, each on a new device", runs),
            Takes("--jobs", "N", "so many at a time", jobs),
            Takes("--until", "GOAL", "where each ends; at first level:3", options.goal),
+           Takes("--player", "casual", "misses sometimes; or careful, or careless", options.player),
            Takes("--mishaps", "offline spells, failed calls, lost answers, pause, quit, kill, days away",
                  options.mishaps),
            Takes("--stray-taps", "it also taps anywhere and presses the back key", options.strayTaps),

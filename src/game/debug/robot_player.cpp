@@ -23,6 +23,17 @@ static constexpr int worthOfAnyPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble of the group that a shot without a pop makes
 static constexpr int worthOfASwap = 30;     // nobody swaps for less
 
+Handicap Handicap::Of(std::string_view player) {
+  static constexpr std::pair<std::string_view, Handicap> players[] = {
+      {"robot", {}},
+      {"careful", {.astray = 0.7f, .noticedFrom = 2, .secondBest = 0.05f}},
+      {"casual", {.astray = 1.2f, .noticedFrom = 4, .secondBest = 0.1f}},
+      {"careless", {.astray = 2, .noticedFrom = 8, .secondBest = 0.2f}}};
+  for (const auto& [name, handicap] : players)
+    if (name == player) return handicap;
+  throw std::invalid_argument("There is no player \"" + std::string(player) + "\".");
+}
+
 static Vec2 Direction(float degrees) {
   return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
 }
@@ -191,15 +202,32 @@ void RobotPlayer::FindShots() const {
   shots.clear();
   for (std::size_t first = 0, next; first < angles.size(); first = next) {
     for (next = first + 1; next < angles.size() && angles[next].field == angles[first].field; ++next) {}
-    const Shot& middle = angles[(first + next - 1) / 2];  // hands tremble
+    Shot& middle = angles[(first + next - 1) / 2];  // hands tremble
+    middle.room = static_cast<int>(next - first);
     if (middle.bounces <= mostBounces) shots.push_back(middle);
   }
 }
 
-RobotPlayer::Rated RobotPlayer::BestShotOf(const ILaunchableBubble& bubble) const {
+void RobotPlayer::OverlookShots(Engine::Random& chance) const {
+  constexpr float harderToSeeWithABounce = 4;
+  std::erase_if(shots, [&](const Shot& shot) {
+    const float noticedFrom = handicap.noticedFrom * (shot.bounces > 0 ? harderToSeeWithABounce : 1);
+    return chance.Float(0, noticedFrom) > static_cast<float>(shot.room);
+  });
+}
+
+/// In degrees.
+float RobotPlayer::WhereTheFingerLifts(const Shot& shot, Engine::Random& chance) const {
+  // Three draws make a bell curve with a standard deviation of 1.
+  const float bell = chance.Float(-1, 1) + chance.Float(-1, 1) + chance.Float(-1, 1);
+  const float degrees = shot.degrees + bell * handicap.astray * static_cast<float>(1 + shot.bounces);
+  return std::clamp<float>(degrees, -widestAngle, widestAngle);
+}
+
+RobotPlayer::Rated RobotPlayer::BestShotOf(const ILaunchableBubble& bubble, int below) const {
   Rated best{{}, -1000};
   for (const Shot& shot : shots)
-    if (const int worth = Worth(shot, bubble); worth > best.worth) best = {shot, worth};
+    if (const int worth = Worth(shot, bubble); worth > best.worth && worth < below) best = {shot, worth};
   return best;
 }
 
@@ -222,12 +250,19 @@ bool RobotPlayer::SacrificePays(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::Decide() const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   FindShots();
-  const Rated first = BestShotOf(*holder.FirstSlot().Bubble());
+  Engine::Random chance = luck;  // spent by shots alone, so that a swapped bubble meets the same eyes
+  OverlookShots(chance);
+  Rated first = BestShotOf(*holder.FirstSlot().Bubble());
   const ITutorialsInLevel* tutorials = level.Tutorials();
   if (holder.AllowSwapping && !(tutorials && tutorials->SwappingIsHeldBack()))
     for (const auto& slot : holder.Slots().subspan(1))
       if (slot.Bubble() && BestShotOf(*slot.Bubble()).worth > first.worth + worthOfASwap)
         return {Move::Kind::Swap};
+  if (chance.Float() < handicap.secondBest)
+    if (const Rated second = BestShotOf(*holder.FirstSlot().Bubble(), first.worth); second.shot.field)
+      first = second;
+  first.shot.degrees = WhereTheFingerLifts(first.shot, chance);
+  luck = chance;
   return {SacrificePays(first.worth) ? Move::Kind::Sacrifice : Move::Kind::Shoot, first.shot};
 }
 

@@ -1,11 +1,26 @@
 // Plays levels as a fair player would: the shot that takes most off the rack, with whichever loaded bubble,
 // else a place that spoils little. A bubble that is good for nothing goes to the charge bar. It plans no turn
-// ahead, and no shot with more bounces than the aim line shows.
+// ahead, and no shot with more bounces than the aim line shows. Without a handicap it never misses.
 #pragma once
+#include <cstdint>
+#include <limits>
+#include <string_view>
+
+#include "engine/base/random.h"
 #include "game/debug/robot_hand.h"
 #include "game/gameplay/level/gameplay_service.h"
 
 namespace QIV::Debug {
+
+/// What a person gets wrong.
+struct Handicap {
+  float astray = 0;       // degrees by which the aim deviates (standard deviation); each bounce adds as much
+  float noticedFrom = 0;  // degrees of room from which a shot is always noticed; with a bounce four times
+  float secondBest = 0;   // how often the second best shot is taken: 0 … 1
+
+  /// Of a "robot", who has none, and of people: "careful", "casual" and "careless". Throws at another name.
+  static Handicap Of(std::string_view player);
+};
 
 class RobotPlayer {
  public:
@@ -13,6 +28,7 @@ class RobotPlayer {
     float degrees = 0;  // to the right of straight up
     int bounces = 0;
     Gameplay::RackHexField* field = nullptr;  // where it will settle
+    int room = 0;                             // degrees that lead there
   };
 
   struct Move {
@@ -20,7 +36,12 @@ class RobotPlayer {
     Shot shot{};
   };
 
-  RobotPlayer(Gameplay::GameplayService& level, RobotHand& hand) : level(level), hand(hand) {}
+  /// The same luck gives the same mistakes.
+  RobotPlayer(Gameplay::GameplayService& level, RobotHand& hand, const Handicap& handicap = {},
+              std::int32_t luck = 0)
+      : level(level), hand(hand), handicap(handicap) {
+    this->luck.Seed(luck);
+  }
 
   /// The launcher takes a shot now, and the rack stands still.
   bool Ready() const;
@@ -39,7 +60,11 @@ class RobotPlayer {
     int worth;
   };
   void FindShots() const;
-  Rated BestShotOf(const Gameplay::ILaunchableBubble& bubble) const;
+  void OverlookShots(Engine::Random& chance) const;
+  /// Of those worth less than `below`.
+  Rated BestShotOf(const Gameplay::ILaunchableBubble& bubble,
+                   int below = std::numeric_limits<int>::max()) const;
+  float WhereTheFingerLifts(const Shot& shot, Engine::Random& chance) const;
   bool SacrificePays(int worthOfShot) const;
   Gameplay::Charger& ChargeBar() const { return dynamic_cast<Gameplay::Charger&>(*level.UI()->Charger()); }
   int Worth(const Shot& shot, const Gameplay::ILaunchableBubble& bubble) const;
@@ -52,6 +77,8 @@ class RobotPlayer {
 
   Gameplay::GameplayService& level;
   RobotHand& hand;
+  Handicap handicap;
+  mutable Engine::Random luck;
   // scratch
   mutable std::vector<Shot> angles, shots;  // for each degree; one for each stretch that ends in one field
   mutable std::vector<Gameplay::RackHexField*> taken;  // by the shot that is looked at

@@ -24,6 +24,7 @@
 #include "game/debug/journey/step_kills.h"
 #include "game/debug/journey/stray_taps.h"
 #include "game/debug/journey/thrift.h"
+#include "game/debug/robot_player.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "platform/addresses.h"
 #include "platform/crash_reports.h"
@@ -97,6 +98,7 @@ Journey::Journey(const JourneyOptions& options)
       mishaps(options.seed ^ 0x5bd1e995) {
   if (!options.shots.empty()) std::filesystem::create_directories(options.shots);
   player.Memory<Thrift>().on = options.goal == "end";
+  player.Memory<Handicap>() = Handicap::Of(options.player);
   if (!options.figures.empty() && !player.Memory<Thrift>().on)
     throw std::invalid_argument("Only the journey to the goal \"end\" has figures.");
   player.Echo(options.log);

@@ -18,7 +18,7 @@ bool Shoot(Robot& robot) {
       ServiceLocator::GetInputService()->IsPaused())
     return false;
   RobotHand idle;  // the player only chooses
-  const RobotPlayer player(*level, idle);
+  const RobotPlayer player(*level, idle, robot.Memory<Handicap>(), /*luck=*/robot.Presses());
   if (!player.Ready()) return false;
   if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;
 

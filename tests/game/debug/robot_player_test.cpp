@@ -1,0 +1,34 @@
+// The people that the robot can play as. How well it plays shows in the table of ./dev levels.
+#include "game/gameplay/played_level.h"
+
+namespace QIV::Debug {
+namespace {
+
+TEST(RobotPlayer, MissesItsBestShotTheMoreOftenTheClumsierItIs) {
+  // Only red bubbles come, and only one field makes a match: behind a narrow gap.
+  Gameplay::PlayedLevel level("def S BlockerBubble", R"(
+    S S S S S S S S S S S
+     S S S S 1 1 S S S S
+    S S S S S . S S S S S)");
+  Gameplay::GameplayService& service = level.Service();
+  RobotHand hand;
+  const auto fieldOf = [&](const Handicap& handicap, int luck) {
+    const RobotPlayer player(service, hand, handicap, luck);
+    return player.Foresee(player.Decide().shot.degrees).field;
+  };
+  const auto* best = fieldOf({}, 0);
+  constexpr int games = 600;
+  int missedBefore = -1;
+  for (const char* name : {"robot", "careful", "casual", "careless"}) {
+    SCOPED_TRACE(name);
+    int missed = 0;
+    for (int luck = 0; luck < games; ++luck) missed += fieldOf(Handicap::Of(name), luck) != best;
+    EXPECT_GT(missed, missedBefore);
+    EXPECT_LT(missed, games);
+    missedBefore = missed;
+  }
+  EXPECT_THROW(Handicap::Of("nobody"), std::invalid_argument);
+}
+
+}  // namespace
+}  // namespace QIV::Debug
