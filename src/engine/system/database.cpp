@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <cstdio>
 #include <unordered_map>
 
 #include "engine/base/stack.h"
@@ -17,7 +18,17 @@ constexpr int busyMilliseconds = 5000;  // how long to wait for another program'
 sqlite3_stmt* Statement(void* statement) { return static_cast<sqlite3_stmt*>(statement); }
 
 [[noreturn]] void ThrowLastError(sqlite3* handle) {
-  throw DatabaseError(std::string("database: ") + sqlite3_errmsg(handle));
+  const std::string text = std::string("database: ") + sqlite3_errmsg(handle);
+  const int code = sqlite3_errcode(handle);
+  if (code == SQLITE_CORRUPT || code == SQLITE_NOTADB) throw DatabaseDamaged(text);
+  throw DatabaseError(text);
+}
+
+/// For its owner alone; SQLite would let everybody read it. Only a new file is opened here, since closing one
+/// that is in use drops this program's locks on it.
+void MakeFile(const std::string& path) {
+  if (const int file = ::open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600); file >= 0)
+    ::close(file);
 }
 }  // namespace
 
@@ -70,10 +81,7 @@ void Database::Transaction::Commit() {
 
 Database::Database(const std::string& path, std::initializer_list<Sql> schema)
     : connection(std::make_unique<Connection>()) {
-  // For its owner alone; SQLite would let everybody read it. Only a new file is opened here, since closing
-  // one that is in use drops this program's locks on it.
-  if (const int file = ::open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600); file >= 0)
-    ::close(file);
+  MakeFile(path);
   if (sqlite3_open_v2(path.c_str(), &connection->handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX,
                       nullptr) != SQLITE_OK)
     throw DatabaseError("can't open " + path + ": " + sqlite3_errmsg(connection->handle));
@@ -90,6 +98,23 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
 }
 
 Database::~Database() = default;
+
+void Database::Check() {
+  const std::string fault = Text("PRAGMA quick_check(1)").value_or("");
+  if (fault != "ok") throw DatabaseDamaged("database: " + fault);
+}
+
+void Database::CopyTo(const std::string& path) {
+  const std::string fresh = path + ".new";
+  ::unlink(fresh.c_str());
+  MakeFile(fresh);
+  Run("VACUUM INTO ?", fresh);
+  const int file = ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
+  const bool flushed = file >= 0 && (Simulation::Running() || ::fsync(file) == 0);
+  if (file >= 0) ::close(file);
+  if (!flushed || std::rename(fresh.c_str(), path.c_str()) != 0)
+    throw DatabaseError("the copy " + path + " can't be written");
+}
 
 void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
   sqlite3_stmt*& statement = connection->statements[sql.text];

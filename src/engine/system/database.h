@@ -21,6 +21,10 @@ namespace Engine {
 struct DatabaseError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
+/// The file is damaged, or it never was a database.
+struct DatabaseDamaged : DatabaseError {
+  using DatabaseError::DatabaseError;
+};
 
 /// For one thread at a time, which may be a worker; several programs may share the file. All that fails
 /// throws DatabaseError.
@@ -73,6 +77,11 @@ class Database {
   /// seen are run, and a file of a later version is refused. Never change a script that has been shipped.
   Database(const std::string& path, std::initializer_list<Sql> schema);
   ~Database();
+
+  /// Reads the whole file. Throws DatabaseDamaged unless all of it is sound.
+  void Check();
+  /// What is committed, in a file for its owner alone, which takes the place of an older one in one step.
+  void CopyTo(const std::string& path);
 
   template <class... V>
   Rows Query(Sql sql, const V&... values) {

@@ -24,6 +24,8 @@ struct Call {
   const Arguments arguments;
   /// That of the session; a login has none.
   std::optional<Account> account;
+  /// Real money was paid for what it changes: the answer waits for a copy of the database.
+  bool isPaidFor = false;
 };
 
 enum class Access {

@@ -1,12 +1,18 @@
 #include "platform/backend/embedded_backend.h"
 
+#include <cstdlib>
+#include <filesystem>
+
 #include "engine/app/app.h"
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
+#include "engine/system/simulation.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"
 
 namespace Platform {
+
+namespace fs = std::filesystem;
 
 namespace Backend {
 namespace {
@@ -48,6 +54,16 @@ constexpr char changeTimesSchema[] = R"(
 
 /// Of an account's latest actions. An answer may hold the whole inventory, while an id costs next to nothing.
 constexpr int answersKept = 200, actionIdsKept = 20'000;
+
+constexpr std::int64_t millisecondsBetweenCopies = 10 * 60 * 1000;
+/// More than a copy can lack.
+constexpr std::int64_t itemNumbersPassedOver = 100'000;
+
+/// The copy doesn't know the latest instances, and the game must never meet one of their ids again.
+void PassOverItemNumbers(Engine::Database& copy) {
+  if (copy.Run("UPDATE sqlite_sequence SET seq = seq + ? WHERE name = 'items'", itemNumbersPassedOver) == 0)
+    copy.Run("INSERT INTO sqlite_sequence VALUES ('items', ?)", itemNumbersPassedOver);
+}
 
 /// None when the action is new.
 std::optional<std::string> FirstAnswerOf(const Call& call, const std::string& actionId) {
@@ -161,7 +177,8 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
             .options = options,
             .now = Engine::Clock::TrueUtcMilliseconds(),
             .arguments = isFunction ? members.Object("FunctionParameter") : members,
-            .account = {}};
+            .account = {},
+            .isPaidFor = false};
   if (handler.access != Access::Login)
     call.account.emplace(
         call.AccountOf(AccountOfSession(*database, request.Header("X-Authorization"), call.now)));
@@ -178,12 +195,55 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   const std::string data = isFunction ? RunFunction(handler, call) : handler.answer(call);
   if (!actionId.empty()) KeepAnswerOf(call, actionId, data);
   transaction.Commit();
+  if (call.isPaidFor || std::abs(call.now - copiedAt) >= millisecondsBetweenCopies) KeepCopy();
   return SuccessReply(data);
 }
 
+EmbeddedBackend::~EmbeddedBackend() { KeepCopy(); }
+
 void EmbeddedBackend::Open() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
-  if (!database) database = OpenDatabase(options.databasePath);
+  if (database) return;
+  std::error_code missing;
+  const bool isLost = fs::file_size(options.databasePath, missing) == 0 || missing;
+  if (isLost && fs::exists(CopyPath())) ReplaceByCopy();
+  try {
+    auto opened = OpenDatabase(options.databasePath);
+    opened->Check();
+    database = std::move(opened);
+  } catch (const Engine::DatabaseDamaged& fault) {
+    Engine::Log::Warning(fault.what());
+    ReplaceByCopy();
+    database = OpenDatabase(options.databasePath);
+  }
+  copiedAt = Engine::Clock::TrueUtcMilliseconds();
+}
+
+/// What is there is kept as ".broken". Without a copy all begins anew.
+void EmbeddedBackend::ReplaceByCopy() {
+  const std::string &path = options.databasePath, fresh = path + ".new";
+  std::error_code none;
+  for (const char* ending : {"-wal", "-shm"}) fs::remove(path + ending, none);
+  if (fs::exists(path)) fs::rename(path, path + ".broken");
+  try {
+    if (!fs::exists(CopyPath())) return;
+    fs::copy_file(CopyPath(), fresh, fs::copy_options::overwrite_existing);
+    Backend::PassOverItemNumbers(*OpenDatabase(fresh));
+    fs::rename(fresh, path);
+    Engine::Log::Warning("The backend goes on from its copy");
+  } catch (const Engine::DatabaseDamaged& fault) {
+    Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
+  }
+}
+
+void EmbeddedBackend::KeepCopy() {
+  if (!database || Engine::Simulation::Killed()) return;
+  copiedAt = Engine::Clock::TrueUtcMilliseconds();
+  try {
+    database->CopyTo(CopyPath());
+  } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older one is still there
+    Engine::Log::Warning(fault.what());
+  }
 }
 
 }  // namespace Platform

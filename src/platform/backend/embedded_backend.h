@@ -31,6 +31,9 @@ class EmbeddedBackend {
 
   /// Does nothing slow: the first call reads the title and opens the database.
   explicit EmbeddedBackend(Options options) : options(std::move(options)) {}
+  /// Leaves a copy of the database beside it. It is also made after each order that was paid for, and every
+  /// few minutes. When the database is lost or damaged, the next start goes on from there.
+  ~EmbeddedBackend();
 
   /// From any thread, one call at a time.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
@@ -40,10 +43,14 @@ class EmbeddedBackend {
  private:
   Engine::HttpReply CarryOut(const Engine::HttpCall& request);
   void Open();
+  void ReplaceByCopy();
+  void KeepCopy();
+  std::string CopyPath() const { return options.databasePath + ".before"; }
 
   const Options options;
   std::optional<Backend::Title> title;
   std::unique_ptr<Engine::Database> database;
+  std::int64_t copiedAt = 0;  // UTC milliseconds
 };
 
 }  // namespace Platform

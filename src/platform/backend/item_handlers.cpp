@@ -62,6 +62,7 @@ std::string RedeemStoreReceipt(Call& call) {
     call.database.Run("INSERT INTO orders VALUES (?, ?, ?, ?)", orderId, call.account->Number(), productId,
                       call.now);
     result["Items"] = call.account->Grant(*product);
+    call.isPaidFor = true;
   }
   result["InfoResultPayload"] = call.account->CombinedInfo();
   return result.dump();

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <set>
 #include <thread>
 
 #include "engine/app/test_world.h"
@@ -238,6 +241,46 @@ TEST_F(EmbeddedBackendTest, AnOrderIsGrantedOnceAndOnlyWithItsSignature) {
   EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 6);
   EXPECT_EQ(LogIn("bob's phone").Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"))["Status"],
             "ReceiptAlreadyUsed");
+}
+
+TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
+  const std::string path = Options().databasePath;
+  const struct {
+    const char* name;
+    std::function<void()> damage;
+    bool keepsBroken = true;
+  } cases[] = {
+      {"deleted", [&] { std::filesystem::remove(path); }, false},
+      {"emptied", [&] { std::filesystem::resize_file(path, 0); }},
+      {"cut in half", [&] { std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2); }},
+      {"none at all", [&] { std::ofstream(path) << std::string(10'000, 'x'); }},
+      {"garbled inside", [&] {
+         std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+         file.seekp(5000) << std::string(8000, 'x');
+       }}};
+  std::set<std::string> seen;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const int coins = ada.Balance("CO");
+    EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("PetOffer", c.name))["AlreadyRedeemed"], false);
+    EXPECT_FALSE(std::filesystem::exists(path + ".broken"));
+    std::filesystem::copy_file(path + ".before", path + ".kept");
+    backend.reset();
+    std::filesystem::rename(path + ".kept", path + ".before");  // that of the order, as after a kill
+    EXPECT_EQ(std::filesystem::status(path + ".before").permissions(), std::filesystem::perms(0600));
+    c.damage();
+    Engine::Log::Quiet(true);
+    Restart();
+    ada = LogIn("ada's phone");
+    Engine::Log::Quiet(false);
+    EXPECT_EQ(ada.Balance("CO"), coins + 100);
+    EXPECT_EQ(std::filesystem::remove(path + ".broken"), c.keepsBroken);
+
+    const Json fireball = ada.Instance("Fireball");
+    const std::string id = fireball["ItemInstanceId"];
+    ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", fireball["RemainingUses"]}});
+    EXPECT_TRUE(seen.insert(id).second) << "an id came twice";
+  }
 }
 
 TEST_F(EmbeddedBackendTest, LivesReachTheirRecipientsInTheSendersOwnName) {
