@@ -6,11 +6,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <sstream>
 #include <utility>
 
 #include "engine/base/log.h"
@@ -70,6 +72,7 @@ class File {
 };
 
 constexpr const char* sharedName = ".services";  // no profile's name begins with a dot
+constexpr const char *transactionName = "/transaction", *stagedEnding = ".staged";
 std::atomic<bool> failedToSave = false;
 
 struct Folders {
@@ -87,6 +90,36 @@ Folders& ChosenFolders() {
     fs::create_directory(folders.shared = home + '/' + sharedName);
   }
   return folders;
+}
+
+using Changes = std::map<std::string, std::optional<std::string>>;
+thread_local Changes* waiting = nullptr;  // of the open Transaction
+
+/// Where a change of that file has to wait, or none.
+Changes* WaitingFor(const std::string& path) {
+  return waiting && path.starts_with(DataFolder() + '/') ? waiting : nullptr;
+}
+
+const std::optional<std::string>* FindWaiting(const std::string& path) {
+  if (!waiting) return nullptr;
+  const auto found = waiting->find(path);
+  return found == waiting->end() ? nullptr : &found->second;
+}
+
+/// The list of a committed Transaction: "+" or "-" and the name of a file in each line. What is done by this
+/// needs no room on the disk, and may be done again.
+bool FinishTransaction(const std::string& folder) {
+  const std::string list = folder + transactionName;
+  if (!Exists(list)) return true;
+  const auto text = Read(list);
+  if (!text) return false;
+  std::istringstream lines(*text);
+  for (std::string line; std::getline(lines, line);) {
+    const std::string path = folder + '/' + line.substr(1), staged = path + stagedEnding;
+    if (line[0] == '+' && Exists(staged) && !Rename(staged, path)) return false;
+    if (line[0] == '-' && Exists(path) && !Delete(path)) return false;
+  }
+  return Delete(list);
 }
 
 bool IsProfileName(const std::string& name) {
@@ -134,6 +167,7 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   }
   folders.data = data;
   folders.shared = shared;
+  if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
   return ProfileResult::Opened;
 }
 
@@ -141,6 +175,7 @@ const std::string& Package() { return State::Part<Folders>().package; }
 void SetPackage(const std::string& folder) { State::Part<Folders>().package = fs::absolute(folder); }
 
 std::optional<std::string> Read(const std::string& path) {
+  if (const auto* change = FindWaiting(path)) return *change;
   File file(path, O_RDONLY);
   std::string bytes;
   if (!file.Open() || !file.Read(bytes)) return {};
@@ -148,6 +183,10 @@ std::optional<std::string> Read(const std::string& path) {
 }
 
 bool Write(const std::string& path, std::string_view bytes) {
+  if (Changes* changes = WaitingFor(path)) {
+    (*changes)[path] = std::string(bytes);
+    return true;
+  }
   if (!Simulation::AllowsWrite()) return false;
   const std::string fresh = path + ".new";
   File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
@@ -164,6 +203,13 @@ bool Write(const std::string& path, std::string_view bytes) {
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
   if (Simulation::Killed()) return false;
   const std::string older = OlderCopy(path), kept = older + ".new";
+  if (WaitingFor(path)) {
+    if (const auto last = Read(path))
+      Write(older, *last);
+    else
+      Delete(older);
+    return Write(path, bytes);
+  }
   std::error_code error;
   fs::remove(kept, error);
   fs::create_hard_link(path, kept, error);
@@ -183,14 +229,53 @@ bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
 bool HasFailedToSave() { return failedToSave; }
 
 bool Rename(const std::string& from, const std::string& to) {
+  if (WaitingFor(to)) {
+    const auto content = Read(from);
+    return content && Write(to, *content) && Delete(from);
+  }
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool Exists(const std::string& path) {
+  if (const auto* change = FindWaiting(path)) return change->has_value();
   struct stat facts {};
   return ::stat(path.c_str(), &facts) == 0 && S_ISREG(facts.st_mode);
 }
 
-bool Delete(const std::string& path) { return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0; }
+bool Delete(const std::string& path) {
+  if (Changes* changes = WaitingFor(path)) {
+    const bool existed = Exists(path);
+    (*changes)[path].reset();
+    return existed;
+  }
+  return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
+}
+
+Transaction::Transaction() {
+  Require(!waiting, "one Transaction at a time");
+  waiting = &changes;
+}
+
+Transaction::~Transaction() {
+  if (waiting == &changes) waiting = nullptr;
+}
+
+bool Transaction::Commit() {
+  if (waiting != &changes) return true;
+  waiting = nullptr;
+  const std::string& folder = DataFolder();
+  std::string list;
+  const bool staged = std::ranges::all_of(changes, [&](const auto& change) {
+    const auto& [path, content] = change;
+    list += (content ? '+' : '-') + path.substr(folder.size() + 1) + '\n';
+    return !content || Write(path + stagedEnding, *content);
+  });
+  if (staged && Write(folder + transactionName, list) && FinishTransaction(folder)) {
+    changes.clear();
+    return true;
+  }
+  waiting = &changes;
+  return false;
+}
 
 }  // namespace Engine::Files

@@ -1,5 +1,6 @@
 // Whole files, replaced in one step.
 #pragma once
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -41,5 +42,22 @@ bool Rename(const std::string& from, const std::string& to);
 bool Exists(const std::string& path);
 /// False when there was none, or it is still there.
 bool Delete(const std::string& path);
+
+/// Several changes in one step. Until Commit all that the main thread writes to the data folder, or deletes
+/// there, waits in memory, where Read and Exists find it. Whenever the program stops, all of it has happened
+/// or nothing has. Settings and other threads don't take part.
+class Transaction {
+ public:
+  Transaction();
+  /// What was not committed is forgotten.
+  ~Transaction();
+  Transaction(const Transaction&) = delete;
+  Transaction& operator=(const Transaction&) = delete;
+  /// False when the disk doesn't take it: all goes on waiting, for another try.
+  bool Commit();
+
+ private:
+  std::map<std::string, std::optional<std::string>> changes;  // by path; no content for a file that goes
+};
 
 }  // namespace Engine::Files

@@ -31,7 +31,10 @@ class Stored {
 
   bool Save() {
     writer.Finish();
-    if (changed || failed) Write(Text());
+    if (!changed && !failed) return true;
+    // On the writer as well: a Files::Transaction of this thread would put an older text in place of a newer.
+    writer.Run([this, text = Text()] { Write(text); });
+    writer.Finish();
     return !failed;
   }
   /// A disk may take longer than a frame. What changes while it writes waits and goes out together.

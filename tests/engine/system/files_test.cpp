@@ -11,10 +11,13 @@
 
 #include <filesystem>
 #include <random>
+#include <set>
 
+#include "engine/app/test_world.h"
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/settings.h"
+#include "engine/system/temporary_folder.h"
 
 namespace Engine {
 namespace {
@@ -79,6 +82,54 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   std::size_t left = 0;
   for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator(Files::DataFolder())) ++left;
   EXPECT_EQ(left, 1u);
+}
+
+TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
+  using Files::Transaction;
+  std::set<std::string> outcomes;
+  for (int writes = 0; writes < 14; ++writes) {
+    SCOPED_TRACE(writes);
+    const TemporaryFolder home;
+    const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+    const auto content = [&] {
+      std::string all;
+      for (const char* name : {"changed", "changed.before", "gone", "added"})
+        all += Files::Read(path(name)).value_or("-") + ' ';
+      return all;
+    };
+    {
+      const TestWorld world(TestWorld::Options{.home = home.Path()});
+      for (const char* text : {"1", "2"}) Files::WriteKeepingOlderCopy(path("changed"), text);
+      Files::Write(path("gone"), "3");
+      Transaction transaction;
+      EXPECT_TRUE(Files::WriteKeepingOlderCopy(path("changed"), "4"));
+      EXPECT_TRUE(Files::Delete(path("gone")) && !Files::Exists(path("gone")));
+      EXPECT_TRUE(Files::Write(path("added"), "5"));
+      EXPECT_EQ(content(), "4 2 - 5 ");
+      EXPECT_TRUE(std::filesystem::exists(path("gone")));
+      Simulation::Kill(writes);
+      transaction.Commit();
+    }
+    const TestWorld world(TestWorld::Options{.home = home.Path()});
+    outcomes.insert(content());
+  }
+  EXPECT_EQ(outcomes, (std::set<std::string>{"2 1 3 - ", "4 2 - 5 "}));
+}
+
+TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
+  const std::string path = Files::DataFolder() + "/player.dat";
+  Files::Write(path, "old");
+  Files::Transaction transaction;
+  Files::Write(path, "new");
+  std::filesystem::create_directory(path + ".staged.new");  // stands in the way of the write
+  Log::Quiet(true);
+  EXPECT_FALSE(transaction.Commit());
+  Log::Quiet(false);
+  EXPECT_EQ(Files::Read(path), "new");
+  std::filesystem::remove(path + ".staged.new");
+  EXPECT_TRUE(transaction.Commit());
+  EXPECT_EQ(Files::Read(path), "new");
+  EXPECT_FALSE(Files::Exists(path + ".staged"));
 }
 
 TEST(Files, AreReadWholeAndDeleted) {
