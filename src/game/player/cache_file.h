@@ -24,6 +24,8 @@ class CacheFile {
   ReadResult Read(const std::function<void(std::string_view json)>& take);
   /// A JSON object with at least one key. A file that holds it already is not written again.
   bool Write(std::string json);
+  /// With its older copy.
+  void Delete();
 
  private:
   const char* fileName;

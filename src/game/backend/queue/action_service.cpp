@@ -8,6 +8,7 @@
 #include "game/backend/queue/action_factory.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
+#include "game/util/json_digest.h"
 #include "platform/crash_reports.h"
 
 namespace com::kvib::qiv::service {
@@ -120,7 +121,9 @@ bool ActionService::Save() {
       Engine::Files::Delete(QueueFilePath());
       return false;
     }
-    if (Engine::Files::Write(QueueFilePath(), Engine::ToJsonText(file))) return true;
+    std::string json = Engine::ToJsonText(file);
+    lib::util::JsonDigest::Append(json);
+    if (Engine::Files::WriteKeepingOlderCopy(QueueFilePath(), json)) return true;
     nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
     const std::string reason = "FileStream is NULL, Unable to Open File: " + QueueFilePath();
     Platform::ReportCrash("ActionService.Save filestream is NULL", reason);
@@ -263,18 +266,23 @@ void ActionService::EndFlushIfDone() {
   Engine::Guarded(this, [&] { callback(hasFlushed); });
 }
 
-/// All or nothing. The file stays: it is right until the first of its actions is answered.
 void ActionService::Restore() {
-  if (!Engine::Files::Exists(QueueFilePath())) return;
-  const auto text = Engine::Files::Read(QueueFilePath());
-  if (!text) {
-    Platform::ReportCrash("ActionService.Init filestream is null",
-                          "FileStream is NULL, but.dat file exists: " + QueueFilePath());
-    return Engine::Log::Error("[ActionService.Init] FileStream is NULL, but .dat file exists: " +
-                              QueueFilePath());
-  }
+  const std::string path = QueueFilePath();
+  if (!Engine::Files::Exists(path) || RestoreFrom(path)) return;
+  // The next save takes its place, and what it holds may be worth a repair.
+  if (const auto damaged = Engine::Files::Read(path)) Engine::Files::Write(path + ".broken", *damaged);
+  const std::string older = Engine::Files::OlderCopy(path);
+  fileIsStale = Engine::Files::Exists(older) && RestoreFrom(older);
+}
+
+/// All or nothing. The file stays: it is right until the first of its actions is answered, and one that was
+/// answered may be sent again.
+bool ActionService::RestoreFrom(const std::string& path) {
   try {
+    const auto text = Engine::Files::Read(path);
+    if (!text) throw std::runtime_error(path + " can't be read");
     if (text->size() > largestQueueFile) throw std::runtime_error("the queue file is too large");
+    lib::util::JsonDigest::Check(*text);
     QueueFile file;
     Engine::FromJsonText(file, *text);
     if (file.version != queueFileVersion)
@@ -292,9 +300,11 @@ void ActionService::Restore() {
       Adopt(*action);
       AddToQueue(action);
     }
+    return true;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("ActionService.Init exception", fault.what(), Engine::StackOfThrow());
     Engine::Log::Warning(std::string("[ActionService.Init] nothing is restored: ") + fault.what());
+    return false;
   }
 }
 

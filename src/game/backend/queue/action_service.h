@@ -106,6 +106,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool ExecuteNextActionInQueue();
   void EndFlushIfDone();
   void Restore();
+  bool RestoreFrom(const std::string& path);
 
   std::vector<ActionPtr> actionQueue, runningActions;
   const Action* pumpedAction = nullptr;  // while it runs, the pump starts changes of the inventory alone

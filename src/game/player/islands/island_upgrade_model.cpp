@@ -11,15 +11,15 @@
 namespace com::kvib::qiv::model {
 
 namespace {
-std::string InDataFolder(std::string_view file) {
-  return Engine::Files::DataFolder() + '/' + std::string(file);
-}
+constexpr const char* loadReport = "LoadUserIslandUpgradeDataFromDisk";
+/// Also the password of the old file.
+constexpr QIV::Backend::CacheFile::Salt islandFileSalt{"island_upgrades_password",
+                                                       "Kettle8Mist2Lantern1Hush7Clover9"};
 
-/// The salt of the file, and the password of the old one.
-std::string IslandUpgradesPassword() {
-  return Platform::ServiceSettings::Text("island_upgrades_password", "Kettle8Mist2Lantern1Hush7Clover9");
-}
+std::string OldFilePath() { return Engine::Files::DataFolder() + '/' + IslandUpgradeModel::SAVE_FILE_OLD; }
 }  // namespace
+
+IslandUpgradeModel::IslandUpgradeModel() : file(SAVE_FILE, islandFileSalt, loadReport) {}
 
 void IslandUpgradeModel::LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData) {
   islands = allIslandData.islands;
@@ -63,27 +63,33 @@ void IslandUpgradeModel::SetUserIslandUpgradeDataJson(std::string_view json) {
   userIslandUpgradeData = std::move(read);
 }
 
-void IslandUpgradeModel::SaveUserIslandUpgradeDataToDisk() const {
-  if (!userIslandUpgradeData) return;
-  lib::util::FileHelper::WriteSaltedBase64JsonFile(UserIslandUpgradeDataJson(), IslandUpgradesPassword(),
-                                                   InDataFolder(SAVE_FILE));
+void IslandUpgradeModel::SaveUserIslandUpgradeDataToDisk() {
+  if (userIslandUpgradeData) file.Write(UserIslandUpgradeDataJson());
 }
 
 void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
-  namespace FileHelper = lib::util::FileHelper;
+  using QIV::Backend::CacheFile;
+  if (Engine::Files::Exists(file.Path())) {
+    const auto take = [this](std::string_view json) { SetUserIslandUpgradeDataJson(json); };
+    if (file.Read(take) == CacheFile::ReadResult::Damaged) userIslandUpgradeData.reset();
+    return;
+  }
+  if (!Engine::Files::Exists(OldFilePath())) return;
   try {
-    if (const std::string path = InDataFolder(SAVE_FILE); Engine::Files::Exists(path)) {
-      SetUserIslandUpgradeDataJson(
-          FileHelper::ReadSaltedBase64JsonFile(path, IslandUpgradesPassword()).value_or(""));
-    } else if (const std::string old = InDataFolder(SAVE_FILE_OLD); Engine::Files::Exists(old)) {
-      SetUserIslandUpgradeDataJson(
-          FileHelper::ReadEncryptedJsonFile(old, IslandUpgradesPassword()).value_or(""));
-      SaveUserIslandUpgradeDataToDisk();
-    }
+    SetUserIslandUpgradeDataJson(
+        lib::util::FileHelper::ReadEncryptedJsonFile(
+            OldFilePath(), Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.otherwise))
+            .value_or(""));
+    SaveUserIslandUpgradeDataToDisk();
   } catch (const std::exception& fault) {
-    Platform::ReportCrash("LoadUserIslandUpgradeDataFromDisk", fault.what(), Engine::StackOfThrow());
+    Platform::ReportCrash(loadReport, fault.what(), Engine::StackOfThrow());
     userIslandUpgradeData.reset();
   }
+}
+
+void IslandUpgradeModel::DeleteFromDisk() {
+  file.Delete();
+  Engine::Files::Delete(OldFilePath());
 }
 
 int IslandUpgradeModel::GetCustomColorOfUpgrade(int islandIndex, std::string_view upgradeId) {

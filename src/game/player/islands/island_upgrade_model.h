@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "game/player/cache_file.h"
 #include "game/player/islands/all_island_data.h"
 
 namespace com::kvib::qiv::model {
@@ -14,8 +15,9 @@ class IslandUpgradeModel {
  public:
   using IslandUpgradeVO = vo::islandupgrade::IslandUpgradeVO;
   using EntryVO = vo::islandupgrade::IslandUpgradeUserDataEntryVO;
-  static constexpr std::string_view SAVE_FILE = "island_upgrades.dat";
-  static constexpr std::string_view SAVE_FILE_OLD = "islandUpgrades.dat";
+  static constexpr const char *SAVE_FILE = "island_upgrades.dat", *SAVE_FILE_OLD = "islandUpgrades.dat";
+
+  IslandUpgradeModel();
 
   /// Gives each island its index.
   void LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData);
@@ -41,8 +43,10 @@ class IslandUpgradeModel {
   /// An empty text changes nothing. Nor does one that is no such JSON, which throws.
   void SetUserIslandUpgradeDataJson(std::string_view json);
 
-  void SaveUserIslandUpgradeDataToDisk() const;
+  void SaveUserIslandUpgradeDataToDisk();
   void LoadUserIslandUpgradeDataFromDisk();
+  /// The old file goes, too.
+  void DeleteFromDisk();
 
   /// -1 when none is stored.
   int GetCustomColorOfUpgrade(int islandIndex, std::string_view upgradeId);
@@ -53,6 +57,7 @@ class IslandUpgradeModel {
  private:
   vo::islandupgrade::IslandUpgradeCustomColorVO* FindColor(int islandIndex, std::string_view upgradeId);
 
+  QIV::Backend::CacheFile file;
   std::optional<vo::islandupgrade::IslandUpgradeUserDataVO> userIslandUpgradeData;
   std::vector<Engine::Asset<QIV::Metagame::IslandData>> islands;
   std::vector<const IslandUpgradeVO*> islandUpgradeData;  // within these

@@ -1,15 +1,16 @@
 #include "game/services/analytics/data_cortex_send_event_service.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 #include "engine/system/device.h"
 #include "engine/system/files.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/user_service.h"
 #include "game/services/analytics/data_cortex_bundle_vo.h"
-#include "game/util/file_helper.h"
 #include "game/util/log_helper.h"
 #include "platform/crash_reports.h"
-#include "platform/service_settings.h"
 
 namespace com::kvib::qiv::service {
 
@@ -19,36 +20,8 @@ namespace {
 constexpr int statusDelivered = 200;
 constexpr const char* lastVersionWithUnversionedEvents = "1.4.1";
 
-std::string QueuePath() { return Engine::Files::DataFolder() + '/' + Sender::SAVE_FILE_NAME; }
-
-std::string QueueSalt() {
-  return Platform::ServiceSettings::Text("analytics_queue_password", "Kv7Tq2Lm9Xs4Rb8Nw3Jh6Gd5Fz1Yc0Pe");
-}
-
 void ReportQueueFile(std::string_view step, const std::string& what) {
-  Platform::ReportCrash("DataCortexSendEventService." + std::string(step),
-                        what + " | Path: '" + QueuePath() + "' | Is Encrypted: True ");
-}
-
-std::optional<model::DataCortexModel> ReadQueue() {
-  if (!Engine::Files::Exists(QueuePath())) return {};
-  const auto text = lib::util::FileHelper::ReadSaltedBase64JsonFile(QueuePath(), QueueSalt());
-  if (!text || text->empty()) {
-    ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
-    return {};
-  }
-  model::DataCortexModel queue;
-  try {
-    Engine::FromJsonText(queue, *text);
-  } catch (const std::exception&) {
-    ReportQueueFile("loadDataCortexModelFromJson deserialization", "Unable to deserialize data cortex model");
-    return {};
-  }
-  for (Sender::Event& event : queue.DataCortexEventsList) {
-    if (event.GetAppVersion().empty()) event.SetAppVersion(lastVersionWithUnversionedEvents);
-    if (event.event_index.empty()) event.event_index = std::to_string(queue.EventIndexAutoIncrement++);
-  }
-  return queue;
+  Platform::ReportCrash("DataCortexSendEventService." + std::string(step), what + " | Is Encrypted: True ");
 }
 }  // namespace
 
@@ -60,18 +33,19 @@ void Sender::Init() {
 
 void Sender::Enqueue(Event event) {
   auto& queue = Model().DataCortexEventsList;
-  if (queue.size() >= MAX_QUEUED_EVENTS) return;
+  const bool wasFull = queue.size() >= MAX_QUEUED_EVENTS;
+  MakeRoom();
   event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
   queue.push_back(std::move(event));
   isModelDirty = true;
-  if (queue.size() == MAX_QUEUED_EVENTS)
-    Engine::Log::Warning("the queue of analytics records is full: further ones are dropped");
+  if (!wasFull && queue.size() == MAX_QUEUED_EVENTS)
+    Engine::Log::Warning("the queue of analytics records is full: the oldest make room");
 }
 
 void Sender::SendImmediate(Event event) {
+  MakeRoom();
   event.event_index = std::to_string(Model().EventIndexAutoIncrement++);
   auto& queue = Model().DataCortexEventsList;
-  if (queue.size() >= MAX_QUEUED_EVENTS) queue.pop_back();
   queue.insert(queue.begin(), event);
   isModelDirty = true;
   Post({std::move(event)});
@@ -91,21 +65,44 @@ void Sender::Destroy() {
 // ---- the queue
 
 model::DataCortexModel& Sender::Model() {
-  if (!dcModel && !(dcModel = ReadQueue())) {
-    dcModel.emplace();
-    Save();
-  }
+  if (!dcModel) ReadQueue();
   return *dcModel;
 }
 
+void Sender::ReadQueue() {
+  model::DataCortexModel& queue = dcModel.emplace();
+  const bool exists = Engine::Files::Exists(queueFile.Path());
+  const auto result = queueFile.Read([&](std::string_view json) {
+    model::DataCortexModel read;
+    Engine::FromJsonText(read, json);
+    queue = std::move(read);
+  });
+  if (result != QIV::Backend::CacheFile::ReadResult::Taken) {
+    if (exists && result == QIV::Backend::CacheFile::ReadResult::Nothing)
+      ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
+    return Save();
+  }
+  for (Event& event : queue.DataCortexEventsList) {
+    if (event.GetAppVersion().empty()) event.SetAppVersion(lastVersionWithUnversionedEvents);
+    if (event.event_index.empty()) event.event_index = std::to_string(queue.EventIndexAutoIncrement++);
+  }
+}
+
 void Sender::Save() {
-  isModelDirty = !lib::util::FileHelper::WriteSaltedBase64JsonFile(Engine::ToJsonText(*dcModel), QueueSalt(),
-                                                                   QueuePath());
+  isModelDirty = !queueFile.Write(Engine::ToJsonText(*dcModel));
   if (isModelDirty) ReportQueueFile("saveDataCortexModelAsJson", "Unable to Save Encrypted file to disk");
 }
 
 void Sender::SaveIfDirty() {
   if (isModelDirty) Save();
+}
+
+/// The oldest go, among them one that the service refuses for ever. Those that were sent at once are newer
+/// than the records behind them.
+void Sender::MakeRoom() {
+  const auto indexOf = [](const Event& event) { return std::atoll(event.event_index.c_str()); };
+  auto& queue = Model().DataCortexEventsList;
+  while (queue.size() >= MAX_QUEUED_EVENTS) queue.erase(std::ranges::min_element(queue, {}, indexOf));
 }
 
 void Sender::Remove(const Event& event) {

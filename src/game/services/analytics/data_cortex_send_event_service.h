@@ -4,6 +4,7 @@
 
 #include "engine/scene/routine.h"
 #include "game/core/singleton.h"
+#include "game/player/cache_file.h"
 #include "game/services/analytics/data_cortex_event_vo.h"
 
 namespace com::kvib::qiv::model {
@@ -38,8 +39,8 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   /// Writes the queue now, so that the next pass need not.
   void SaveIfDirty();
 
-  /// Dropped when MAX_QUEUED_EVENTS wait: a player who is offline, or seldom between levels, makes more
-  /// than is posted.
+  /// When MAX_QUEUED_EVENTS wait, the oldest goes: a player who is offline, or seldom between levels, makes
+  /// more than is posted.
   void Enqueue(Event event);
   /// Posts it alone and at once. Until it has arrived, it is kept at the head of the queue.
   void SendImmediate(Event event);
@@ -52,7 +53,9 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
 
  private:
   model::DataCortexModel& Model();
+  void ReadQueue();
   void Save();
+  void MakeRoom();
   Engine::Routine SendBatches();
   std::vector<Event> TakeBatch();
   void Remove(const Event& event);
@@ -61,6 +64,9 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   void Post(const std::vector<Event>& events);
   void PostFailed();
 
+  QIV::Backend::CacheFile queueFile{SAVE_FILE_NAME,
+                                    {"analytics_queue_password", "Kv7Tq2Lm9Xs4Rb8Nw3Jh6Gd5Fz1Yc0Pe"},
+                                    "DataCortexSendEventService.loadDataCortexModelFromJson deserialization"};
   std::optional<model::DataCortexModel> dcModel;
   Engine::RoutineHandle batchRoutine;
   int postsInProgress = 0;

@@ -261,6 +261,16 @@ TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
   EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
   EXPECT_EQ(crashes.Take().size(), 1u);
 
+  // An amount that was changed is not paid. The copy before is sent again, and the damaged file is kept.
+  const std::string path = ScriptedBackend::QueueFile(),
+                    richer = std::string(whole).replace(whole.find("12"), 2, "92");
+  EXPECT_EQ(restore(richer), 0);
+  Engine::Files::Write(Engine::Files::OlderCopy(path), whole);
+  EXPECT_EQ(restore(richer), 3);
+  EXPECT_EQ(Engine::Files::Read(path + ".broken"), richer);
+  crashes.Take();
+  std::filesystem::remove(Engine::Files::OlderCopy(path));
+
   Engine::Random random;
   random.Seed(1);
   for (int left = MutationCount(); left > 0; --left) {

@@ -233,6 +233,29 @@ TEST_F(IslandFiles, AnUnreadableFileLeavesNoProgressUntilItIsCleared) {
   EXPECT_EQ(model.UserIslandUpgradeDataJson(), Progress("", ""));
 }
 
+TEST_F(IslandFiles, AWrongLetterBringsBackTheCopyBefore) {
+  const std::string before = Progress(R"("a")", ""), last = Progress(R"("a","b")", R"("x")");
+  for (const std::string& progress : {before, last}) {
+    model.SetUserIslandUpgradeDataJson(progress);
+    model.SaveUserIslandUpgradeDataToDisk();
+  }
+  const std::string path = Path(model.SAVE_FILE), older = Engine::Files::OlderCopy(path);
+  const std::string file = Engine::Files::Read(path).value(), olderFile = Engine::Files::Read(older).value();
+  Engine::Log::Quiet(true);
+  for (std::size_t at = 0; at < file.size(); ++at) {
+    std::string damaged = file;
+    damaged[at] = damaged[at] == 'A' ? 'B' : 'A';
+    Engine::Files::Write(path, damaged);
+    Engine::Files::Write(older, olderFile);
+    model.ClearUserData();
+    model.LoadUserIslandUpgradeDataFromDisk();
+    const std::string read = model.UserIslandUpgradeDataJson();
+    ASSERT_TRUE(read == before || read == last) << at << ": " << read;
+  }
+  Engine::Log::Quiet(false);
+  reports.Take();
+}
+
 TEST_F(IslandFiles, MinorsDecideOnlyBetweenEqualScores) {
   model.SetUserIslandUpgradeDataJson(Progress(R"("a")", R"("x")"));
   EXPECT_TRUE(model.IsBehind(Progress(R"("a","b")", "")));

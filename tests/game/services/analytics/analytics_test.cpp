@@ -145,12 +145,16 @@ TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
 }
 
-TEST(Analytics, KeepsNoMoreThanItsQueueHolds) {
+TEST(Analytics, TheOldestMakeRoomWhenItsQueueIsFull) {
   const Engine::State state;
+  const auto& queue = Sender().QueuedEvents();
   for (std::size_t i = 0; i < Sender().MAX_QUEUED_EVENTS + 5; ++i) Sender().Enqueue({.kingdom = "page_view"});
+  EXPECT_EQ(queue.front().event_index, "5");
   Sender().SendImmediate({.eventType = "install"});
-  EXPECT_EQ(Sender().QueuedEvents().size(), Sender().MAX_QUEUED_EVENTS);
-  EXPECT_EQ(Sender().QueuedEvents().front().eventType, "install");
+  Sender().Enqueue({.kingdom = "page_view"});
+  EXPECT_EQ(queue.size(), Sender().MAX_QUEUED_EVENTS);
+  EXPECT_EQ(queue[0].eventType, "install");
+  EXPECT_EQ(queue[1].event_index, "7");
 }
 
 TEST(Analytics, KeepsVersionsApartAndLetsNoMalformedRecordHoldUpOthers) {
