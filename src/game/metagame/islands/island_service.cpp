@@ -117,7 +117,9 @@ void IslandService::InstantlyUpgradeToCurrentIslandUpgrades() {
 }
 
 void IslandService::OnProgressLoaded() {
-  if (!leaving) InstantlyUpgradeToCurrentIslandUpgrades();
+  if (leaving) return;
+  InstantlyUpgradeToCurrentIslandUpgrades();
+  if (shown) AddSpawnPointsOfBuiltUpgrades();
 }
 
 void IslandService::MajorUpgradeUnlocked(const UpgradeEntry& entry) {

@@ -80,7 +80,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void OnToasterClosed(Vexo::UIContainer* toaster);
   void SchedulePetListUnlock(int level);
 
-  void UpdateSpawnPoints();
+  void AddSpawnPointsOfBuiltUpgrades();
   void AddFreeSpawnPoints(const SpawnPoints& points);
   PetSpawnPoint* GetRandomSpawnPoint();
   void RefreshSpawnPointsAndRespawnPets();

@@ -45,8 +45,7 @@ int DrawDooberableCount() {
 
 // ---- Spawn points
 
-void IslandService::UpdateSpawnPoints() {
-  allAvailablePetSpawnPoints = alwaysAvailablePetSpawnPoints;
+void IslandService::AddSpawnPointsOfBuiltUpgrades() {
   const auto* built =
       com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
   if (!built) return;
@@ -60,8 +59,12 @@ void IslandService::UpdateSpawnPoints() {
     }
 }
 
+/// Those that are new.
 void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
-  allAvailablePetSpawnPoints.insert(allAvailablePetSpawnPoints.end(), points.begin(), points.end());
+  for (const auto& point : points)
+    if (std::ranges::count(allAvailablePetSpawnPoints, point) == 0 &&
+        std::ranges::count(occupiedPetSpawnPoints, point) == 0)
+      allAvailablePetSpawnPoints.push_back(point);
 }
 
 /// It counts as occupied from here on. None when none is free.
@@ -106,7 +109,8 @@ Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelco
 void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ServiceLocator::GetCameraService()->CancelFlight();  // it may be on its way to one of them
   ClearSpawnpoints();
-  UpdateSpawnPoints();
+  AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
+  AddSpawnPointsOfBuiltUpgrades();
   latestPurchasedPet = PetId::None;  // one that has missed its arrival comes with the others
   PlaceWaitingPets(DrawDooberableCount());
 }

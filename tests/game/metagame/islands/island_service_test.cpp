@@ -141,6 +141,21 @@ TEST_F(IslandLifeTest, APetWithoutAModelLeavesItsPlaceToTheNext) {
   expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
 }
 
+TEST_F(IslandLifeTest, PetsLiveAtOnceWhereAnotherDeviceHasBuilt) {
+  MarkBuilt(99, 0);  // as an import does it
+  std::size_t pets = 0;
+  for (bool hasPlace = true; hasPlace; ++pets) {
+    hasPlace = Island().HasFreeSpaceForNewPets();
+    BuyPet();
+    User().OnPetsUpdated.CallListeners();
+  }
+  ASSERT_LT(Island().Pets().size(), pets);
+  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();
+  EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
+  User().OnPetsUpdated.CallListeners();
+  EXPECT_EQ(Island().Pets().size(), pets);
+}
+
 TEST_F(IslandLifeTest, ASpeechBubbleThatIsSwitchedOnSaysSomethingNowAndThen) {
   BuyPet();
   ASSERT_TRUE(Reload());
