@@ -18,6 +18,7 @@
 #include "game/player/records/backend_settings.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/util/string_helper.h"
 
 namespace QIV::Backend {

@@ -9,7 +9,7 @@
 #include "game/core/service_locator.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/records/game_config.h"
+#include "game/backend/game_config.h"
 #include "game/player/user_service.h"
 #include "game/services/ads/ad_service.h"
 #include "game/services/analytics/event_trigger.h"

@@ -13,17 +13,12 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "game/core/ids/item_type.h"
+#include "game/core/ids/soft_notification_opt_in.h"
 #include "game/core/pools/pool.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
 
 namespace QIV {
-
-/// What the player said about notifications, before the device asks.
-enum class SoftNotificationOptIn { unintialized, notYetAsked, softOptIn, softOptOut };
-Engine::Enum<SoftNotificationOptIn::unintialized, SoftNotificationOptIn::notYetAsked,
-             SoftNotificationOptIn::softOptIn, SoftNotificationOptIn::softOptOut>
-    Names(SoftNotificationOptIn);
 
 class ConfirmUI : public UI::UIContainer {
  public:

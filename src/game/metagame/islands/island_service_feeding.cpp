@@ -11,6 +11,7 @@
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/toasters.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Metagame {

@@ -1,5 +1,6 @@
 // The welcome chain: the one popup, if any, that the player sees when the island is ready.
 #include "game/backend/backend_service.h"
+#include "game/backend/game_config.h"
 #include "game/core/build_info.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/dialogs/whats_new_ui.h"
@@ -13,7 +14,6 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
-#include "game/player/records/game_config.h"
 #include "game/player/records/game_data.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"

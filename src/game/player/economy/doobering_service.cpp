@@ -18,6 +18,7 @@
 #include "game/player/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/notifications/notification_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 #include "platform/crash_reports.h"

@@ -21,6 +21,7 @@
 #include "game/services/messages/message_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"

@@ -2,6 +2,7 @@
 #pragma once
 #include <optional>
 
+#include "game/core/ids/soft_notification_opt_in.h"
 #include "game/core/ids/tutorial_ids.h"
 #include "game/core/listeners/event_list.h"
 #include "game/player/records/ad_user_data.h"
@@ -13,7 +14,6 @@
 #include "game/player/records/promotion_data.h"
 #include "game/player/records/shop_records.h"
 #include "game/player/records/social_records.h"
-#include "game/ui/confirm_ui.h"
 #include "game/util/fresh.h"
 
 namespace QIV::Backend {

@@ -9,6 +9,7 @@
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/screens/screens_game.h"
 #include "game/player/economy/doobering_service.h"
+#include "game/ui/confirm_ui.h"
 
 namespace {
 
@@ -149,9 +150,7 @@ TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
 TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  const struct {
-    int level, secondsUntilFeeding;
-  } accounts[] = {{30, 0}, {2, 600}, {30, 600}, {5, 0}};
+  const struct { int level, secondsUntilFeeding; } accounts[] = {{30, 0}, {2, 600}, {30, 600}, {5, 0}};
   for (const auto& account : accounts) {
     SCOPED_TRACE(account.level);
     game.User().CurrentLevel = account.level;

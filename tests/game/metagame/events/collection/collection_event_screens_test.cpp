@@ -6,6 +6,7 @@
 #include "engine/text/terms.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
 #include "game/metagame/events/collection/event_screens_game.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "platform/faults.h"
 

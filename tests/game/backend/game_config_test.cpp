@@ -1,4 +1,4 @@
-#include "game/player/records/game_config.h"
+#include "game/backend/game_config.h"
 
 #include <gtest/gtest.h>
 

@@ -2,16 +2,7 @@
 #pragma once
 #include <string_view>
 
-#include "engine/describe/description.h"
-
-namespace com::kvib::qiv::vo {
-
-struct GameConfigVO {
-  static void Describe(Engine::Description<GameConfigVO>& d) { d.Fields<&GameConfigVO::WhatsNewMinLevel>(); }
-  int WhatsNewMinLevel = 12;
-};
-
-}  // namespace com::kvib::qiv::vo
+#include "game/player/records/game_config_vo.h"
 
 namespace com::kvib::qiv::config {
 
