@@ -16,6 +16,7 @@
 #include "game/services/analytics/event_trigger.h"
 #include "game/ui/loading_screen.h"
 #include "platform/crash_reports.h"
+#include "platform/social/social.h"
 
 namespace QIV::Backend {
 
@@ -158,6 +159,9 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone,
 void BackendService::TakeLogin(const LoginResult& result) {
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
+  // After a kill in the middle of a change of account the old game is here with the other person's session.
+  auto& social = Platform::Provided<Platform::ISocial>::Get();
+  if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
   if (result.NewlyCreated) service::DataCortexTrackingService::Instance().SendOrganicInstallEvent();
 }

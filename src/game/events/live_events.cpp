@@ -31,6 +31,7 @@ void LiveEvents::ImportPlayerData(const std::string& json) {
 void LiveEvents::Clear() {
   CollectionEventService::Instance().Clear();
   com::kvib::qiv::manager::CollectionEventViewManager::Instance().TakeRewardsToShow();
+  DailyChallengeService::Instance().Clear();
 }
 
 bool LiveEvents::IsCollectionEventOpen() const {

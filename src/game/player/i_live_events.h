@@ -16,7 +16,7 @@ class ILiveEvents {
   virtual void ImportTitleData(std::string_view key, const std::string& json) = 0;
   /// The value of dailyChallengeUserKey.
   virtual void ImportPlayerData(const std::string& json) = 0;
-  /// The player changes to another account: the collection event forgets the old one.
+  /// The player changes to another account: both forget the old one.
   virtual void Clear() = 0;
   virtual bool IsCollectionEventOpen() const = 0;
 };

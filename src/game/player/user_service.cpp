@@ -16,6 +16,7 @@
 #include "game/player/economy/reward_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/records/backend_settings.h"
+#include "game/services/messages/message_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/confirm_ui.h"
@@ -77,7 +78,6 @@ void UserService::Initialize() {
   isUserServiceInitDone = true;
 
   TakeProgressOfQueuedSave();
-  CarryOverOldSettings();
   UpdateEnergySaverMode();
 }
 
@@ -152,7 +152,34 @@ void UserService::OnResetPlayerProgress() {
   holdsAccountProgress = true;  // the empty record is what the player wants
   InventoryService::Instance().Clear();
   TutorialProgress().ResetProgress();
-  com::kvib::qiv::service::IslandUpgradeService::Instance().Clear();
+  com::kvib::qiv::service::IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
+}
+
+void UserService::ForgetAccount(std::string newDeviceId) {
+  if (!accountChange) accountChange.emplace();
+  Clear();
+  isCompletelyLoaded = islandsAreUnread = false;
+  // Another person's game would go on from these, which a Clear keeps.
+  CollectionEventLevelIndex = 0;
+  LatestUnlockedPet.clear();
+  exhaustedPets = {};
+  currentPetIfExhausted = PetId::None;
+  dooberingData = {};
+  userDataFile.Delete();
+
+  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  islands.Model().DeleteFromDisk();
+  islands.CreateInitialIslandUpgradeUserData();
+  InventoryService::Instance().Forget();
+  com::kvib::lib::message::MessageService::Instance().Clear();
+  if (ILiveEvents* events = LiveEvents()) events->Clear();
+  TutorialProgress().ResetProgress();
+
+  ResetPetAndIslandAssociationData();
+  auto* backend = ServiceLocator::GetBackendService();
+  if (const auto* first = backend ? backend->GetIslandData(0) : nullptr) CurrentIslandId = first->Id();
+  SetDeviceId(std::move(newDeviceId));
+  InitialiseDeviceRelatedData();
 }
 
 void UserService::SetTutorialProgress(Engine::Ref<ITutorialProgress> progress) {

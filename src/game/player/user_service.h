@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 
+#include "engine/system/files.h"
 #include "game/core/singleton.h"
 #include "game/player/cache_file.h"
 #include "game/player/economy/inventory_service.h"
@@ -61,6 +62,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// For a change of account: the device id goes too. The backend's copy wins the next import, and nothing is
   /// uploaded before it.
   void Clear();
+  /// A login has found another account: all that belongs to the one before goes from this device, and what
+  /// waits for the backend was sent before. Until the new account's record is saved the files stay as they
+  /// are; then all of them change in one step, so that a kill leaves the old game whole or the new one.
+  /// Without a device id this device gets a new one.
+  void ForgetAccount(std::string newDeviceId = {});
   /// Record, inventory, tutorials and island upgrades begin anew.
   void OnResetPlayerProgress();
 
@@ -251,7 +257,6 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ForgetDamagedSaveData();
   void TakeTimers(const SharedUserData& data);
   void FetchTuning();
-  void CarryOverOldSettings();
   void ReadFacebookToken();
   void WriteFacebookToken();
 
@@ -275,11 +280,14 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   PreGameBoostList preGameBoosts;
 
   CacheFile userDataFile, unlocksFile, rarityPricesFile;
+  std::optional<Engine::Files::Transaction> accountChange;  // from ForgetAccount on
   SerializableFacebookAccessToken facebookTokenOnDisk;
   std::optional<SaveOptions> delayedSave;
   /// False from a start without a save file, or a Clear, to the next import. Such a record must not win
   /// against the backend's copy, nor replace it.
   bool holdsAccountProgress = false;
+  /// The backend holds island upgrades that can't be read. They stay as they are, for a repair.
+  bool islandsAreUnread = false;
   std::optional<std::int64_t> lastSavedAt;  // in this run
   std::chrono::sys_days dayOfCounters{};
 };

@@ -1,15 +1,16 @@
 // UserService: what the backend knows of the player and the title, and which copy wins.
 #include <algorithm>
+#include <nlohmann/json.hpp>
 
 #include "engine/base/stack.h"
 #include "engine/describe/json.h"
 #include "game/backend/actions/account_actions.h"
+#include "game/backend/game_config.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/backend/game_config.h"
 #include "game/player/user_service.h"
 #include "game/services/ads/ad_service.h"
 #include "game/services/analytics/event_trigger.h"
@@ -52,6 +53,42 @@ bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view k
   return replaced;
 }
 
+/// A member that can't be read costs no other, and a number may stand there as text. Without its level the
+/// record counts as unread.
+UserData::OnlineData ReadOnlineData(const std::string& json) {
+  UserData::OnlineData online;
+  try {
+    Engine::FromJsonText(online, json);
+    return online;
+  } catch (const std::exception& fault) {
+    online = {};
+    constexpr int deepest = 16;  // copies of JSON recurse
+    const auto keep = [](int depth, Engine::Json::parse_event_t, const Engine::Json&) {
+      return depth <= deepest;
+    };
+    const Engine::Json members = Engine::Json::parse(json, keep);
+    if (!members.is_object()) throw;
+    const auto takes = [&online](const std::string& key, const Engine::Json& value) {
+      UserData::OnlineData withMember = online;
+      try {
+        Engine::FromJsonText(withMember, Engine::Json::object({{key, value}}).dump());
+      } catch (const std::exception&) {
+        return false;
+      }
+      online = std::move(withMember);
+      return true;
+    };
+    for (const auto& [key, value] : members.items()) {
+      if (takes(key, value)) continue;
+      const bool isNumber =
+          value.is_string() && takes(key, Engine::Json::parse(value.get<std::string>(), nullptr, false));
+      if (!isNumber && key == "currentLevel") throw;
+    }
+    Platform::ReportCrash(ImportReportName(UserData::titleKeyUserData), fault.what(), Engine::StackOfThrow());
+    return online;
+  }
+}
+
 }  // namespace
 
 void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy,
@@ -73,7 +110,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
   if (processUserData) {
     ImportValue(onlineData, ImportReportName(titleKeyUserData),
                 [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
-    holdsAccountProgress = true;
+    if (!onlineData) holdsAccountProgress = true;
     // Until the first save every login finds a new account, and the player may have answered since.
     if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
       softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
@@ -139,13 +176,17 @@ void UserService::InitializeAds() {
 /// The backend's upgrades replace none at all, and with `compareScores` those that are behind.
 void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
   auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance();
-  ImportValue(info.FindUserData(titleKeyIslandUpgrades), ImportReportName(titleKeyIslandUpgrades),
-              [&](const std::string& json) {
-                if (json.empty()) return;
-                if (islands.HasUserData() && !(compareScores && islands.Model().IsBehind(json))) return;
-                islands.Model().SetUserIslandUpgradeDataJson(json);
-                islands.Model().SaveUserIslandUpgradeDataToDisk();
-              });
+  const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
+  if (json && !json->empty() && (compareScores || !islands.HasUserData())) {
+    islandsAreUnread = true;
+    ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& text) {
+      if (!islands.HasUserData() || islands.Model().IsBehind(text)) {
+        islands.Model().SetUserIslandUpgradeDataJson(text);
+        islands.Model().SaveUserIslandUpgradeDataToDisk();
+      }
+      islandsAreUnread = false;
+    });
+  }
   if (islands.HasUserData()) return;
   islands.CreateInitialIslandUpgradeUserData();
   constexpr const char* missing = "No online and offline island upgrade user data found!";
@@ -153,8 +194,7 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
 }
 
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
-  OnlineData online;
-  Engine::FromJsonText(online, json);
+  const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
 
   // A copy of the same age as the file wins. One of the same age as a save of this run is that save, and
@@ -165,6 +205,7 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   TakeTimers(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
                                       /*acceptReloadWithLessProgress*/ false);
+  holdsAccountProgress = true;
 }
 
 void UserService::OnInventoryResult(const CombinedInfo& info) {

@@ -73,7 +73,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
     ActionService::Instance().EnqueueAction(
         ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO(
-            islands.UserIslandUpgradeDataJson(), Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+            islandsAreUnread ? "" : islands.UserIslandUpgradeDataJson(),
+            Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
@@ -85,6 +86,8 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
+  if (accountChange && isCompletelyLoaded && accountChange->Commit())  // or the next save tries again
+    accountChange.reset();
   return written;
 }
 
@@ -176,23 +179,6 @@ void UserService::FetchTuning() {
     LastTuningUpdate = DateUtilities::GetCurrentTimestamp();
   });
   ActionService::Instance().ExecuteImmediate(action);
-}
-
-/// Versions without a record kept the level and three switches in the settings.
-void UserService::CarryOverOldSettings() {
-  constexpr const char *lastLevelWon = "last_level_won", *music = "play_music", *effects = "play_sfx",
-                       *energySaver = "energy_saver";
-  constexpr std::array keys{lastLevelWon, music, effects, energySaver};
-  if (std::ranges::none_of(keys, Settings::Has)) return;
-
-  // The number of the last level won is the index of the next.
-  CurrentLevel = std::max(CurrentLevel, static_cast<int>(Settings::Int(lastLevelWon)));
-  PlayMusic = Settings::Int(music, PlayMusic) != 0;
-  PlaySFX = Settings::Int(effects, PlaySFX) != 0;
-  EnergySaverModeEnabled = Settings::Int(energySaver, EnergySaverModeEnabled) != 0;
-  if (!WriteUserData(/*onlySaveOffline*/ true)) return;
-  for (const char* key : keys) Settings::Delete(key);
-  Settings::Save();
 }
 
 void UserService::ReadFacebookToken() {

@@ -27,10 +27,11 @@ class RecordWithBackend : public testing::Test {
   static auto& Lives() { return PlayerDevice::Lives(); }
 
   void SetUp() override {
-    game.Launch();
-    Engine::Settings::SetInt("last_level_won", 10);  // the first levels would start by themselves
-    ASSERT_TRUE(game.Load());
+    Start();
+    User().CurrentLevel = 10;  // the first levels start by themselves
+    User().SaveUserData();
     EmptyTheQueue();
+    Start();
   }
   void TearDown() override { EXPECT_EQ(game.Errors(), std::vector<std::string>{}); }
 

@@ -1,5 +1,6 @@
 #include <nlohmann/json.hpp>
 
+#include "game/backend/actions/player_data_actions.h"
 #include "game/player/player_device.h"
 #include "game/player/records/backend_settings.h"
 
@@ -127,6 +128,38 @@ TEST_F(RecordImport, AMalformedValueIsReportedAndTheRestTakenIn) {
   EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
   EXPECT_EQ(User().CurrentLevel, 5);
   EXPECT_EQ(User().Coins.Value(), 77);
+}
+
+TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
+  const std::string unreadable = "{\"Upgrades\":[{\"IslandIndex\":\"two\"}]}";
+  const struct {
+    const char *name, *record;
+    int level;
+    bool isSaved;
+  } cases[] = {
+      {"a number as text", R"({"savedAt":1,"currentLevel":40,"lostLevels":"7","hasRatedUs":true})", 40, true},
+      {"a member of another kind",
+       R"({"savedAt":1,"currentLevel":40,"petExhaustionData":[3],"lostLevels":7,"hasRatedUs":true})", 40,
+       true},
+      {"its level as text", R"({"savedAt":1,"currentLevel":"40","lostLevels":7,"hasRatedUs":true})", 40,
+       true},
+      {"its level is none", R"({"savedAt":1,"currentLevel":[]})", 0, false},
+      {"no JSON", "currentLevel 40", 0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    PlayerDevice device;
+    Info info = device.NewAccount();
+    info.UserData = {{"UserData", {c.record}}, {"IslandUpgrades", {unreadable}}};
+    device.LogIn(info);
+    EXPECT_EQ(device.User().CurrentLevel, c.level);
+    EXPECT_EQ(device.User().LostLevels, c.isSaved ? 7 : 0);
+    EXPECT_EQ(device.User().hasRated, c.isSaved);
+    device.User().SaveUserData();
+    ASSERT_EQ(device.Waiting("SaveUserData"), c.isSaved);
+    if (!c.isSaved) continue;
+    using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
+    EXPECT_FALSE(Vexo::FindValue(device.Actions().Waiting<Save>().front()->Record().data, "IslandUpgrades"));
+  }
 }
 
 TEST_F(RecordImport, AfterAChangeOfAccountTheOlderCopyWinsAndTheDeviceIsLinked) {

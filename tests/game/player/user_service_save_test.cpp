@@ -160,23 +160,6 @@ TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
   EXPECT_EQ(User().TodaysCoins, 0);
 }
 
-TEST_F(SavedRecord, TheOldSettingsAreCarriedOverOnce) {
-  Restart(0, [] {
-    Settings::SetInt("last_level_won", 7);
-    Settings::SetInt("play_music", 0);
-    Settings::SetInt("energy_saver", 1);
-  });
-  Restart();
-  EXPECT_EQ(User().CurrentLevel, 7);
-  EXPECT_FALSE(User().PlayMusic);
-  EXPECT_TRUE(User().PlaySFX);
-  EXPECT_EQ(Engine::App::FrameRate(), 30);
-  for (const char* key : {"last_level_won", "play_music", "energy_saver"})
-    EXPECT_FALSE(Settings::Has(key)) << key;
-  LogIn();
-  EXPECT_EQ(User().CurrentLevel, 7);
-}
-
 TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
   LogIn();
   User().FacebookToken = {.permissions = {"email"}, .tokenString = "very-secret", .userId = "77"};

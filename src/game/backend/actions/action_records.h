@@ -167,8 +167,11 @@ struct PlayFabSaveUserDataAndIslandProgressVO {
   using Action = PlayFabSaveUserDataAndIslandProgressAction;
   static void Describe(Engine::Description<PlayFabSaveUserDataAndIslandProgressVO>& d);
   PlayFabSaveUserDataAndIslandProgressVO() = default;
-  PlayFabSaveUserDataAndIslandProgressVO(std::string islandProgress, std::string userData)
-      : data{{"IslandUpgrades", std::move(islandProgress)}, {"UserData", std::move(userData)}} {}
+  /// Without islands those of the backend stay.
+  PlayFabSaveUserDataAndIslandProgressVO(std::string islandProgress, std::string userData) {
+    if (!islandProgress.empty()) data.push_back({"IslandUpgrades", std::move(islandProgress)});
+    data.push_back({"UserData", std::move(userData)});
+  }
   Vexo::PairList<std::string> data;
 };
 

@@ -308,6 +308,8 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   SetCurrentChallenge(CreateDailyChallengeData());
 
   QIV::FTUE::DurationExtensions::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
+  // Another device may have come further. The save waits behind the answer, and sends what holds then.
+  ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo();
   SavePlayerData(/*saveRemotely=*/true);
   OnDailyChallengeStarted.CallListeners();
 }

@@ -128,6 +128,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void DeserializeRemoteConfig(const std::string& json);
   void DeserializeRemotePlayerData(const std::string& json);
   void SavePlayerData(bool saveRemotely);
+  /// For a change of account: progress, file and all that has yet to be shown go. The configuration stays.
+  void Clear();
 
  private:
   void NoteChallengeThatEndedWhileAway();

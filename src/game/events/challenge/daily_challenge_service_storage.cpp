@@ -70,6 +70,16 @@ bool DailyChallengeService::IsFurtherThanLocal(const Player& remote) const {
          (remote.Failed && !local.Failed) || remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
 }
 
+void DailyChallengeService::Clear() {
+  CleanUp();
+  playerData.reset();
+  playerDataAtLevelStart.reset();
+  playedDailyChallenge.reset();
+  endedDailyChallengeThemeId = ThemeId::None;
+  playerFile.Delete();
+  SetCurrentChallenge(CreateDailyChallengeData());
+}
+
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   if (!playerData) return;
   playerFile.Write(Engine::ToJsonText(*playerData));

@@ -173,6 +173,11 @@ void InventoryService::Clear() {
   inventory.Currencies.clear();
 }
 
+void InventoryService::Forget() {
+  Clear();
+  file.Delete();
+}
+
 void InventoryService::LoadCacheFromDisk() {
   Clear();
   const auto result = file.Read([this](std::string_view json) {

@@ -63,6 +63,8 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void CleanupItemInstance(std::string_view itemInstanceId);
   /// Details and drop tables stay.
   void Clear();
+  /// For a change of account: the same, also on the disk.
+  void Forget();
 
   void LoadCacheFromDisk();
   void CacheToDisk();

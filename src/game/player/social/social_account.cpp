@@ -5,16 +5,13 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
-#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/social/facebook_actions.h"
 #include "game/player/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/chat/helpshift_service.h"
-#include "game/services/messages/message_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -45,23 +42,6 @@ void TellLinkedAndLoaded(const SocialAccount::Action& afterLinking) {
 void Connect(const SocialAccount::Token& token) {
   Platform::Provided<Platform::ISocial>::Get().SetCurrentToken(token);
   UserService::Instance().UpdateFacebookToken(token);
-}
-
-/// All of the old account goes from this device. Without a device id it gets a new one.
-void ForgetAccount(std::string deviceId = {}) {
-  UserService& user = UserService::Instance();
-  user.Clear();
-  qiv::service::InventoryService::Instance().Clear();
-  qiv::service::IslandUpgradeService::Instance().Clear();
-  qiv::service::RewardService::Instance().Clear();
-  com::kvib::lib::message::MessageService::Instance().Clear();
-  if (ILiveEvents* events = user.LiveEvents()) events->Clear();
-  user.TutorialProgress().ResetProgress();
-  user.ResetPetAndIslandAssociationData();
-  if (const auto* first = ServiceLocator::GetBackendService()->GetIslandData(0))
-    user.CurrentIslandId = first->Id();
-  user.SetDeviceId(std::move(deviceId));
-  user.InitialiseDeviceRelatedData();
 }
 
 /// So that a kill can't bring the old record back beside the new login.
@@ -157,7 +137,7 @@ void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(
 
 void SocialAccount::RestoreOtherProgress(const Token& token, const Action& afterLinking) {
   const auto loggedIn = [token] {
-    ForgetAccount();
+    UserService::Instance().ForgetAccount();
     Connect(token);
     UserService::Instance().PlayFabFacebookId = token.userId;
   };
@@ -179,7 +159,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   const auto loggedIn = [deviceId] {
     UserService& user = UserService::Instance();
     auto& lives = qiv::service::LivesService::Instance();
-    ForgetAccount(deviceId);
+    user.ForgetAccount(deviceId);
     lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
     user.Coins.Set(0);
     user.Gems.Set(0);

@@ -286,6 +286,36 @@ TEST(DailyChallenge, TakesTheBackendsRecordOnlyWhenItIsFurther) {
   }
 }
 
+TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", 1, 3)}));
+  game.SetOnline(true);
+  ASSERT_TRUE(game.EmptyQueue());
+  game.StartLevel(GameplayMode::Standard);  // where nothing else pulls
+  bool saved = false;
+  QIV::Backend::BackendClient::Instance().Call(
+      "UpdateUserData", {{"Data", {{"DailyChallenge", R"({"Id":"today","LevelIndex":1})"}}}},
+      [&](const Json&) { saved = true; }, [](const QIV::Backend::PlayFabError&) {});
+  ASSERT_TRUE(game.Until([&] { return saved; }));
+  Engine::App::Away(hour + 1);
+  ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
+  const auto onBackend = game.OnBackend();
+  EXPECT_EQ(game.Record().LevelIndex, 1);
+  EXPECT_EQ(Json::parse(*onBackend.FindUserData("DailyChallenge"))["LevelIndex"], 1);
+}
+
+TEST(DailyChallenge, AnotherAccountBeginsWithoutARecord) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  game.PlayLevel(/*won=*/false);
+  QIV::LiveEvents::Instance().Clear();
+  EXPECT_FALSE(game.Service().PlayerData());
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
+  EXPECT_TRUE(game.Service().IsAbleToStart());
+  ASSERT_TRUE(game.Relaunch());
+  EXPECT_FALSE(game.Service().PlayerData());
+}
+
 TEST(DailyChallenge, OutlastsABrokenConfigurationAndADamagedFile) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));

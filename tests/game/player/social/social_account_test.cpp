@@ -4,8 +4,11 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <set>
 
 #include "engine/system/crypto.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/notifications/notification_service.h"
@@ -54,8 +57,24 @@ struct Friend : ServicesGame {
     Play(1);
     return static_cast<int>(com::kvib::lib::message::MessageService::Instance().GetMessages().size());
   }
+  static auto& Islands() { return com::kvib::qiv::service::IslandUpgradeService::Instance().Model(); }
+  /// Majors of the first island, as if the player had bought them.
+  void Build(int count) {
+    Engine::Json island{{"IslandIndex", 0}, {"Major", Engine::Json::array()}};
+    for (int i = 1; i <= count; ++i) {
+      const std::string id = "major" + std::to_string(i);
+      island["Major"].push_back(id);
+      island["Colors"].push_back({{"UpgradeId", id}, {"ColorIndex", 0}});
+    }
+    Islands().SetUserIslandUpgradeDataJson(Engine::Json{{"Upgrades", {island}}}.dump());
+    Islands().SaveUserIslandUpgradeDataToDisk();
+    User().SaveUserData();
+    built[User().PlayFabUserId()] = count;
+    EXPECT_TRUE(EmptyQueue());
+  }
   void ExpectAccount(const std::string& id, int level, bool connected) {
     EXPECT_EQ(User().PlayFabUserId(), id);
+    EXPECT_EQ(Islands().FindEntry(0)->Major.size(), built[id]) << Islands().UserIslandUpgradeDataJson();
     EXPECT_EQ(User().CurrentLevel, level);
     EXPECT_EQ(FacebookService::Instance().IsLoggedIn(), connected);
     EXPECT_EQ(User().FacebookToken.tokenString.empty(), !connected);
@@ -69,6 +88,8 @@ struct Friend : ServicesGame {
     ASSERT_TRUE(Restart(profile));
     ExpectAccount(id, level, connected);
   }
+
+  std::map<std::string, std::size_t> built;  // by account
 };
 
 TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
@@ -128,8 +149,10 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
   const std::string ann = game.User().PlayFabUserId();
+  game.Build(1);
   ASSERT_TRUE(game.Begin("bob", 10));
   const std::string bob = game.User().PlayFabUserId();
+  game.Build(2);
 
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
@@ -164,6 +187,37 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
 }
 
+/// The import is done, and the files of the new account are about to be written.
+TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
+  struct Killer : Engine::Tracked {
+    void Kill() { Engine::Simulation::Kill(writes); }
+    int writes = 0;
+  };
+  std::set<std::string> outcomes;
+  for (const int writes : {0, 3, 12, 16}) {
+    SCOPED_TRACE(writes);
+    Friend game;
+    ASSERT_TRUE(game.BeginConnected("ann", 20));
+    const std::string ann = game.User().PlayFabUserId();
+    game.Build(1);
+    ASSERT_TRUE(game.Begin("bob", 10));
+    const std::string bob = game.User().PlayFabUserId();
+    game.Build(2);
+    ASSERT_TRUE(game.ConnectAs("Ann"));
+    ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+    Killer killer;
+    killer.writes = writes;
+    game.User().OnProgressLoaded.RegisterListener(Engine::Listen<&Killer::Kill>(&killer));
+    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+    game.Play(3);
+    ASSERT_TRUE(game.Restart("bob"));
+    const bool changed = game.User().PlayFabUserId() == ann;
+    game.ExpectAccount(changed ? ann : bob, changed ? 20 : 10, changed);
+    outcomes.insert(game.User().PlayFabUserId());
+  }
+  EXPECT_EQ(outcomes.size(), 2u) << "one of the kills must come before the change, one within it";
+}
+
 TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorials) {
   using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
   Friend game;
@@ -186,6 +240,9 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
   const std::string ann = game.User().PlayFabUserId(), device = game.User().DeviceId();
+  game.Build(3);
+  game.User().CollectionEventLevelIndex = 7;
+  game.User().LatestUnlockedPet = "Pet20";
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   game.LogOut();
   ASSERT_TRUE(game.Restart("ann"));
@@ -211,6 +268,8 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   EXPECT_NE(cleo, ann);
   EXPECT_NE(game.User().DeviceId(), device);
   EXPECT_EQ(game.User().PlayFabFacebookId, "77");
+  EXPECT_EQ(game.User().CollectionEventLevelIndex, 0);
+  EXPECT_EQ(game.User().LatestUnlockedPet, "");
   game.ExpectAccountAlsoAfterAKill("ann", cleo, 0, true);
 
   // Ann's game is still hers.
