@@ -155,7 +155,9 @@ void UIFlowElementComponent::ListenToInput() {
 
   (currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased())
       .RegisterListener(tapped);
-  if (optionalArrow) input.OnLastingInputReleased().RegisterListener(tapped);
+  // A lasting press counts as well, but for a level's texts: there it aims.
+  if (optionalArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
+    input.OnLastingInputReleased().RegisterListener(tapped);
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
         Engine::Listen<&UIFlowElementComponent::OnBubbleLaunched>(this));

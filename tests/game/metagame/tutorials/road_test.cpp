@@ -7,6 +7,8 @@
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/sight.h"
 #include "game/gameplay/ui/level_objective_ui.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/level_flow/ui_helper.h"
 #include "game/metagame/tutorials/aim_line_tutorial_finger.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/game_ftue_service.h"
@@ -92,6 +94,14 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
       ASSERT_TRUE(game.Start());
       ASSERT_TRUE(game.PlayUntilShown(step));
       ASSERT_FALSE(game.InputIsFree());
+      if (step == Step::StartLevel1Step4)
+        EXPECT_FALSE(game.Tutorials()
+                         .CurrentlyActiveFlowElement()
+                         .Object()
+                         .Find("View/Panel/Speaker")
+                         ->Children()
+                         .empty())
+            << "nobody speaks";
       if (byALoad)
         game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
       else
@@ -135,6 +145,25 @@ TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
     EXPECT_TRUE(game.Shows(c.lesson));
     EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
   }
+}
+
+TEST(TutorialRoad, ACalmPressAlsoClosesAHintOnTheIsland) {
+  constexpr Step hint = Step::ContextualIntroToThePetList;
+  TutorialGame game;
+  game.StartAsOlderPlayer(30);
+  ASSERT_TRUE(game.PlayUntil([] {
+    const auto* island = QIV::ServiceLocator::GetMetagameService();
+    return island && island->IsAtRest();
+  }));
+  game.Tutorials().Progress().ResetFTUEStep(hint);
+  game.Tutorials().Progress().TriggerFTUEStep(hint);
+  ASSERT_TRUE(game.Until([&] { return game.Shows(hint); }));
+  game.Play(1);
+  const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+  game.Play(0.4);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
 
 TEST(TutorialRoad, AGiftedPowerUpComesAfterTheLessonsOwn) {
@@ -287,6 +316,12 @@ TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
   EXPECT_FALSE(progress.HasFTUEStepStarted(stones) || progress.HasFTUEStepStarted(thorns));
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
+
+  ASSERT_TRUE(meetBoth());
+  QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
+  EXPECT_FALSE(progress.HasFTUEStepStarted(stones)) << "the level was left";
+  ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
+  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
 
   ASSERT_TRUE(meetBoth());
   ASSERT_TRUE(game.PlayUntilShown(thorns));
