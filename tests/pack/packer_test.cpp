@@ -11,6 +11,7 @@
 #include "engine/assets/packed_page.h"
 #include "engine/assets/packed_sprites.h"
 #include "engine/system/crypto.h"
+#include "pack/copy_configuration.h"
 #include "pack/read_file.h"
 #include "packer_fixture.h"
 
@@ -155,7 +156,11 @@ TEST_F(Packer, ListsWhatShips) {
          {"island_ftux/Island.tree", "Island\n"},
          {"more_island/House.tree", "House\n"},
          {"gallery/Page.tree", "Page\n"},
-         {"bundles.tree", "island_ftux version=7 folders=[island_ftux more_island]\ngallery ships=no\n"}});
+         {"elsewhere/Page.tree", "Page\n"},
+         {"bundles.tree",
+          "island_ftux version=7 folders=[island_ftux more_island]\n"
+          "gallery ships=no\n"
+          "elsewhere ships=iOS\n"}});
   ASSERT_EQ(Pack(), "");
   const auto list = nlohmann::json::parse(Packed("android/assetbundleversions.json"));
   EXPECT_EQ(list["Platform"], "Android");
@@ -170,6 +175,34 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_TRUE(Open("android/game")->Find("layers", AssetKind::Text));
   EXPECT_TRUE(Open("unshipped/gallery")->Find("Page", AssetKind::Text));
   EXPECT_FALSE(Open("android/gallery"));
+  EXPECT_TRUE(Open("unshipped/elsewhere"));
+}
+
+TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillBuilt) {
+  using Platform = com::kvib::lib::enums::Platform;
+  const std::vector<std::string> before{"pets", "levels"}, after{"levels", "islands"};
+  Pack::AssetBundleCopyConfiguration shipped;
+  shipped.Init(before);
+  EXPECT_EQ(shipped.AssetBundleCopyConfigAndroid().size(), 3u);
+  EXPECT_TRUE(shipped.CanCopyAssetBundle("ios", Platform::iOS));
+
+  shipped.AssetBundleCopyConfigAndroid()[1].IsCopyBundle = false;
+  shipped.UpdateAssetBundles({});
+  EXPECT_TRUE(shipped.CanCopyAssetBundle("pets", Platform::Android));
+  shipped.UpdateAssetBundles(after);
+  const struct {
+    const char* bundle;
+    bool android, iOS;
+  } cases[] = {{"pets", false, false},
+               {"levels", false, true},
+               {"islands", true, true},
+               {"android", true, false},
+               {"ios", false, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.bundle);
+    EXPECT_EQ(shipped.CanCopyAssetBundle(c.bundle, Platform::Android), c.android);
+    EXPECT_EQ(shipped.CanCopyAssetBundle(c.bundle, Platform::iOS), c.iOS);
+  }
 }
 
 TEST_F(Packer, GivesEqualBytesForEqualContent) {

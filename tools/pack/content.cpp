@@ -37,6 +37,16 @@ void Find(const std::string& folder, Bundle& bundle) {
   }
 }
 
+/// "ships=no", or the one platform whose app has the bundle.
+void ReadChoice(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
+  std::string_view ships;
+  if (!fields.Take("ships", ships)) return;
+  const bool android = ships == "Android", iOS = ships == "iOS";
+  if (!android && !iOS && ships != "no") fields.Fail("ships= is no, Android or iOS");
+  shipped.AssetBundleCopyConfigAndroid().push_back({bundle, android});
+  shipped.AssetBundleCopyConfigiOS().push_back({bundle, iOS});
+}
+
 /// Reads the list of bundles; tells which folders have found theirs.
 void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
   const std::string file = folder + '/' + bundleList;
@@ -53,7 +63,7 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     if (!line.children.empty()) tree.Fail(line.children[0].number, "nothing belongs below a bundle");
     std::string_view from = bundle.name;
     fields.Take("version", bundle.version);
-    fields.Take("ships", bundle.ships);
+    ReadChoice(fields, bundle.name, content.shipped);
     fields.Take("listed", bundle.listed);
     fields.Take("folders", from);
     fields.Done();
@@ -122,6 +132,9 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
       else if (!folders.contains(name))
         mistakes.Add(folder + '/' + bundleList + ": no bundle has the folder " + name);
     }
+    std::vector<std::string> names;
+    for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
+    content.shipped.UpdateAssetBundles(names);
   });
 
   std::vector<Source*> all;

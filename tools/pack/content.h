@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pack/copy_configuration.h"
 #include "pack/workers.h"
 
 namespace Pack {
@@ -20,12 +21,13 @@ struct Source {
 struct Bundle {
   std::string name;
   int version = 1;
-  bool ships = true, listed = true;  // "game" and "models" ship, but stand in no list
-  std::vector<Source> sources;       // by file
+  bool listed = true;           // "game" and "models" ship, but stand in no list
+  std::vector<Source> sources;  // by file
 };
 
 struct Content {
   std::vector<Bundle> bundles;  // "game", then as bundles.tree names them
+  AssetBundleCopyConfiguration shipped;
   /// Every character beyond ASCII that the player may read, with the file and line of its first use.
   std::map<char32_t, std::string> characters;
 };

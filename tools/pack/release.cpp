@@ -60,11 +60,13 @@ void LayOutRelease(const std::string& folder, const Content& content, const std:
   auto& entries = list["AssetBundlesList"] = nlohmann::ordered_json::array();
   for (std::size_t i = 0; i < files.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
-    const fs::path to = (bundle.ships ? shipped : unshipped) / bundle.name;
+    const bool ships =
+        content.shipped.CanCopyAssetBundle(bundle.name, com::kvib::gen::buildsystem::BuildInfo::Platform());
+    const fs::path to = (ships ? shipped : unshipped) / bundle.name;
     std::error_code otherDisk;
     fs::create_hard_link(files[i], to, otherDisk);
     if (otherDisk) fs::copy_file(files[i], to);
-    if (bundle.ships && bundle.listed)
+    if (ships && bundle.listed)
       entries.push_back({{"BundleName", bundle.name},
                          {"BundleHash", Hash(files[i], parts)},
                          {"BundleSizeInKB", (fs::file_size(to) + 1023) / 1024},

@@ -1,0 +1,35 @@
+// Which bundles are copied into the app, for each platform.
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/core/build_info.h"
+
+namespace Pack {
+
+struct CopyConfig {
+  std::string AssetBundleName;
+  bool IsCopyBundle = true;
+};
+
+/// Each list ends with the bundle that is named after the platform's folder, "android" or "ios".
+class AssetBundleCopyConfiguration {
+ public:
+  using Platform = com::kvib::lib::enums::Platform;
+
+  std::vector<CopyConfig>& AssetBundleCopyConfigAndroid() { return androidAssetBundleCopyConfig; }
+  std::vector<CopyConfig>& AssetBundleCopyConfigiOS() { return iOSAssetBundleCopyConfig; }
+
+  /// All of them are copied.
+  void Init(std::span<const std::string> currentAssetBundles);
+  /// Keeps the choices for the bundles that are still there. New ones are copied.
+  void UpdateAssetBundles(std::span<const std::string> assetBundles);
+  bool CanCopyAssetBundle(std::string_view bundleName, Platform platform) const;
+
+ private:
+  std::vector<CopyConfig> androidAssetBundleCopyConfig, iOSAssetBundleCopyConfig;
+};
+
+}  // namespace Pack
