@@ -51,9 +51,11 @@ void OpenContent(const std::string& toolsBundle) {
   if (!toolsBundle.empty()) files.push_back("unshipped/" + toolsBundle);
   for (const std::string& file : files) {
     std::string fault;
-    auto opened = BundleFile::Open(Files::Package() + '/' + file, &fault);
+    const std::string path = Files::Package() + '/' + file;
+    auto opened = BundleFile::Open(path, &fault);
     if (!opened) throw std::runtime_error("No content, which ./dev pack makes: " + fault);
-    Assets::Add(file.substr(file.find('/') + 1), std::move(opened));
+    Assets::Add(
+        std::make_shared<Bundle>(file.substr(file.find('/') + 1), std::move(opened), "file://" + path));
   }
   TakeLayers(*Assets::Bundles()[0]);
 }

@@ -85,6 +85,15 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
   return nullptr;
 }
 
+Bundle* Assets::Confirm(std::string_view address, std::string_view hash) {
+  for (auto& bundle : All().bundles)
+    if (bundle->address == address && bundle->hash.empty()) {
+      bundle->hash = hash;
+      return bundle.get();
+    }
+  return nullptr;
+}
+
 Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
   BundleWriter writer;
   for (auto& [source, text] : files)

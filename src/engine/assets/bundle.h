@@ -58,6 +58,9 @@ class Assets {
   }
   /// One with this address and hash that is open, or still in use; none when there is none.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
+  /// The file at the address has this hash, so an open bundle that came from there without one is the same;
+  /// none when there is none.
+  static Bundle* Confirm(std::string_view address, std::string_view hash);
   /// Content that developers and tests write on the spot. It is asked before all bundles.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 

@@ -90,6 +90,10 @@ bool Step(Job& job, double end) {
     }
     TheCache().Add(Cache::Line(job.address, job.hash));
   }
+  if (Bundle* open = Assets::Confirm(job.address, job.hash)) {
+    job.bundle = open->weak_from_this();
+    return true;
+  }
   auto bundle = std::make_shared<Bundle>(job.address.substr(job.address.rfind('/') + 1), std::move(job.file),
                                          job.address, job.hash);
   job.bundle = bundle;

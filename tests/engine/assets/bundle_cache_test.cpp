@@ -57,6 +57,14 @@ TEST_F(Island, IsCheckedOnceAndStaysWhileInUse) {
   EXPECT_TRUE(watched.expired());
 }
 
+TEST_F(Island, IsNotOpenedTwiceWhenItWasOpenBeforeItsHashWasKnown) {
+  Bundle& early = Assets::Add(std::make_shared<Bundle>("island", BundleFile::Open(file), "file://" + file));
+  EXPECT_FALSE(Open("file://" + file, std::string(32, '0')).Get()) << "still checked";
+  EXPECT_EQ(Open("file://" + file, hash).Get(), &early);
+  EXPECT_EQ(Open("file://" + file, hash).Get(), &early);
+  EXPECT_EQ(Assets::Bundles().size(), 1u);
+}
+
 TEST_F(Island, IsRefusedWhenItIsNotTheOneMeant) {
   const std::string other(32, '0');
   EXPECT_EQ(Open(file, other).Error(), file + ": not the bundle that the list of versions means");
