@@ -16,6 +16,9 @@ namespace {
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;  // ms; then a signal to end may have come
+/// SDL 2 knows of no notch, so a phone's shell names the height that it hides: an SDL hint, or a variable of
+/// the environment, in pixels.
+constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
 [[noreturn]] void Fail(const char* what) {
   throw std::runtime_error(std::string(what) + ": " + SDL_GetError());
@@ -70,6 +73,8 @@ void Window::FollowSize() {
   int width = 0, height = 0;
   SDL_GL_GetDrawableSize(window, &width, &height);
   Screen::SetSize(width, height);
+  if (const char* notch = SDL_GetHint(notchHint))
+    Screen::SetSafeArea({0, 0, float(width), float(height - std::clamp(std::atoi(notch), 0, height))});
 }
 
 void Window::TakeEvents() {
