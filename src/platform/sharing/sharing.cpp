@@ -29,13 +29,13 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
   }
 
  private:
-  /// The game writes its next picture over this one.
+  /// The game writes its next picture over this one. All are JPEGs, also those that it names ".png".
   static void KeepPicture(const std::string& path) {
     const std::string folder = Engine::Files::DataFolder() + "/Shared";
     std::error_code failedBelow;
     std::filesystem::create_directory(folder, failedBelow);
     const std::string name =
-        "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds() / 1000) + ".png";
+        "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds() / 1000) + ".jpg";
     const auto picture = Engine::Files::Read(path);
     if (!picture || !Engine::Files::Write(folder + name, *picture))
       return Engine::Log::Error("the picture " + path + " can't be kept in " + folder);
