@@ -6,6 +6,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/app.h"
 #include "game/core/build_info.h"
+#include "game/core/service_locator.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/inventory_service.h"
@@ -17,6 +18,8 @@
 #include "game/services/delta_dna_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/confirm_ui.h"
+#include "game/ui/loading_screen_progress.h"
+#include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 #include "platform/crash_reports.h"
 
@@ -151,12 +154,17 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  if (!updateUI) return;
+  // The one of the loading bar lies above that alone: later a finger would reach the game beside it.
+  UpdateAppUI* dialog = updateUI.Get();
+  if (Vexo::UIService* screens = ServiceLocator::GetUIService();
+      screens && !Vexo::LoadingScreenProgress::IsActive())
+    dialog = &screens->GetUIContainer<UpdateAppUI>();
+  if (!dialog) return;
   const auto openStore = [this](ConfirmUI&) {
     lostFocusByForceUpdate = true;
     Engine::Device::Open(UserService().UpdateData.androidData.link);
   };
-  updateUI->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
+  dialog->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
 }
 
 void BackendService::OnApplicationPause(bool paused) {

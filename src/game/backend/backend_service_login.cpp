@@ -254,7 +254,7 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
   OnPlayFabPlayerInfoLoaded.CallListeners(info);
   UserService().ImportPlayFabUserData(info, forcePlayfabDataCopy, /*processUserData=*/true);
   if (!forcePlayfabDataCopy) TakeInventory(info);
-  if (RequiresUpdate() && updateUI)
+  if (RequiresUpdate())
     ShowUpdateDialog();
   else
     UpdateProgress(StartStep::Import);

@@ -4,12 +4,14 @@
 #include <fstream>
 
 #include "engine/app/app.h"
+#include "engine/assets/bundle.h"
 #include "engine/system/files.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "game/account_game.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/reward_service.h"
+#include "game/ui/ui_service.h"
 #include "platform/addresses.h"
 #include "platform/faults.h"
 
@@ -116,6 +118,27 @@ TEST(BackendService, AsksForAKnownUpdateAlsoWhenTheLoginFails) {
   ASSERT_TRUE(game.Tap("UpdateApp/Confirm", 30));
   EXPECT_EQ(Engine::Device::LastOpened(), "https://store.example/game");
   EXPECT_FALSE(ServiceLocator::GetGameService());
+  GoAwayAndComeBack();
+  EXPECT_TRUE(Engine::App::AskedToQuit());
+}
+
+TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  game.Launch();
+  std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
+  const std::string none = "androidData version=0 force=no";
+  title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
+  Engine::Assets::AddText({{"backend/title_data.tree", title}});
+  game.SetOnline(false);
+  ASSERT_TRUE(game.Load());
+  game.SetOnline(true);
+  GoAwayAndComeBack();
+  ASSERT_TRUE(game.Tap("UpdateAppUI/Confirm", 30));
+  EXPECT_FALSE(game.Reaches("StartScreen/Play"));
+  ServiceLocator::GetUIService()->BackButtonPressed();
+  game.Play(1);
+  EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
   GoAwayAndComeBack();
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
