@@ -92,6 +92,8 @@ void IslandService::Deactivate() {
 
 void IslandService::Leave() {
   Deactivate();
+  if (upgradeToasterIsOpen)
+    CloseUpgradeToasterAtOnce();  // on the next island nobody would listen for the tap
   leaving = true;
 }
 
@@ -154,11 +156,13 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   if (!step || Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait)) return;
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});
+  upgradeToasterIsOpen = true;
 }
 
 void IslandService::IslandUpgradeCompletedForceInput() {
   Vexo::Input::IEventInput& input = *gameService->Input();
-  if (input.IsPaused() || !UpgradeToaster().InitializedOrOpen()) return;
+  upgradeToasterIsOpen = UpgradeToaster().InitializedOrOpen();
+  if (input.IsPaused() || !upgradeToasterIsOpen) return;
   input.Pause(this, {.ui = true});
   input.OnTapInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   input.OnLastingInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
@@ -173,6 +177,10 @@ void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformatio
 
 // Popups close in their order, so the toaster makes room at once.
 void IslandService::OnPopupOpenedOnToaster(Vexo::UIContainer*, Vexo::UIContainer*) {
+  CloseUpgradeToasterAtOnce();
+}
+
+void IslandService::CloseUpgradeToasterAtOnce() {
   EndUpgradeToaster();
   UpgradeToaster().InstantClose();
 }
@@ -187,6 +195,7 @@ void IslandService::EndUpgradeToaster() {
 
 // Also when somebody else closes it: the input must not wait for a tap on what is gone.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
+  upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();
   input.UnPause(this);
   input.OnTapInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));

@@ -53,7 +53,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   /// For each pet that is placed, but not for the arrival of a bought one.
   EventList<Pet&> OnPetSpawned;
   const std::vector<Engine::Ref<Pet>>& Pets() const override { return pets; }
-  bool HasFreeSpaceForNewPets() const { return !allAvailablePetSpawnPoints.empty(); }
+  bool HasFreeSpaceForNewPets() const { return data->CurrentlyFreeSpawnPoints() > 0; }
   void ClearSpawnpoints();
   /// It is placed by SpawnLatestPurchasedPet, and not with the others.
   void SetPurchasedPet(PetId pet);
@@ -76,6 +76,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&);
   void HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&);
   void OnPopupOpenedOnToaster(Vexo::UIContainer* toaster, Vexo::UIContainer* popup);
+  void CloseUpgradeToasterAtOnce();
   void EndUpgradeToaster();
   void OnToasterClosed(Vexo::UIContainer* toaster);
   void SchedulePetListUnlock(int level);
@@ -113,9 +114,9 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Metagame::IslandData* data = nullptr;
   Engine::Ref<IGameService> gameService;
   Engine::Ref<MetaGameElementPools> metagameElementsPool;
-  bool shown = false, leaving = false;
+  bool shown = false, leaving = false, upgradeToasterIsOpen = false;
   std::vector<Engine::Ref<Pet>> pets;
-  SpawnPoints allAvailablePetSpawnPoints;  // the free ones
+  SpawnPoints allAvailablePetSpawnPoints;  // those without a model, to choose a place from
   SpawnPoints occupiedPetSpawnPoints;
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
   Engine::RoutineHandle givingWay;  // while the fed pet waits for the tap

@@ -99,7 +99,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   Engine::Routine AwaitScene(Engine::SceneLoad load);
   bool InitializeIsland();
   void EndLoad(bool loaded);
-  void ShowLoadFailed(int islandIndex);
+  void ShowLoadFailed();
+  void LoadFailedDialogClosed(Vexo::UIContainer* dialog);
 
   void InitializeWelcomeChain();
   void ContinueWelcomeChain(Vexo::UIContainer*) { MetagameReadyForInteraction(); }

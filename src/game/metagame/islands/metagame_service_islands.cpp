@@ -104,26 +104,26 @@ bool MetagameService::InitializeIsland() {
 }
 
 void MetagameService::EndLoad(bool loaded) {
-  const int index = std::exchange(loading, nullptr)->Index();
+  loading = nullptr;
   if (Metagame::IslandData* next = std::exchange(waiting, nullptr)) return BeginLoad(*next);
   const std::vector<Action> callbacks = std::exchange(onLoadDone, {});
-  if (!loaded) return ShowLoadFailed(index);
+  if (!loaded) return ShowLoadFailed();
   for (const Action& onDone : callbacks) onDone();
 }
 
-// Whoever has no island to stay on tries again.
-void MetagameService::ShowLoadFailed(int islandIndex) {
+void MetagameService::ShowLoadFailed() {
   namespace Terms = Loc::ScriptLocalization;
   LoadingScreen::Hide(framesAfterTravel);
   if (!activated) return;
-  ConfirmUI::Callback retry;
-  if (!IslandLoaded())
-    retry = [this, islandIndex](ConfirmUI& dialog) {
-      dialog.Close();
-      TravelTo(islandIndex);
-    };
-  gameService->UI()->GetUIContainer<ConfirmUI>().Show(Terms::Misc::Sorry(), Terms::Error::ConnectionIssues(),
-                                                      retry, {}, /*confirmOnly=*/true);
+  auto& dialog = gameService->UI()->GetUIContainer<ConfirmUI>();
+  dialog.Show(Terms::Misc::Sorry(), Terms::Error::GameFilesMissing());
+  dialog.OnClosed.RegisterListener(Listen<&MetagameService::LoadFailedDialogClosed>(this));
+}
+
+// Also by the back key. Without an island to stay on, the player would look at an empty sea.
+void MetagameService::LoadFailedDialogClosed(Vexo::UIContainer* dialog) {
+  dialog->OnClosed.DeregisterListener(Listen<&MetagameService::LoadFailedDialogClosed>(this));
+  if (activated && !IslandLoaded() && !loading) ReloadIsland();
 }
 
 }  // namespace QIV::Metagame

@@ -315,4 +315,12 @@ TEST_F(IslandLifeTest, ATravelInTheMiddleOfAFlightLeavesNothingPaused) {
   }
 }
 
+TEST_F(IslandLifeTest, ATravelClosesWhatIsSaidAboutABuilding) {
+  BuyUpgrade("major1", true);
+  ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
+  ASSERT_EQ(Screens().PopupCount(), 1);
+  Metagame().ReloadIsland();
+  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "nobody taps";
+}
+
 }  // namespace

@@ -86,6 +86,21 @@ TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne
   EXPECT_EQ(Island().IslandIndex(), 1);
 }
 
+TEST_F(MetagameServiceTest, WhoHasNoIslandGetsItWhenTheNoticeHasClosedEvenByTheBackKey) {
+  expectedErrors = 1;
+  User().SaveUserData();
+  ASSERT_TRUE(EmptyQueue());
+  ASSERT_TRUE(Start());
+  const std::string package = Engine::Files::Package();
+  Engine::Files::SetPackage(Home());
+  const auto noticed = Tap("StartScreen/Play") && Until([] { return Reaches("Dialog/Confirm"); });
+  Engine::Files::SetPackage(package);
+  ASSERT_TRUE(noticed);
+  EXPECT_FALSE(Metagame().IslandLoaded());
+  Screens().BackButtonPressed();
+  EXPECT_TRUE(AwaitIsland());
+}
+
 TEST_F(MetagameServiceTest, ATravelDuringTheZoomLeavesTheCameraQuick) {
   const float smoothTime = Cameras().OrbitCamera()->SmoothTime();
   Metagame().TravelTo(1);
