@@ -5,6 +5,7 @@
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/user_service.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -26,6 +27,7 @@ bool StartScreenUI::InStartScreen() { return Engine::State::Part<StartScreenStat
 
 void StartScreenUI::Show(IGameService& game) {
   gameService = &game;
+  FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::StartScreenReached);
   Engine::State::Part<StartScreenState>().inStartScreen = true;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   const bool byItself =

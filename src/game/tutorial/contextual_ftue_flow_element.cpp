@@ -38,6 +38,8 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
   currentState = ContextualState::UIDisabled;
+  // The player has seen it, also when the level is never won.
+  if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }
 

@@ -15,17 +15,16 @@ class DataCortexFlowElementComponent : public FlowElementComponent {
   /// The player has followed the step, or dismissed it.
   void UserAccepted();
   void UserCanceled();
+  /// Before its turn. Nothing is sent when the player has reported it before.
+  void Fire();
   void Save(bool sendTracking) override;
 
  protected:
   void Activated(bool) override { Complete(); }
   void Completed() override;
-  /// Sends nothing that the player has reported before.
   virtual void SendEvent(bool denied) = 0;
 
  private:
-  void Fire();
-
   bool onlyFireOnSave = false;
   State currentState = State::InactiveAndUndecided;
 };
