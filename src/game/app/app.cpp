@@ -47,10 +47,13 @@ App::~App() = default;
 void App::Started() {
   Vexo::App::Started();
   Engine::Device::KeepAwake(true);
-  Start<App>(*this, {{"services", &App::RegisterServices},
-                     {"time", &App::InitializeTime},
-                     {"account", &App::InitServices},
-                     {"loading", &App::ShowLoading}});
+  Start({
+      {"services", [this] { RegisterServices(); }},
+      {"time", [] { com::kvib::lib::time::TimeProviderService::Instance().Initialize(); }},
+      {"account", [this] { InitServices(); }},
+      {"loading",
+       [this] { Vexo::LoadingScreenProgress::Show([this] { OnProgressIsDone(); }, loadingScreenProgress); }},
+  });
 }
 
 void App::RegisterServices() {
@@ -63,8 +66,6 @@ void App::RegisterServices() {
   ServiceLocator::SetBackendService(backendService.Get());
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
-
-void App::InitializeTime() { com::kvib::lib::time::TimeProviderService::Instance().Initialize(); }
 
 /// Lists call their newest listener first: at a pause the player's record is saved before the queue.
 void App::InitServices() {
@@ -98,10 +99,6 @@ void App::InitServices() {
        }},
       {"launch event", [] { service::DataCortexTrackingService::Instance().SendAppLaunchedEvent(); }},
   });
-}
-
-void App::ShowLoading() {
-  Vexo::LoadingScreenProgress::Show([this] { OnProgressIsDone(); }, loadingScreenProgress);
 }
 
 void App::OnProgressIsDone() {

@@ -27,9 +27,7 @@ class App : public Vexo::App {
 
  private:
   void RegisterServices();
-  void InitializeTime();
   void InitServices();
-  void ShowLoading();
   void OnProgressIsDone();
 
   Engine::Ref<com::kvib::lib::assetbundle::AssetBundleService> assetBundleService;

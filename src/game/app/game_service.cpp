@@ -56,24 +56,43 @@ Metagame::IIslandService* GameService::Island() const { return metagame->IslandS
 void GameService::Created() {
   ServiceLocator::SetGameService(this);
   Engine::World::Current().KeepForever(Object());
-  Start<GameService>(*this, {{"experiments", &GameService::JoinExperiments},
-                             {"islands", &GameService::LoadIslandUpgradeData},
-                             {"services", &GameService::RegisterServices},
-                             {"audio", &GameService::SwitchAudioOn},
-                             {"localization", &GameService::InitializeLocalization},
-                             {"notifications", &GameService::RegisterForNotifications},
-                             {"input", &GameService::AddInputHandler},
-                             {"screens", &GameService::InitializeUI},
-                             {"account screens", &GameService::JoinAccountToScreens},
-                             {"pets", &GameService::InitializePets},
-                             {"levels", &GameService::InitializeLevels},
-                             {"live events", &GameService::JoinLiveEvents},
-                             {"tutorials", &GameService::InitializeTutorials},
-                             {"island colours", &GameService::MigrateIslandColors}});
-}
-
-void GameService::LoadIslandUpgradeData() {
-  if (allIslandData) IslandUpgradeService::Instance().Model().LoadIslandUpgradeData(*allIslandData);
+  IslandUpgradeService& islands = IslandUpgradeService::Instance();
+  Start({
+      {"experiments", [this] { experiments.Join(); }},
+      {"islands",
+       [&] {
+         if (allIslandData) islands.Model().LoadIslandUpgradeData(*allIslandData);
+       }},
+      {"services", [this] { RegisterServices(); }},
+      {"audio", [this] { SwitchAudioOn(); }},
+      {"localization", [this] { InitializeLocalization(); }},
+      {"notifications", [this] { RegisterForNotifications(); }},
+      {"input", [this] { AddInputHandler(); }},
+      {"screens", [this] { uiService->Initialize(); }},
+      {"account screens",
+       [this] {
+         accountScreens.Initialize(*this);
+         IPictureSource::Set(&pictureSource);
+       }},
+      {"pets", [this] { InitializePets(); }},
+      {"levels",
+       [this] {
+         levels->Initialize(*this);
+         gameplay->Initialize(*this, *levels);
+       }},
+      {"live events",
+       [this] {
+         levels->SetEventLevels(&eventLevels);
+         IEventScreens::Set(&eventScreens);
+         islandEvents.Initialize();
+       }},
+      {"tutorials",
+       [this] {
+         if (tutorials && !FTUE::FTUEService::IsSwitchedOff())
+           tutorials.Instantiate({.parent = &Object()}).Join(*this);
+       }},
+      {"island colours", [&] { islands.HandleMigrationOfUserIslandUpgradeDataForCustomColors(); }},
+  });
 }
 
 void GameService::RegisterServices() {
@@ -111,35 +130,10 @@ void GameService::AddInputHandler() {
   Engine::World::Current().Make("InputHandler", &Object()).Add<Input::TouchInputHandler>();
 }
 
-void GameService::JoinAccountToScreens() {
-  accountScreens.Initialize(*this);
-  IPictureSource::Set(&pictureSource);
-}
-
 void GameService::InitializePets() {
   if (!petGraphicsPools) return;  // a robot's scene shows none
   petGraphicsPools->Initialize(Engine::Load<PetConfiguration>(PetConfiguration::path));
   ServiceLocator::SetPetGraphicsPools(petGraphicsPools.Get());
-}
-
-void GameService::InitializeLevels() {
-  levels->Initialize(*this);
-  gameplay->Initialize(*this, *levels);
-}
-
-void GameService::JoinLiveEvents() {
-  levels->SetEventLevels(&eventLevels);
-  IEventScreens::Set(&eventScreens);
-  islandEvents.Initialize();
-}
-
-void GameService::MigrateIslandColors() {
-  IslandUpgradeService::Instance().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
-}
-
-void GameService::InitializeTutorials() {
-  if (tutorials && !FTUE::FTUEService::IsSwitchedOff())
-    tutorials.Instantiate({.parent = &Object()}).Join(*this);
 }
 
 void GameService::StartGame(bool finishInitialization) {

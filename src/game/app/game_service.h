@@ -60,20 +60,12 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   void Created() override;
 
  private:
-  void JoinExperiments() { experiments.Join(); }
-  void LoadIslandUpgradeData();
   void RegisterServices();
   void SwitchAudioOn();
   void InitializeLocalization();
   void RegisterForNotifications();
   void AddInputHandler();
-  void InitializeUI() { uiService->Initialize(); }
-  void JoinAccountToScreens();
   void InitializePets();
-  void InitializeLevels();
-  void JoinLiveEvents();
-  void MigrateIslandColors();
-  void InitializeTutorials();
   void InitializeBackend();
   void InitializeMetagame(bool loadIslandOnInitialize);
   Metagame::IslandData& IslandToShow() const;

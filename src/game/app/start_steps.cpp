@@ -5,9 +5,13 @@
 
 namespace QIV {
 
-void ReportFailedStart(std::string_view name, const std::exception& fault) {
-  Engine::Log::Exception(nullptr);
-  Platform::ReportCrash("Start of " + std::string(name), fault.what(), Engine::StackOfThrow());
+void Start(std::initializer_list<StartStep> steps) {
+  for (const StartStep& step : steps) try {
+      step.run();
+    } catch (const std::exception& fault) {
+      Engine::Log::Exception(nullptr);
+      Platform::ReportCrash("Start of " + std::string(step.name), fault.what(), Engine::StackOfThrow());
+    }
 }
 
 }  // namespace QIV

@@ -9,15 +9,13 @@ namespace QIV {
 namespace {
 
 TEST(StartSteps, GoOnAfterOneThatFailsAndReportIt) {
-  struct Services {
-    void Sound() { started += "sound "; }
-    void Shop() { throw std::runtime_error("no catalog"); }
-    std::string started;
-  } services;
+  std::string started;
   Engine::Log::Quiet(true);
   CrashReportsForTests reports;
-  Start(services, {{"first", &Services::Sound}, {"shop", &Services::Shop}, {"last", &Services::Sound}});
-  EXPECT_EQ(services.started, "sound sound ");
+  Start({{"sound", [&] { started += "sound "; }},
+         {"shop", [] { throw std::runtime_error("no catalog"); }},
+         {"pets", [&] { started += "pets "; }}});
+  EXPECT_EQ(started, "sound pets ");
   EXPECT_THAT(reports.Take(), testing::ElementsAre(testing::AllOf(testing::HasSubstr("shop"),
                                                                   testing::HasSubstr("no catalog"))));
 }

@@ -3,6 +3,7 @@
 
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
+#include "engine/audio/audio.h"
 #include "engine/input/input_script.h"
 #include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
@@ -12,6 +13,7 @@
 #include "engine/text/terms.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
+#include "game/core/audio/audio_service.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
@@ -87,6 +89,22 @@ TEST(Start, GoesOnAfterAKillADayLater) {
   EXPECT_NEAR(std::chrono::duration<double>(serverTime() - killedAt).count(),
               WholeGame::day + Engine::Frame::Time(), 0.01);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(Start, KeepsToTheSoundSwitchesOfTheRecord) {
+  using Audio = Vexo::Audio::AudioService;
+  WholeGame game;
+  ASSERT_TRUE(game.Start());
+  for (const auto& [music, sounds] : {std::pair(false, true), std::pair(true, false)}) {
+    auto& user = Backend::UserService::Instance();
+    user.PlayMusic = music;
+    user.PlaySFX = sounds;
+    user.SaveUserData();
+    ASSERT_TRUE(game.Start());
+    EXPECT_EQ(Engine::Audio::Muted(Audio::MusicBus), !music);
+    EXPECT_EQ(Engine::Audio::Muted(Audio::UIBus), !sounds);
+    EXPECT_EQ(Engine::Audio::Muted(Audio::ActionBus), !sounds);
+  }
 }
 
 TEST(Start, LeadsFromTheTermsToPlay) {
