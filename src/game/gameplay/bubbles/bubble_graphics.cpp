@@ -9,18 +9,16 @@ ENGINE_REGISTER(BubbleGraphics, BubbleColorResolver);
 void BubbleGraphics::Show(BubbleColor color, bool show) {
   Hide();
   if (color == BubbleColor::None || !show) return;
-  for (auto& [own, graphic] : graphicsPerColor) {
-    if (own != color || !graphic) continue;
-    if (autoResetScale) graphic->GetTransform().SetLocalScale(1);
-    graphic->SetActive(true);
-    return;
-  }
-  throw std::logic_error("Couldn't find the graphics for the given BubbleColor '" +
-                         std::string(Engine::NamesOf<BubbleColor>::Name(color)) + "'");
+  const auto* graphic = graphicsPerColor.Find(color);
+  if (!graphic || !*graphic)
+    throw std::logic_error("Couldn't find the graphics for the given BubbleColor '" +
+                           std::string(Engine::NamesOf<BubbleColor>::Name(color)) + "'");
+  if (autoResetScale) (*graphic)->GetTransform().SetLocalScale(1);
+  (*graphic)->SetActive(true);
 }
 
 void BubbleGraphics::Hide() {
-  for (auto& [color, graphic] : graphicsPerColor) {
+  for (const auto& graphic : graphicsPerColor.Values()) {
     if (!graphic) continue;
     graphic->SetActive(false);
     if (autoResetScale) graphic->GetTransform().SetLocalScale(1);
@@ -29,8 +27,8 @@ void BubbleGraphics::Hide() {
 
 void BubbleColorResolver::Show() {
   const auto& all = bubbleGraphics->GraphicsPerColor();
-  const auto any = static_cast<std::size_t>(Engine::Random::Looks().Int(0, static_cast<int>(all.size())));
-  bubbleGraphics->Show(randomColor && !all.empty() ? all[any].first : color);
+  const int any = Engine::Random::Looks().Int(0, all.Count());
+  bubbleGraphics->Show(randomColor && all.Count() > 0 ? all.GetKeyAtIndex(any) : color);
 }
 
 }  // namespace QIV::Gameplay

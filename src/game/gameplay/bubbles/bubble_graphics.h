@@ -1,5 +1,6 @@
 // The picture of a coloured bubble: one for each colour, of which one is shown.
 #pragma once
+#include "game/collections/dictionary.h"
 #include "game/core/pools/pool.h"
 #include "game/gameplay/contracts/bubble_type.h"
 
@@ -7,7 +8,7 @@ namespace QIV::Gameplay {
 
 class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
-  using Graphics = std::vector<std::pair<BubbleColor, Engine::Ref<Engine::SceneObject>>>;
+  using Graphics = Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::SceneObject>>;
   static void Describe(Engine::Description<BubbleGraphics>& d) {
     d.Base<ScenePoolItem>().Fields<&BubbleGraphics::graphicsPerColor, &BubbleGraphics::autoResetScale>();
   }

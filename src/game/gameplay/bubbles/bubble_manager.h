@@ -1,5 +1,6 @@
 // Updates the bubbles whose state takes time: lerping, matching, dropping.
 #pragma once
+#include "game/core/i_gameplay_component.h"
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 

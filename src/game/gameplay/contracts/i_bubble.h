@@ -3,6 +3,7 @@
 #pragma once
 #include <vector>
 
+#include "game/core/i_gameplay_component.h"
 #include "game/core/listeners/event_list.h"
 #include "game/core/listeners/ordered_event_list.h"
 #include "game/core/scene_behaviour.h"

@@ -1,5 +1,6 @@
 // The launcher and the hopper as the rest of the game sees them.
 #pragma once
+#include "game/core/i_gameplay_component.h"
 #include "game/core/listeners/event_list.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/bubble_information.h"

@@ -1,6 +1,7 @@
 // The probabilities of the hopper's colours.
 #pragma once
 #include "engine/assets/asset.h"
+#include "game/core/i_gameplay_component.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/bubble_type.h"
 #include "game/util/probability_range.h"

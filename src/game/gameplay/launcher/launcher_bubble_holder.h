@@ -2,6 +2,7 @@
 #pragma once
 #include <span>
 
+#include "game/core/i_gameplay_component.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_rack.h"

@@ -1,6 +1,7 @@
 // A place on the launcher where a bubble waits.
 #pragma once
 #include "engine/base/curve.h"
+#include "game/core/i_gameplay_component.h"
 #include "game/core/time/duration.h"
 #include "game/gameplay/contracts/i_bubble.h"
 

@@ -1,5 +1,6 @@
 // How far the player is from the objective of the level.
 #pragma once
+#include "game/core/i_gameplay_component.h"
 #include "game/core/scene_behaviour.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"

@@ -1,6 +1,7 @@
 // The rack: the playing field of a level, and the core of every turn.
 #pragma once
 #include "game/collections/fast_list_of_uniques.h"
+#include "game/core/i_gameplay_component.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/anchor_proxy_row.h"

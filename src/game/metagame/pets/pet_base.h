@@ -1,6 +1,7 @@
 // What the pet on an island and the pet in a level have in common: they keep themselves busy.
 #pragma once
 #include "game/core/i_game_service.h"
+#include "game/core/i_gameplay_component.h"
 #include "game/core/pools/pool_item.h"
 #include "game/metagame/pets/pet_animation.h"
 

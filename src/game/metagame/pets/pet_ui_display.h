@@ -5,6 +5,7 @@
 // The gallery's page "Pets" shows it. For smooth edges the camera needs samples=4, or +SmoothEdges beside it.
 #pragma once
 #include "engine/ui/image.h"
+#include "game/core/i_gameplay_component.h"
 #include "game/core/time/duration.h"
 #include "game/metagame/pets/pet_animation.h"
 #include "game/metagame/pets/pet_graphics_pools.h"

@@ -25,7 +25,7 @@ void BubbleComponentStateSwitcher::Initialize() { ActivateBubbleState(Data().Sta
 
 void BubbleComponentStateSwitcher::ActivateBubbleState(Nature next) {
   currentBubbleState = next;
-  for (auto& [nature, object] : dictBubbleStates) {
+  for (const auto& [nature, object] : dictBubbleStates) {
     const bool shown = nature == next;
     object->SetActive(shown);
     if (auto* component = object->Get<IBubbleComponentMarker>()) component->SetIsComponentActive(shown);

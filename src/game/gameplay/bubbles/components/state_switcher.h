@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/animate/animator.h"
 #include "engine/render/particle_system.h"
+#include "game/collections/dictionary.h"
 #include "game/gameplay/bubbles/components/bubble_component.h"
 
 namespace QIV::Gameplay::BubbleComponents {
@@ -39,7 +40,7 @@ class BubbleComponentStateSwitcher : public BubbleComponent<BubbleComponentState
   void ResolveBubbleComponents(RackHexField* field);
   void PlayClip(std::string_view ofStatic, std::string_view ofHazardous);
 
-  std::vector<std::pair<Nature, Engine::Ref<Engine::SceneObject>>> dictBubbleStates;
+  Vexo::GCFree::Dictionary<Nature, Engine::Ref<Engine::SceneObject>> dictBubbleStates;
   Engine::Ref<Engine::Animator> stateSwitchAnimator;
   Engine::Ref<Engine::ParticleSystem> stateSwitchEffect;
   Nature currentBubbleState = Nature::None;

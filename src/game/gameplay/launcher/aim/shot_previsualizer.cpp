@@ -11,20 +11,19 @@ ENGINE_REGISTER(HexFieldHighlightPools, ShotPrevisualizer);
 
 Vexo::PoolSystem::ScenePoolItem* HexFieldHighlightPools::Spawn(HexFieldHighlightTypes type, bool filled,
                                                                Vec3 position) {
-  for (auto& [shape, pool] : filled ? filledHexFieldHighlightPools : emptyHexFieldHighlightPools)
-    if (shape == type && pool) return &pool->Spawn(position);
-  return nullptr;
+  const auto* pool = (filled ? filledHexFieldHighlightPools : emptyHexFieldHighlightPools).Find(type);
+  return pool && *pool ? &(*pool)->Spawn(position) : nullptr;
 }
 
 void HexFieldHighlightPools::Created() {
   for (const Pools* pools : {&emptyHexFieldHighlightPools, &filledHexFieldHighlightPools})
-    for (auto& [shape, pool] : *pools)
+    for (const auto& pool : pools->Values())
       if (pool && !pool->Initialized()) pool->Initialize();
 }
 
 void HexFieldHighlightPools::DespawnAll() {
   for (const Pools* pools : {&emptyHexFieldHighlightPools, &filledHexFieldHighlightPools})
-    for (auto& [shape, pool] : *pools)
+    for (const auto& pool : pools->Values())
       if (pool) pool->DespawnAll();
 }
 

@@ -1,5 +1,6 @@
 // Highlights the fields that a shot with an area effect will reach.
 #pragma once
+#include "game/collections/dictionary.h"
 #include "game/core/pools/pool.h"
 #include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
@@ -23,7 +24,7 @@ class HexFieldHighlightPools : public Vexo::SceneBehaviour {
 
  private:
   using Pools =
-      std::vector<std::pair<HexFieldHighlightTypes, Engine::Ref<Vexo::PoolSystem::SimpleSceneObjectPool>>>;
+      Vexo::GCFree::Dictionary<HexFieldHighlightTypes, Engine::Ref<Vexo::PoolSystem::SimpleSceneObjectPool>>;
   Pools emptyHexFieldHighlightPools, filledHexFieldHighlightPools;
 };
 
