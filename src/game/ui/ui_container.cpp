@@ -1,5 +1,6 @@
 #include "game/ui/ui_container.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/ui/ui_overlay.h"
 #include "game/ui/ui_service.h"
@@ -13,12 +14,12 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
       .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
               &UIContainer::instantiation, &UIContainer::spawnOverlay>()
       .Own<&UIContainer::canvas, &UIContainer::animationHelper, &UIContainer::graphicRaycaster>()
-      .Operations<&UIContainer::Show, &UIContainer::Close>();
+      .Operations<&UIContainer::Show, &UIContainer::Close, &UIContainer::PlayButtonSound>();
 }
 
 void UIContainer::Show() {
   UIService* service = ServiceLocator::GetUIService();
-  if (PopupPriority > 0 && service && service->HasActivePopups()) return service->AddPopupToQueue(*this);
+  if (PopupPriority > 0 && service && !service->TakesPopupFromQueue()) return service->AddPopupToQueue(*this);
   EndClosing();
   if (active) return;
   CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
@@ -32,6 +33,10 @@ void UIContainer::Show() {
     StartOpening();
   else
     Object().SetActive(true);
+}
+
+void UIContainer::PlayButtonSound() {
+  QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayUISelectionSound);
 }
 
 void UIContainer::ShowDelayed(float seconds) { CallLater(Engine::Listen<&UIContainer::Show>(this), seconds); }

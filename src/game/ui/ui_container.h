@@ -51,10 +51,14 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   void ShowDelayed(float seconds);
   /// Its turn in the popup queue has come. A queued popup overrides this to show what it was asked to show.
   virtual void ShowPopupFromQueue();
+  /// False: it waits on, and so do those behind it.
+  virtual bool MayLeaveQueue() const { return true; }
   virtual void Close();
   /// Without any animation.
   virtual void InstantClose();
   virtual void BackButtonPressed() { Close(); }
+  /// For buttons: OnClick=[/:Close /:PlayButtonSound].
+  void PlayButtonSound();
 
   /// From the screen service, on opening.
   virtual void Initialize(int layer, float planeDistance, UIOverlay* uiOverlay);

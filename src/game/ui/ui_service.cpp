@@ -2,6 +2,7 @@
 
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
+#include "game/ui/loading_screen.h"
 
 namespace Vexo {
 
@@ -166,9 +167,18 @@ bool UIService::HasActivePopups() {
 
 void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popup.PopupPriority, &popup); }
 
+bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
+
+// The game may change behind the loading screen, and a popup that has come up there would close unseen.
+void UIService::Update() {
+  const bool covered = LoadingScreen::IsActive();
+  if (std::exchange(wasCovered, covered) && !covered) ShowNextFromQueue();
+}
+
 bool UIService::ShowNextFromQueue() {
-  while (queuedUIContainer.Count() > 0 && !HasActivePopups()) {
+  while (queuedUIContainer.Count() > 0 && TakesPopupFromQueue()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
+    if (next && !next->MayLeaveQueue()) return false;
     if (next && next->Active()) return true;  // comes when its last showing has faded
     queuedUIContainer.RemoveAt(0);
     if (!next) continue;
@@ -186,16 +196,10 @@ void UIService::BackButtonPressed() {
   if (top && top->CurrentState() == UIContainer::State::Open) top->BackButtonPressed();
 }
 
-void UIService::ShowLetterBox() {
-  isInLetterboxMode = true;
-  if (mainContainer) mainContainer->Object().SetActive(false);
-  letterBox->Fire("MoveIn");
-}
-
-void UIService::HideLetterBox() {
-  isInLetterboxMode = false;
-  if (mainContainer) mainContainer->Object().SetActive(true);
-  letterBox->Fire("MoveOut");
+// A trigger that moves nothing would wait, and undo the next move.
+void UIService::SetLetterboxMode(bool on) {
+  if (mainContainer) mainContainer->Object().SetActive(!on);
+  if (std::exchange(isInLetterboxMode, on) != on) letterBox->Fire(on ? "MoveIn" : "MoveOut");
 }
 
 Engine::Camera* UIService::Camera() {

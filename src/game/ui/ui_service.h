@@ -45,6 +45,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   bool HasActivePopups();
   /// Comes up when no other popup is open, the one with the smallest priority first.
   void AddPopupToQueue(UIContainer& popup);
+  /// Nothing else is open, and the player would see it.
+  bool TakesPopupFromQueue();
   /// One after the other, or all at once. Popups that wait come up and are closed too.
   void CloseAllPopups(bool instantly = true);
   /// The tutorial goes on when the next popup has closed.
@@ -53,8 +55,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   int GetHighestLayer(UIType uiType);
 
   /// Shows the letterbox's bars instead of the main screen.
-  void ShowLetterBox() override;
-  void HideLetterBox() override;
+  void ShowLetterBox() override { SetLetterboxMode(true); }
+  void HideLetterBox() override { SetLetterboxMode(false); }
   bool IsInLetterboxMode() const { return isInLetterboxMode; }
   void BackButtonPressed();
 
@@ -63,6 +65,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   static void SetCamera(Engine::Camera* camera);
 
   TemplateConfiguration& UITemplates() const { return *uiTemplates; }
+
+  void Update() override;
 
  protected:
   Engine::Ref<Engine::SceneObject> uiRoot;
@@ -83,6 +87,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// False when nothing has come up, and nothing is about to.
   bool ShowNextFromQueue();
   std::vector<Engine::Ref<UIContainer>>& Popups();
+  void SetLetterboxMode(bool on);
 
   std::vector<Engine::Template<UIContainer>> uiContainerTemplates;
   Engine::Ref<UIOverlayPool> overlayPool;
@@ -90,7 +95,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   Engine::Ref<Engine::Animator> letterBox;
   Engine::Asset<TemplateConfiguration> uiTemplates;
 
-  bool isInLetterboxMode = false, startQueuedFTUE = false;
+  bool isInLetterboxMode = false, startQueuedFTUE = false, wasCovered = false;
   std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer;
   OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
   Engine::Ref<UIContainer> mainContainer;

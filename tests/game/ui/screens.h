@@ -57,7 +57,8 @@ class ScreensTest : public testing::Test {
                GameFile("ui/Fade.tree"),
                GameFile("ui/Overlay.tree"),
                GameFile("ui/Mask.tree"),
-               {"Bars.tree", "+Machine\n  trigger MoveIn\n  trigger MoveOut\n  state Out\n"},
+               GameFile("ui/LetterBox.tree"),
+               GameFile("ui/LetterBoxBars.tree"),
                {"Island.tree", "Island at=fill +Canvas +HitTest +Island type=Main instantiation=Cached\n"},
                {"StartScreen.tree", "StartScreen at=fill +Canvas +HitTest +StartScreen type=Main\n"},
                {"Notice.tree", Popup("Notice", "")},
@@ -84,10 +85,10 @@ class ScreensTest : public testing::Test {
       *world
            .Place(
                "UI\n"
-               "  +UIService uiRoot=Screens overlayPool=Overlays maskPool=Masks letterBox=.\n"
+               "  +UIService uiRoot=Screens overlayPool=Overlays maskPool=Masks letterBox=LetterBox\n"
                "    uiContainerTemplates=[Island StartScreen Notice Shop Offer KeptOffer]\n"
-               "  +Animator machine=Bars\n"
                "  Screens\n"
+               "  LetterBox from=ui/LetterBox\n"
                "  Overlays +UIOverlayPool template=Overlay\n"
                "    Overlay off from=ui/Overlay\n"
                "  Masks +UIMaskPool template=Mask\n"

@@ -1,4 +1,6 @@
+#include "engine/assets/bundle.h"
 #include "engine/base/random.h"
+#include "game/ui/loading_screen.h"
 #include "game/ui/ui_mask.h"
 #include "screens.h"
 
@@ -140,6 +142,26 @@ TEST_F(ScreensTest, ANewMainScreenClosesAllThatWasOpen) {
   EXPECT_THROW(service.GetCachedUIContainer<Notice>(), std::logic_error);
 }
 
+TEST_F(ScreensTest, TheLetterboxFollowsItsLastCall) {
+  const auto covered = [this] {
+    world.Play(0.5);
+    return 210 - Engine::Rect::Of(*service.Object().Find("LetterBox/Above"))->AnchoredPosition().y;
+  };
+  OpenIsland();
+  service.HideLetterBox();
+  EXPECT_EQ(covered(), 0);
+  service.ShowLetterBox();
+  EXPECT_EQ(covered(), 210) << "though it was hidden before it was ever shown";
+  service.ShowLetterBox();
+  EXPECT_EQ(covered(), 210);
+  for (int i = 0; i < 2; ++i) {
+    service.HideLetterBox();
+    EXPECT_EQ(covered(), 0);
+  }
+  service.ShowLetterBox();
+  EXPECT_EQ(covered(), 210);
+}
+
 class Queue : public ScreensTest {
  protected:
   UIContainer& Ask(int priority) {
@@ -181,6 +203,38 @@ TEST_F(Queue, AskedForAgainWhileItIsOpenItComesUpOnceMore) {
   EXPECT_EQ(service.GetTopUIContainer(), &offer);
   CloseTop();
   EXPECT_EQ(service.GetTopUIContainer(), &other);
+}
+
+TEST_F(Queue, WaitsWhileTheLoadingScreenIsClosed) {
+  Engine::Assets::AddText({{"Curtain.tree",
+                            "+Machine\n"
+                            "  trigger Show\n"
+                            "  trigger Hide\n"
+                            "  state Open\n"
+                            "    to Closing when=Show\n"
+                            "  state Closing clip=Close\n"
+                            "    to Opening when=Hide\n"
+                            "  state Opening clip=Open\n"
+                            "  clip Close\n"
+                            "    event 0.1 OnShowDone\n"
+                            "  clip Open\n"
+                            "    event 0.1 OnHideDone\n"}});
+  world.Place("Curtain +LoadingScreen spinner=Spinner +Animator machine=Curtain\n  Spinner off\n");
+  OpenIsland();
+  auto& shown = service.GetUIContainer<Notice>();
+  shown.Show();
+  UIContainer& asked = Ask(5);
+  LoadingScreen::Show();
+  world.Play(0.3);
+  shown.Close();
+  UIContainer& askedBehindIt = Ask(6);
+  world.Play(0.3);
+  EXPECT_EQ(service.PopupCount(), 0);
+  LoadingScreen::Hide();
+  world.Play(0.3);
+  EXPECT_EQ(service.GetTopUIContainer(), &asked);
+  CloseTop();
+  EXPECT_EQ(service.GetTopUIContainer(), &askedBehindIt);
 }
 
 TEST_F(Queue, WhoFailsToShowLetsTheNextOneCome) {

@@ -1,6 +1,7 @@
 #include "game/metagame/dialogs/rate_us_ui.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/rate_us_service.h"
@@ -17,6 +18,8 @@ void RateUsUI::Describe(Engine::Description<RateUsUI>& d) {
 }
 
 void RateUsUI::OnRateUsDue() { ServiceLocator::GetUIService()->GetUIContainer<RateUsUI>().ShowUI(); }
+
+bool RateUsUI::MayLeaveQueue() const { return ServiceLocator::GetGameService()->IsMetagameActive(); }
 
 void RateUsUI::ShowUI() {
   ShowRating(0);

@@ -13,6 +13,8 @@ class RateUsUI : public UI::UIContainer {
 
   void ShowUI();
   void ShowPopupFromQueue() override { ShowUI(); }
+  /// Never over a level.
+  bool MayLeaveQueue() const override;
 
   // ---- from the controls
   /// Stars count from 1.

@@ -40,7 +40,7 @@ void SettingsUI::Describe(Engine::Description<SettingsUI>& d) {
               &S::version, &S::accountId, &S::facebookButton, &S::facebookButtonText>()
       .Operations<&S::OnToggleMusic, &S::OnToggleSFX, &S::OnToggleEnergySaverMode, &S::ChangeLanguage,
                   &S::QuitGameplay, &S::FacebookLoginLogout, &S::OnFAQTapped, &S::OnContactUsTapped,
-                  &S::OpenToS, &S::OpenPrivacyPolicy, &S::PlayButtonSound>();
+                  &S::OpenToS, &S::OpenPrivacyPolicy>();
 }
 
 EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Part<LanguageChanged>().listeners; }
@@ -133,7 +133,6 @@ void SettingsUI::OnContactUsTapped() {
 void SettingsUI::QuitGameplay() { OnQuitWanted.CallListeners(); }
 void SettingsUI::OpenToS() { Engine::Device::Open(CurrentLinks().TermsOfService); }
 void SettingsUI::OpenPrivacyPolicy() { Engine::Device::Open(CurrentLinks().PrivacyPolicy); }
-void SettingsUI::PlayButtonSound() { Audio::PlaySound(AudioActionNames::PlayUISelectionSound); }
 
 void SettingsUI::BackButtonPressed() {
   if (languagePicker && languagePicker->IsOpen()) return languagePicker->Close();

@@ -31,7 +31,6 @@ class SettingsUI : public UI::UIContainer {
   void OnContactUsTapped();
   void OpenToS();
   void OpenPrivacyPolicy();
-  void PlayButtonSound();
   /// Closes the list of languages first.
   void BackButtonPressed() override;
 

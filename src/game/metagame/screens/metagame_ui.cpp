@@ -43,7 +43,7 @@ void MetagameUI::Describe(Engine::Description<MetagameUI>& d) {
               &M::progressBar, &M::standardHardLevelSceneObjects>()
       .Operations<&M::StartLevel, &M::FeedPets, &M::ShowPetShop, &M::ShowOrderBoard, &M::ShowShop,
                   &M::ShowSettings, &M::ShowIslandSelection, &M::ShowAskForLives, &M::ToggleCinematicMode,
-                  &M::ShareIsland, &M::ShowCheatMenu, &M::PlayButtonSound>();
+                  &M::ShareIsland, &M::ShowCheatMenu>();
 }
 
 // ---- Showing

@@ -71,7 +71,6 @@ class MetagameUI : public Vexo::UIContainer {
   void ShowIslandSelection();
   void ShowAskForLives(bool openedFromNotifictions);
   void ShowCheatMenu() { OnCheatsWanted.CallListeners(); }
-  void PlayButtonSound();
 
   // ---- Offers: metagame_ui_promotions.cpp
 

@@ -22,8 +22,6 @@
 
 namespace QIV::Metagame::UI {
 
-void MetagameUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
-
 void MetagameUI::StartLevel() {
   PurchaseFlow::CheckForLives([self = Engine::Ref<MetagameUI>(this)](OutOfLivesUserActionEnum action) {
     if (self && MayPlayAfter(action)) self->metagameService->StartLevel();

@@ -58,6 +58,8 @@ void PetListElement::ShowState(bool reachable) {
   const Look& look = reachable && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;
   background->SetSprite(look.background);
   rarityCircle->SetColour(look.circle);
+  index->SetColour(look.text);
+  petName->SetColour(look.text);
 
   petName->Object().SetActive(reachable);
   petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(offer.id));
@@ -92,6 +94,7 @@ void PetListElement::ShowBonusItem(bool reachable) {
 
 void PetListElement::UserAcceptedPurchase() {
   if (!parentUIContainer || !parentUIContainer->InitializedOrOpen()) return;
+  parentUIContainer->PlayButtonSound();
   // Anew, since a late answer may have brought the pet meanwhile.
   PetOffer::For(offer.id).Choose(*parentUIContainer, petElementSection,
                                  [self = Engine::Ref<PetListElement>(this)] {

@@ -31,9 +31,11 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
  private:
   /// How a tile of one rarity looks.
   struct Look {
-    static void Describe(Engine::Description<Look>& d) { d.Fields<&Look::background, &Look::circle>(); }
+    static void Describe(Engine::Description<Look>& d) {
+      d.Fields<&Look::background, &Look::circle, &Look::text>();
+    }
     Engine::Asset<Engine::Sprite> background;
-    Engine::Colour circle;
+    Engine::Colour circle, text;  // the text is its number and name
   };
   void ShowState(bool reachable);
   void ShowBonusItem(bool reachable);

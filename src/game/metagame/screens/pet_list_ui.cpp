@@ -42,7 +42,7 @@ void PetListUI::Describe(Engine::Description<PetListUI>& d) {
               &P::navigationButtonLeft, &P::navigationButtonRight, &P::navigationBall,
               &P::navigationBallActive, &P::navigationBallInactive, &P::navigationBallLocked, &P::colors,
               &P::scrollSpeed>()
-      .Operations<&P::NavigationLeftOrRight, &P::PlayButtonSound>();
+      .Operations<&P::NavigationLeftOrRight>();
 }
 
 EventList<PetListUI::PetId>& PetListUI::OnPurchasedNewPet() {
@@ -267,8 +267,6 @@ void PetListUI::SelectNavigationBall(std::size_t table) {
                                   : tables[i].unlocked ? navigationBallInactive
                                                        : navigationBallLocked);
 }
-
-void PetListUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
 
 /// The pages go first, so that whoever hears of the closing may show it again.
 void PetListUI::Closed() {

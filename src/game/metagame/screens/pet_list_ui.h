@@ -27,7 +27,6 @@ class PetListUI : public QIV::UI::UIContainer {
 
   // ---- from the controls
   void NavigationLeftOrRight(bool left);
-  void PlayButtonSound();
   /// Not during a page change, nor before the end of the main tutorial.
   bool MaySwipe() const;
   /// In units of the canvas.

@@ -76,7 +76,6 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   if (!pending) return;
   CloseWithPopupsAbove(petList.Get());
   Vexo::LoadingScreen::ShowSpinner();
-  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Backend::UserService::Instance().PurchasePet(
       offer.item,
       [pending, offer, petList](const auto&) {

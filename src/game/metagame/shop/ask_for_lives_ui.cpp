@@ -45,7 +45,7 @@ void AskForLivesUI::Describe(Engine::Description<AskForLivesUI>& d) {
               &A::askFriendsFBConnectHolder, &A::unlimitedLivesSymbol, &A::livesBannerText,
               &A::livesBannerTimer, &A::livesAmount, &A::fbImageTemplate, &A::fbImageContainer,
               &A::fbImageAmount>()
-      .Operations<&A::AskFriends, &A::ConnectToFacebook, &A::AcceptLives, &A::PlayButtonSound>();
+      .Operations<&A::AskFriends, &A::ConnectToFacebook, &A::AcceptLives>();
 }
 
 void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source, bool autoAskForLives) {
@@ -156,7 +156,5 @@ void AskForLivesUI::Finish(bool livesGranted) {
   CloseWithPopupsAbove(this);
   if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);
 }
-
-void AskForLivesUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
 
 }  // namespace QIV

@@ -34,7 +34,6 @@ class AskForLivesUI : public UI::UIContainer {
   void AskFriends();
   void ConnectToFacebook();
   void AcceptLives();
-  void PlayButtonSound();
 
   void Update() override;
 

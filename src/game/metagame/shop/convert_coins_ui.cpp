@@ -32,7 +32,7 @@ void ConvertCoinsUI::Describe(Engine::Description<ConvertCoinsUI>& d) {
   using C = ConvertCoinsUI;
   d.Base<UIContainer>()
       .Fields<&C::coinText, &C::gemText, &C::coinAmount, &C::diamondAmount>()
-      .Operations<&C::Confirm, &C::OpenDiamondShop, &C::PlayButtonSound>();
+      .Operations<&C::Confirm, &C::OpenDiamondShop>();
 }
 
 int ConvertCoinsUI::CalculateGemCosts(int missing) {
@@ -112,8 +112,6 @@ void ConvertCoinsUI::OpenDiamondShop() {
   PlayButtonSound();
   gameService->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*gameService);
 }
-
-void ConvertCoinsUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
 
 void ConvertCoinsUI::BackButtonPressed() {
   if (mayDecline) UIContainer::BackButtonPressed();

@@ -25,7 +25,6 @@ class ConvertCoinsUI : public UI::UIContainer {
   // ---- from the controls
   void Confirm();
   void OpenDiamondShop();
-  void PlayButtonSound();
 
   void BackButtonPressed() override;
 

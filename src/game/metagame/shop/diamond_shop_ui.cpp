@@ -113,10 +113,10 @@ void DiamondShopUI::TriggerTutorials() {
 void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
   if (!InitializedOrOpen()) return;
   const DiamondShopItemVO offer = item.ShopItemVO();
+  if (offer.priceCurrency == realMoneyCode && !IsFree(offer)) return BuyWithMoney(offer.itemId);
+  PlayButtonSound();
   if (IsFree(offer))
     GrantDailyFreeDiamonds(offer.itemId);
-  else if (offer.priceCurrency == realMoneyCode)
-    BuyWithMoney(offer.itemId);
   else
     BuyWithGems(offer);
 }

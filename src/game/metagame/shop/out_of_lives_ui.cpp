@@ -93,7 +93,7 @@ void OutOfLivesUI::Describe(Engine::Description<OutOfLivesUI>& d) {
   d.Base<UIContainer>()
       .Fields<&O::askFriendsButton, &O::watchAdButton, &O::askFriendsButtonText, &O::nextLive,
               &O::description, &O::refillPrice, &O::livesAmount>()
-      .Operations<&O::WatchAd, &O::BuyLives, &O::AskForLives, &O::PlayButtonSound>();
+      .Operations<&O::WatchAd, &O::BuyLives, &O::AskForLives>();
 }
 
 void OutOfLivesUI::Show(Callback onDone) {
@@ -212,8 +212,6 @@ void OutOfLivesUI::Finish(OutOfLivesUserActionEnum action) {
   CloseWithPopupsAbove(this);
   if (callback) callback(action);
 }
-
-void OutOfLivesUI::PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
 
 void OutOfLivesUI::Close() {
   if (!InitializedOrOpen()) return;

@@ -22,7 +22,6 @@ class OutOfLivesUI : public UI::UIContainer {
   void WatchAd();
   void BuyLives();
   void AskForLives();
-  void PlayButtonSound();
 
   void ShowPopupFromQueue() override { Show(onDoneCallback); }
   void Close() override;

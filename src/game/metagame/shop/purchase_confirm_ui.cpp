@@ -34,7 +34,7 @@ void PurchaseConfirmUI::Describe(Engine::Description<PurchaseConfirmUI>& d) {
               &P::confirmButtonDB, &P::tutorialCharacter, &P::timerContainer, &P::gameplayPfx,
               &P::metagamePfx, &P::standardHardLevelSceneObjects, &P::fontSizeNormalMax, &P::fontSizeDB,
               &P::descriptionSpacingOptionLine, &P::dontUseFontAutoResizeForDB>()
-      .Operations<&P::Confirm, &P::Cancel, &P::OpenGemShop, &P::PlayButtonSound>();
+      .Operations<&P::Confirm, &P::Cancel, &P::OpenGemShop>();
 }
 
 void PurchaseConfirmUI::Created() {
@@ -180,8 +180,6 @@ void PurchaseConfirmUI::OpenGemShop() {
   ServiceLocator::GetUIService()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(
       *ServiceLocator::GetGameService());
 }
-
-void PurchaseConfirmUI::PlayButtonSound() { Audio::PlaySound(AudioActionNames::PlayUISelectionSound); }
 
 /// It is reset first, so that whoever hears of the closing may show it again.
 void PurchaseConfirmUI::Closed() {

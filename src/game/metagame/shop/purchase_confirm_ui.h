@@ -48,7 +48,6 @@ class PurchaseConfirmUI : public UI::UIContainer {
   void Confirm();
   void Cancel();
   void OpenGemShop();
-  void PlayButtonSound();
 
   void BackButtonPressed() override { Cancel(); }
   void ShowPopupFromQueue() override { BaseShow(); }
