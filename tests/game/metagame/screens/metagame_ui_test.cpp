@@ -86,7 +86,7 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
 
   ASSERT_TRUE(game.Tap("MetagameUI/Progress"));
   game.Play(0.5);
-  EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"), "Build more to fill all three stars.");
+  EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"), "Build more and bring pets home to fill all three stars.");
   game.TapSky();
   EXPECT_TRUE(game.ReturnsToIslandScreen());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -205,6 +205,31 @@ TEST(IslandScreen, ShowsTheSupportIconWhileAConversationIsOpen) {
 
   // The service itself knows of no conversation, and says so when it is polled.
   EXPECT_TRUE(game.Until([&] { return !game.Find("Support/Chat"); }, 6));
+}
+
+TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto next = std::ranges::find_if(*tables, [](const auto& table) { return table.UnlockedAt > 10; });
+  ASSERT_NE(next, tables->end());
+  const auto highlighted = [&] { return game.Find("MetagameUI/PetShop/Highlight") != nullptr; };
+  game.User().CurrentLevel = next->UnlockedAt - 2;
+  game.User().ToNextLevel();
+  EXPECT_FALSE(highlighted());
+  game.User().ToNextLevel();
+  EXPECT_TRUE(highlighted());
+
+  // Until the player looks, also after a restart.
+  game.User().LatestUnlockedPet = "Pet20";
+  game.User().SaveUserData();
+  ASSERT_TRUE(game.EmptyQueue());
+  ASSERT_TRUE(game.Arrive());
+  EXPECT_TRUE(highlighted());
+  ASSERT_TRUE(game.Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(game.Tap("PetListUI/Close"));
+  ASSERT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_FALSE(highlighted());
 }
 
 TEST(IslandScreen, PromisesMoreAfterTheLastLevel) {

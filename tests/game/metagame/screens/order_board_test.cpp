@@ -67,6 +67,8 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   };
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("NextIsland/Buy"));
+  ASSERT_TRUE(game.Until([&] { return game.Metagame().IslandData()->Index() == 1; }));
+  ASSERT_TRUE(game.Shows("ImageToaster")) << "which greets the player there";
   ASSERT_TRUE(arrivesAt(1));
   EXPECT_EQ(game.Screen().ProgressBar().StarsGained(nullptr), 0);
 
