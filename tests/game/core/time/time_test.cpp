@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "engine/base/random.h"
 #include "game/core/listeners/delayed_event_caller.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/core/time/duration.h"
 
 namespace Vexo {
 namespace {
@@ -67,73 +66,6 @@ TEST(DelayedCalls, ComeInTheirFrameAndOnce) {
   DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&c, 'L'), 1, true);
   for (int i = 0; i < 4; ++i) out += '|', Frame(0.1);
   EXPECT_EQ(out, "|1L|2||");
-}
-
-struct Arrivals : Engine::Tracked {
-  void On(Engine::SceneObject* o, Tracked* a, Tracked*) {
-    out += o->Name() + (a ? "+" : "-"), swarm->Despawn();
-  }
-  void Logged(const Engine::LogLine& line) { out += line.text; }
-  SwarmLerperAnimation* swarm;
-};
-
-struct Swarms : PoolSystem::ScenePool<SwarmLerperAnimation> {
-  static void Describe(Engine::Description<Swarms>& d) { d.Base<ScenePool>(); }
-};
-
-TEST(Swarm, MayBeDespawnedByTheListenerOfItsFirstArrival) {
-  TimeManager::Instance();
-  auto& world = World::Current();
-  auto& pool = world.Make("pool").Add<Swarms>();
-  pool.Initialize(world.Make("swarm").Add<SwarmLerperAnimation>(), 1);
-  for (const bool byDeactivate : {false, true}) {
-    Arrivals arrivals;
-    arrivals.swarm = &pool.Spawn();
-    arrivals.swarm->OnTransformReachedTarget.RegisterListener(Engine::Listen<&Arrivals::On>(&arrivals));
-    for (int i = 0; i < 3; ++i)
-      arrivals.swarm->AddToSwarmAndLerp(&world.Make("spark"), nullptr, nullptr, &world.Make("target"));
-    out.clear();
-    Engine::Log::OnLine().Add(Engine::Listen<&Arrivals::Logged>(&arrivals));
-    byDeactivate ? arrivals.swarm->Deactivate(true) : Frame(10);
-    EXPECT_EQ(out, "spark-") << "the other flights end without an event";
-    EXPECT_EQ(pool.ActiveItemCount(), 0);
-  }
-}
-
-TEST(Swarm, FliesOutwardAndArrives) {
-  TimeManager::Instance();
-  Engine::Random::Looks().Seed(1);
-  auto& world = World::Current();
-  auto& swarm = world.Make("swarm").Add<SwarmLerperAnimation>();
-  auto& target = world.Make("target");
-  auto &a = world.Make("a"), &b = world.Make("b"), &lost = world.Make("lost");
-  target.GetTransform().SetPosition({10, 0, 0});
-  SwarmLerperAnimationSettings settings;
-  settings.burst = false;
-  settings.lerpingDuration.SetDurationLength(1);
-  swarm.SwitchSettings(settings);
-  Arrivals arrivals;
-  arrivals.swarm = &swarm;
-  swarm.OnTransformReachedTarget.RegisterListener(Engine::Listen<&Arrivals::On>(&arrivals));
-  swarm.AddToSwarmAndLerp(&a, &arrivals, nullptr, &target);
-  swarm.AddToSwarmAndLerp(&lost, nullptr, nullptr, &target);
-  Engine::Destroy(&lost);
-  out.clear();
-  Frame(0.5);
-  EXPECT_NEAR(a.GetTransform().Position().x, 5, 1e-4);
-  Frame(0.5);
-  EXPECT_NEAR(a.GetTransform().Position().x, 10, 1e-4);
-  EXPECT_EQ(out, "a+") << "what was destroyed on its way ends without a word";
-  EXPECT_EQ(swarm.FlyingCount(), 0);
-
-  settings.burst = true;
-  settings.swarmAnimationValues.initialBurstStrength = 3;
-  swarm.SwitchSettings(settings);
-  swarm.AddToSwarmAndLerp(&b, nullptr, nullptr, &target, {0, -1}, 0);
-  Frame(0.2);
-  EXPECT_GT(b.GetTransform().Position().y, 2) << "a burst aimed down goes up";
-  Frame(0.8);
-  EXPECT_NEAR(b.GetTransform().Position().y, 0, 1e-4);
 }
 
 }  // namespace

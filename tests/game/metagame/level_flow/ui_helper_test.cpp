@@ -1,6 +1,8 @@
 // Leaving a level, in the whole game.
+#include "game/metagame/level_flow/ui_helper.h"
+
 #include "game/gameplay/level/gameplay_service.h"
-#include "game/whole_game.h"
+#include "game/metagame/events/challenge/challenge_screens_game.h"
 
 namespace QIV {
 namespace {
@@ -35,6 +37,31 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   ASSERT_TRUE(game.Tap("Buttons/Cancel"));
   EXPECT_TRUE(game.Until(isLeft, 5));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(UIHelper, ALevelThatIsLeftCountsAsLostOnlyOnceABubbleWasShot) {
+  for (const bool challenge : {false, true}) {
+    SCOPED_TRACE(challenge ? "challenge" : "standard");
+    ChallengeScreensGame game;
+    ASSERT_TRUE(game.Begin({}));
+    com::kvib::qiv::service::LivesService::Instance().SetLives(3);
+    const int lost = game.User().LostLevels;
+    const auto enter = [&] { return challenge ? game.EnterChallengeLevel() : game.EnterLevel(); };
+
+    ASSERT_TRUE(enter());
+    UI::UIHelper::ConfirmedQuitGameplay(*ServiceLocator::GetGameService());
+    ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
+    ASSERT_TRUE(game.ReturnsToIsland());
+    EXPECT_EQ(game.Lives(), 3);
+    EXPECT_EQ(game.User().LostLevels, lost);
+
+    ASSERT_TRUE(enter());
+    Engine::TapTargets::Tap({540, 1200});
+    ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
+    UI::UIHelper::ConfirmedQuitGameplay(*ServiceLocator::GetGameService());
+    EXPECT_EQ(game.Lives(), challenge ? 3 : 2);
+    EXPECT_EQ(game.User().LostLevels, lost + 1);
+  }
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/purchase_status_ui.h"
 #include "game/metagame/shop/reward_ui_container.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "platform/ads/embedded_ads.h"
 #include "platform/faults.h"
@@ -391,6 +392,70 @@ TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
   ASSERT_TRUE(Tap("Dialog/Confirm"));
   Play(4);
   EXPECT_FALSE(Screen<PromotionUI>().Open()) << "it would sell the offer once more";
+}
+
+TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
+  PromotionBundleData offer;
+  offer.promotionKind = Promotion::ExclusivePetOffer;
+  offer.itemIdInCatalogue = "KingCrumbleOffer";
+  offer.fallbackItemIdInCatalogue = "CoinOffer";
+  offer.fallbackPromotionKind = Promotion::CurrencyOffer;
+  offer.flexiblePromotionTime = 3600;
+  User().PromotionData.currentRunningPromotions = {offer};
+  com::kvib::qiv::vo::ItemVO pet;
+  pet.ItemId = CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue);
+  ASSERT_NE(pet.ItemId, "");
+  com::kvib::qiv::service::InventoryService::Instance().Items().push_back(pet);
+  ASSERT_TRUE(User().IsRunningPromotion(offer));
+  const int coins = BalanceOnBackend("CO");
+  Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(Tap("PromotionUI/Buy"));
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  EXPECT_GT(BalanceOnBackend("CO"), coins);
+  EXPECT_FALSE(User().IsRunningPromotion(offer));
+}
+
+TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
+  PromotionBundleData offer;
+  offer.promotionKind = Promotion::DiamondShopOffer;
+  offer.itemIdInCatalogue = "Gems240Offer";
+  offer.itemIdToOverride = "Gems240";
+  offer.flexiblePromotionTime = 3600;
+  User().PromotionData.currentRunningPromotions = {offer};
+  const auto shown = Metagame::UI::GetDiamondShopOffers();
+  const auto promoted =
+      std::ranges::find(shown, offer.itemIdInCatalogue, &Metagame::UI::DiamondShopItemVO::itemId);
+  ASSERT_NE(promoted, shown.end());
+  EXPECT_EQ(std::ranges::count(shown, offer.itemIdToOverride, &Metagame::UI::DiamondShopItemVO::itemId), 0);
+
+  const auto place =
+      std::ranges::count_if(shown.begin(), promoted, [](const auto& other) { return other.gemAmount > 0; });
+  Platform::Prompts::SetViewer(this);
+  ASSERT_TRUE(Tap("MetagameUI/Gems"));
+  ASSERT_TRUE(Tap("Gems/Gems" + std::to_string(place)));
+  ASSERT_TRUE(Until([] { return Platform::Prompts::Current(); }, 5));
+  EXPECT_EQ(Platform::Prompts::Current()->prompt.detail,
+            Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue));
+  const int gems = BalanceOnBackend("GE");
+  Platform::Prompts::Choose("buy");
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  EXPECT_EQ(BalanceOnBackend("GE"), gems + 240);
+}
+
+TEST_F(Shop, ThreeStarsOpenTheChatAndFourTheStoresPage) {
+  Platform::Prompts::SetViewer(this);
+  for (const int stars : {3, 4}) {
+    SCOPED_TRACE(stars);
+    RateUsUI::OnRateUsDue();
+    ASSERT_TRUE(Tap("RateUsUI/Star" + std::to_string(stars)));
+    ASSERT_TRUE(Tap("RateUsUI/Rate"));
+    Play(1);
+    const auto* prompt = Platform::Prompts::Current();
+    EXPECT_EQ(prompt && prompt->prompt.kind == Platform::Prompt::Kind::Chat, stars < 4);
+    EXPECT_EQ(User().hasRated, stars > 3);
+    if (prompt) Platform::Prompts::Choose(prompt->prompt.backChoice);
+  }
 }
 
 TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {

@@ -149,14 +149,15 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
   world.Play(0.05);
   EXPECT_LT(machine.State().normalisedTime, 0.01f) << "chance has its say once";
 
+  const auto running = Engine::Routines::Running().Count();
   Animator& gone = Machine(
       "  trigger canStart\n  state Waiting\n"
-      "    +RandomAnimationStartTime minimumWait=0.1 maximumWait=0.1\n");
+      "    +RandomAnimationStartTime minimumWait=10 maximumWait=10\n");
   world.Step();
+  EXPECT_GT(Engine::Routines::Running().Count(), running);
   Engine::Destroy(&gone.Object());
-  const auto running = Engine::Routines::Running().Count();
-  world.Play(0.2);
-  EXPECT_LE(Engine::Routines::Running().Count(), running) << "it no longer waits for a machine that is gone";
+  world.Step();
+  EXPECT_EQ(Engine::Routines::Running().Count(), running) << "it no longer waits for a machine that is gone";
 }
 
 TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {

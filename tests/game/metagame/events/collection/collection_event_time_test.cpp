@@ -65,6 +65,20 @@ TEST(CollectionEventTime, TheIconComesWithinASecondAndAnIdleIslandOnlyPulls) {
                                                       {"updateCollectionEventMessageCollectedItems", 5}}));
 }
 
+TEST(CollectionEventTime, TheNextEventIsIntroducedAnewAlsoAfterARestart) {
+  Game game;
+  for (int week = 0; week < 2; ++week) {
+    SCOPED_TRACE(week);
+    game.LaunchWithEvent();
+    ASSERT_TRUE(game.ArriveInEvent());
+    EXPECT_FALSE(game.Event().HasCollectionEventIntroductionShown());
+    ASSERT_TRUE(game.OpenMain());
+    EXPECT_TRUE(game.Event().HasCollectionEventIntroductionShown());
+    game.Quit();
+    game.Wait(7 * game.day);
+  }
+}
+
 TEST(CollectionEventTime, AWinCountsOnceAlsoWhenTheGameIsPutAwayAndKilledDuringItsCelebration) {
   Game game;
   game.LaunchWithEvent();

@@ -188,6 +188,17 @@ TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
+TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
+  Reach({.introduced = 0});
+  for (int feeding = 0; feeding < 10; ++feeding) {
+    Island().FeedPets();
+    ASSERT_TRUE(Island().PetFeedingSpawnPoint());
+    EXPECT_EQ(Island().PetFeedingSpawnPoint()->Pet()->PetId(), other);
+    Cameras().CancelFlight();
+    Step();
+  }
+}
+
 TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUpgrade) {
   Reach({.introduced = 0});
   Threats().SetThreatVisibility(true);  // must not bring them back later
