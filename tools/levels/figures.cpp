@@ -1,5 +1,6 @@
 #include "levels/figures.h"
 
+#include <algorithm>
 #include <iomanip>
 #include <sstream>
 #include <vector>
@@ -10,18 +11,47 @@
 
 namespace Levels {
 
-static constexpr std::string_view head =
-    "# How hard the levels are\n"
-    "Written by `./dev levels`: a robot that takes what it can see, swaps and uses the charge bar has played "
-    "each level 200 times. Half of "
-    "the games needed no more shots than stand under \"needed\". It should win more than 95 % up to level "
-    "10, "
-    "80 to 90 % up to level 40, 55 to 75 % after that, 35 to 50 % of the hard levels 20, 30, 40 …, 85 to 95 "
-    "% "
-    "in daily challenges (from 1001), and 70 to 90 % in collection events (from 2001), with their "
-    "collectibles.\n\n"
-    "| level | idea | shots | needed | won % | hardest seed % | turn s | file |\n"
-    "|--:|:--|--:|--:|--:|--:|--:|:--|\n";
+namespace {
+/// What a player of these levels should win at the first try. The last digit of a level tells which counts,
+/// so that the curve rises in waves.
+struct Band {
+  int lastLevel;
+  Aim oneAndTwo, threeToSix, sevenToNine, hard;
+};
+constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
+                          {20, {85, 95}, {75, 85}, {65, 75}, {45, 55}},
+                          {40, {80, 90}, {70, 80}, {60, 70}, {40, 50}},
+                          {70, {75, 85}, {60, 70}, {50, 60}, {35, 45}},
+                          {100, {70, 80}, {55, 65}, {45, 55}, {30, 40}}};
+constexpr Aim dailyChallenge{85, 95};  // one loss ends it
+constexpr Aim collectionEvent{70, 85};
+
+std::string Text(const Aim& aim) { return std::to_string(aim.least) + " to " + std::to_string(aim.most); }
+
+std::string Head() {
+  std::string text =
+      "# How hard the levels are\n"
+      "Written by `./dev levels`: a robot with the hand and eyes of a casual player has played each level "
+      "200 "
+      "times. It swaps and uses the charge bar, but its aim strays by a degree, it overlooks narrow shots, "
+      "and "
+      "now and then it takes the second best. Half of the games needed no more shots than stand under "
+      "\"needed\". Of the games with the shots that the level gives, it should win so many per cent:\n\n"
+      "| levels | …1, …2 | …3 to …6 | …7 to …9 | …0 (hard) |\n|--:|:--|:--|:--|:--|\n";
+  int first = 1;
+  for (const Band& band : bands) {
+    text += "| " + std::to_string(first) + " to " + std::to_string(band.lastLevel);
+    for (const Aim& aim : {band.oneAndTwo, band.threeToSix, band.sevenToNine, band.hard})
+      text += " | " + Text(aim);
+    text += " |\n";
+    first = band.lastLevel + 1;
+  }
+  return text + "\nIn daily challenges (from 1001) " + Text(dailyChallenge) +
+         ", in collection events (from 2001), with their collectibles, " + Text(collectionEvent) +
+         ".\n\n| level | idea | shots | needed | won % | hardest seed % | turn s | file |\n"
+         "|--:|:--|--:|--:|--:|--:|--:|:--|\n";
+}
+}  // namespace
 
 std::string Figures::SumOf(std::string_view file) {
   return Engine::Crypto::Hex(Engine::Crypto::Md5(file)).substr(0, 8);
@@ -51,7 +81,7 @@ Table ReadTable() {
 
 bool WriteTable(const Table& table) {
   std::ostringstream text;
-  text << head << std::fixed << std::setprecision(1);
+  text << Head() << std::fixed << std::setprecision(1);
   for (const auto& [level, f] : table)
     text << "| " << level << " | " << f.idea << " | " << f.shots << " | " << f.needed << " | " << f.won
          << " | " << f.hardestSeed << " | " << f.turn << " | " << f.sum << " |\n";
@@ -59,11 +89,13 @@ bool WriteTable(const Table& table) {
 }
 
 Aim AimOf(int level) {
-  if (Bot::UseOf(level) == Bot::Use::DailyChallenge) return {85, 95};  // one loss ends a challenge
-  if (Bot::UseOf(level) == Bot::Use::CollectionEvent) return {70, 90};
-  if (level <= 10) return {95, 100};
-  if (level % 10 == 0) return {35, 50};
-  return level <= 40 ? Aim{80, 90} : Aim{55, 75};
+  if (Bot::UseOf(level) == Bot::Use::DailyChallenge) return dailyChallenge;
+  if (Bot::UseOf(level) == Bot::Use::CollectionEvent) return collectionEvent;
+  const auto* band = std::ranges::find_if(bands, [&](const Band& b) { return level <= b.lastLevel; });
+  if (band == std::end(bands)) band = std::prev(std::end(bands));
+  const int digit = level % 10;
+  if (digit == 0) return band->hard;
+  return digit <= 2 ? band->oneAndTwo : digit <= 6 ? band->threeToSix : band->sevenToNine;
 }
 
 }  // namespace Levels

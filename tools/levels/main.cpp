@@ -77,7 +77,6 @@ static void TuneShots(LevelFile& file, int level, const Needed& needed) {
   int shots = 3;
   for (int more = shots; more <= mostShots; ++more)
     if (away(more) < away(shots)) shots = more;
-  if (level <= 10) shots = std::max(shots, needed[needed.size() / 2] * 3 / 2);
   constexpr int shotsOfFirstLevel = 20;  // enough for a player who only aims where the tutorial's finger did
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
   ReplaceInLevel(file, "\nshots [0-9]+", "\nshots " + std::to_string(shots));
@@ -153,7 +152,7 @@ int main(int count, char** words) {
       Engine::Takes(
           "--tune",
           "gives the levels that it plays the shots that they should have, and seeds that can be won", tune),
-      Engine::Takes("--picture", "FILE", "draws all levels side by side, and plays none", picture),
+      Engine::Takes("--picture", "FILE", "draws these levels side by side, and plays none", picture),
       Engine::Takes("--check", "only tells whether the table is up to date, and all levels in their bands",
                     check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
@@ -161,10 +160,10 @@ int main(int count, char** words) {
   try {
     const Table before = ReadTable();
     if (check) return Check(before);
-    if (!picture.empty()) return DrawLevels(picture) ? 0 : 1;
+    if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
     Engine::TestWorld world;
     Engine::OpenContent();
-    Bot::Game game(1 / 60.);
+    Bot::Game game(1 / 60., QIV::Debug::Handicap::Of("casual"));
     std::printf("%5s %6s %6s %5s %5s %6s\n", "level", "shots", "needed", "won", "seed", "turn");
     for (auto& [level, file] : AllLevels()) {
       if (level < from || level > to) continue;

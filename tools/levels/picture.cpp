@@ -18,13 +18,15 @@ static constexpr int width = 360, height = 640, inARow = 10;
 static constexpr int shown = 440;  // from the top: launcher and ground are the same everywhere
 static constexpr int gap = 16;
 
-bool DrawLevels(const std::string& file) {
+bool DrawLevels(const std::string& file, int from, int to) {
   const Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(width, height);
   Engine::OpenContent();
-  const auto levels = AllLevels();
-  const int rows = (static_cast<int>(levels.size()) + inARow - 1) / inARow;
-  Engine::Bitmap sheet((width + gap) * inARow - gap, (shown + gap) * rows - gap);
+  auto levels = AllLevels();
+  std::erase_if(levels, [&](const auto& level) { return level.first < from || level.first > to; });
+  const int count = static_cast<int>(levels.size()), rows = (count + inARow - 1) / inARow;
+  if (count == 0) return false;
+  Engine::Bitmap sheet((width + gap) * std::min(count, inARow) - gap, (shown + gap) * rows - gap);
 
   QIV::Debug::RobotHand hand;
   GameplayService& service = QIV::OpenGameFor(hand);

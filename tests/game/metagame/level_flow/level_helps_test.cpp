@@ -228,7 +228,7 @@ TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
 
 // The power-ups are gifts: using up one's own, like a boost, writes an action and an analytics record.
 TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
-  constexpr int tries = 3;
+  constexpr int tries = 4;
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(30));
   game.Level().Level()->SetSeeds(30, std::vector{7});

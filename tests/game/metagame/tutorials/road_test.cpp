@@ -301,20 +301,20 @@ TEST(TutorialRoad, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
 }
 
 TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
-  constexpr Step stones = Step::ContextualIntroToBlockerBubble, thorns = Step::ContextualIntroToSpikeBubbles;
+  constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles;
   TutorialGame game;
   game.StartAsOlderPlayer(7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
   ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
   auto& progress = game.Tutorials().Progress();
   const auto meetBoth = [&] {
-    for (const Step step : {stones, thorns}) progress.TriggerFTUEStep(step);
-    return game.Until([&] { return game.Shows(stones); });
+    for (const Step step : {puffballs, thorns}) progress.TriggerFTUEStep(step);
+    return game.Until([&] { return game.Shows(puffballs); });
   };
   ASSERT_TRUE(meetBoth());
   QIV::FTUE::FireLevelEvent(QIV::FTUE::LevelEvent::LevelLostPostGameScreen, 6);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
-  EXPECT_FALSE(progress.HasFTUEStepStarted(stones) || progress.HasFTUEStepStarted(thorns));
+  EXPECT_FALSE(progress.HasFTUEStepStarted(puffballs) || progress.HasFTUEStepStarted(thorns));
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
 
   ASSERT_TRUE(meetBoth());
@@ -326,10 +326,10 @@ TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
   ASSERT_TRUE(meetBoth());
   ASSERT_TRUE(game.PlayUntilShown(thorns));
   ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentAndNextContextuals().empty(); }));
-  EXPECT_FALSE(game.IsComplete(stones));
+  EXPECT_FALSE(game.IsComplete(puffballs));
   game.Level().OnLevelEnded().CallListeners(true);
   ASSERT_TRUE(game.Until([&] { return game.User().CurrentLevel == 7; }));
-  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(stones) && progress.HasFTUEStepBeenSaved(thorns));
+  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs) && progress.HasFTUEStepBeenSaved(thorns));
 }
 
 TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
