@@ -2,8 +2,9 @@
 uniform vec4 _Top;
 uniform vec4 _Middle;
 uniform vec4 _Horizon;
+uniform float _Seed;
 
-float Hash(float n) { return fract(sin(n * 127.1) * 43758.5453); }
+float Hash(float n) { return fract(sin((n + _Seed * 19.7) * 127.1) * 43758.5453); }
 float Below(float from, float to, float x) { return 1.0 - smoothstep(from, to, x); }
 
 vec3 Steps(float t, vec3 a, vec3 b, vec3 c, vec3 d, vec3 e, vec4 ends) {

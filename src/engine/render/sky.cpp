@@ -8,7 +8,7 @@ ENGINE_REGISTER(Sky);
 
 void Sky::Draw(DrawList& list) {
   static const int topId = Material::Id("_Top"), middleId = Material::Id("_Middle"),
-                   horizonId = Material::Id("_Horizon");
+                   horizonId = Material::Id("_Horizon"), seedId = Material::Id("_Seed");
   const Camera* camera = list.GetCamera();
   if (!camera || camera->FieldOfView() <= 0) return;
   list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
@@ -16,6 +16,7 @@ void Sky::Draw(DrawList& list) {
   Own().Set(topId, top);
   Own().Set(middleId, middle);
   Own().Set(horizonId, horizon);
+  Own().Set(seedId, seed);
   // As the farthest of the solid things it is drawn last, and only where nothing stands before it.
   DrawItem item = Item(list);
   item.sorting.distance = camera->Farthest() * 0.9f;

@@ -20,6 +20,9 @@ constexpr float neighbourhood = 2;  // so far round a look the ground takes its 
 // The camera's distance from a new upgrade, by the radius of its look. Screens hang at 10, and nothing may
 // come before them.
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
+// It aims so far below the look, by its distance, that the words after a build and the colour picker lie
+// below what they speak of.
+constexpr float aimBelow = 0.22f;
 
 Line Group(std::vector<Line> lines) {
   Line group;
@@ -288,7 +291,11 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   text += AddLook(built, kit, {"Add/Look" + IconWords(upgrade.icon, box, built), path + "/new"}, product);
   text += AddLook(neglected, kit, {"Remove/Look", path + "/old"}, product);
   text += "  Target pos=" + Figures(middle) + " turn=0," + Figure(turn - upgrade.line.Number("view", turn)) +
-          ",0" + CameraWords("Upgrade", upgrade.line, " distanceOverride=" + Figure(distance)) + '\n';
+          ",0" +
+          CameraWords("Upgrade", upgrade.line,
+                      " distanceOverride=" + Figure(distance) +
+                          " focusPointOffset=" + Figures({0, -distance * aimBelow, 0})) +
+          '\n';
   text += "  Dust pos=" + Figures({middle.x, std::max(box.least.y, 0.f), middle.z}) +
           " scale=" + Figure(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
   text += "  Places\n" + Places(upgrade.line.lines, glm::inverse(frame), "    ");
@@ -365,7 +372,7 @@ void Maker::MakeScene(Product& product) const {
           " majorUpgrades=" + List("Visuals/Majors/major", majorCount) +
           " minorUpgrades=" + List("Visuals/Minors/minor", int(island.upgrades.size()) - majorCount) +
           " colorsForItemCustomisation=[" + paints + ']');
-  text += "\n  Visuals\n";
+  text += "\n  Visuals\n    Sky +Sky seed=" + std::to_string(island.id) + '\n';
   for (const char* part : {"Ground", "Far", "Places", "Chest", "Threats"}) text += child(part);
   AddText(island.name,
           text + "  Visuals/Majors\n" + majors + "  Visuals/Minors\n" + minors + "  Visuals/Life\n" + life,

@@ -29,11 +29,11 @@ Tone ReadTone(const Line& line) {
 }
 
 Tone WornTone(const Tone& tone) {
-  constexpr Vec3 dust(0.68f, 0.63f, 0.7f), unlit(0.3f, 0.25f, 0.43f);
+  constexpr Vec3 dust(0.72f, 0.67f, 0.74f), unlit(0.3f, 0.25f, 0.43f);
   if (tone.glow > 0.85f) return {unlit * 1.25f, unlit, unlit * 0.75f, unlit * 0.4f, 0, 0, tone.line};
   const auto dull = [&](Vec3 colour, float brightness) {
-    return glm::mix(glm::mix(colour, Vec3(glm::dot(colour, Vec3(0.3f, 0.5f, 0.2f))), 0.35f),
-                    dust * brightness, 0.42f);
+    return glm::mix(glm::mix(colour, Vec3(glm::dot(colour, Vec3(0.3f, 0.5f, 0.2f))), 0.25f),
+                    dust * brightness, 0.34f);
   };
   return {dull(tone.light, 1.2f),
           dull(tone.body, 1),
