@@ -22,7 +22,7 @@ constexpr float neighbourhood = 2;  // so far round a look the ground takes its 
 constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 32;
 // It aims so far below the look, by its distance, that the words after a build and the colour picker lie
 // below what they speak of.
-constexpr float aimBelow = 0.22f;
+constexpr float aimBelow = 0.11f;
 
 Line Group(std::vector<Line> lines) {
   Line group;

@@ -49,11 +49,11 @@ TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
   BuyUpgrade("major1", true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   EXPECT_FALSE(BuiltLook("major1").Active());
-  EXPECT_LT(
-      glm::distance(
-          PixelOf(Island().FindUpgrade("major1", true)->Object().Child("Target")->GetTransform().Position()),
-          Engine::Vec2(540, 960)),
-      150);
+  // In the middle, and above the colour picker.
+  const Engine::Vec2 seen =
+      PixelOf(Island().FindUpgrade("major1", true)->Object().Child("Target")->GetTransform().Position());
+  EXPECT_NEAR(seen.x, 540, 50);
+  EXPECT_NEAR(seen.y, 960 + 175, 50);
   ASSERT_TRUE(EndsAfterToaster());
   EXPECT_TRUE(BuiltLook("major1").Active());
   Play(3);
