@@ -7,6 +7,16 @@ namespace Platform {
 
 using Engine::HttpCall, Engine::HttpReply, Engine::HttpRoute;
 
+namespace {
+constexpr const char* pageOfABox = "<!DOCTYPE html><html><body><h1>Welcome to our network</h1></body></html>";
+
+HttpReply WithFault(HttpReply reply, Fault::Kind kind) {
+  if (kind == Fault::Kind::LosesAnswer) return HttpReply::Failure("the connection broke");
+  if (kind == Fault::Kind::CutsAnswer) reply.body.resize(reply.body.size() / 2);
+  return reply;
+}
+}  // namespace
+
 EmbeddedServer::EmbeddedServer(Service service, std::string addressPrefix, Handler handler, Thread thread)
     : service(service),
       handler(std::move(handler)),
@@ -25,12 +35,16 @@ void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
 
 void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const HttpRoute::Respond& respond) {
   if (fault.kind == Fault::Kind::Fails)
-    return respond(fault.status ? HttpReply::WithStatus(fault.status) : HttpReply::Failure("no connection"));
+    return respond(fault.status ? HttpReply::WithStatus(fault.status, pageOfABox)
+                                : HttpReply::Failure("no connection"));
   auto job = [this, call, fault, respond] {
     HttpReply reply = HttpReply::WithStatus(500);
     Engine::Guarded(nullptr, [&] { reply = handler(call); });
-    respond(fault.kind == Fault::Kind::LosesAnswer ? HttpReply::Failure("the connection broke")
-                                                   : std::move(reply));
+    reply = WithFault(std::move(reply), fault.kind);
+    if (fault.answerDelay <= 0) return respond(std::move(reply));
+    Engine::Post([reply, respond, seconds = fault.answerDelay] {
+      Engine::PostAfter(seconds, [reply, respond] { respond(reply); });
+    });
   };
   if (thread == Thread::Worker)
     worker.Run(std::move(job));

@@ -19,15 +19,23 @@ Faults& Faults::Of(Service service) {
 void Faults::Clear() { Engine::State::Part<FaultsOfServices>() = {}; }
 
 Fault Faults::Take() {
+  Fault fault{.delay = delay};
+  if (delayed > 0) {
+    --delayed;
+    fault.answerDelay = answerDelay;
+  }
   if (failures > 0) {
     --failures;
-    return {.kind = Fault::Kind::Fails, .status = failureStatus, .delay = delay};
-  }
-  if (losses > 0) {
+    fault.kind = Fault::Kind::Fails;
+    fault.status = failureStatus;
+  } else if (losses > 0) {
     --losses;
-    return {.kind = Fault::Kind::LosesAnswer, .delay = delay};
+    fault.kind = Fault::Kind::LosesAnswer;
+  } else if (cuts > 0) {
+    --cuts;
+    fault.kind = Fault::Kind::CutsAnswer;
   }
-  return {.delay = delay};
+  return fault;
 }
 
 }  // namespace Platform

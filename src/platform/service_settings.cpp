@@ -49,7 +49,18 @@ struct SettingsOfFiles {
       AddSettingsOf(Engine::Files::Read(SettingsFileIn(folder)).value_or(""), values);
   }
   SettingsByName values;
+  SettingsByName unsaved;  // secrets that a full disk did not take
 };
+
+/// Where another profile has made one meanwhile, that one holds in the file.
+void SaveSecrets(SettingsOfFiles& settings) {
+  if (settings.unsaved.empty()) return;
+  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
+  std::string text = Engine::Files::Read(path).value_or("");
+  if (!text.empty() && !text.ends_with('\n')) text += '\n';
+  for (const auto& [name, secret] : settings.unsaved) text += name + '=' + secret + '\n';
+  if (Engine::Files::Write(path, text)) settings.unsaved.clear();
+}
 
 std::optional<std::string> FindSetting(std::string_view name) {
   const auto& given = Engine::State::Part<SettingsOfThisRun>().values;
@@ -71,19 +82,19 @@ std::string ServiceSettings::Text(std::string_view name, std::string_view otherw
 }
 
 std::string ServiceSettings::Secret(std::string_view name, int length) {
+  auto& stored = Engine::State::Part<SettingsOfFiles>();
+  SaveSecrets(stored);
   if (const auto value = FindSetting(name)) return *value;
 
   // Another profile may have made it since the file was read.
-  auto& stored = Engine::State::Part<SettingsOfFiles>().values;
-  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
-  std::string text = Engine::Files::Read(path).value_or("");
-  AddSettingsOf(text, stored);
+  AddSettingsOf(Engine::Files::Read(SettingsFileIn(Engine::Files::SharedFolder())).value_or(""),
+                stored.values);
   if (const auto value = FindSetting(name)) return *value;
 
   const std::string secret = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(length)).substr(0, length);
-  if (!text.empty() && !text.ends_with('\n')) text += '\n';
-  Engine::Files::Write(path, text + std::string(name) + '=' + secret + '\n');
-  stored.emplace(name, secret);
+  stored.values.emplace(name, secret);
+  stored.unsaved.emplace(name, secret);
+  SaveSecrets(stored);
   return secret;
 }
 

@@ -16,12 +16,27 @@ TEST(EmbeddedServer, AnswersInALaterFrameWithItsFaults) {
     const char* name;
     std::function<void()> before, meanwhile;
     int frames, status, carriedOut;
+    const char* body = "hi";
   } cases[] = {
       {"all is well", {}, {}, 1, 200, 1},
       {"another service fails", [] { Faults::Of(Service::Store).FailNext(1); }, {}, 1, 200, 1},
       {"slow", [&] { faults()->SetDelay(0.5); }, {}, 6, 200, 1},
       {"slower than the caller waits", [&] { faults()->SetDelay(3); }, {}, 20, 0, 1},
-      {"fails", [&] { faults()->FailNext(1); }, {}, 1, 503, 0},
+      {"one answer comes after the caller has given up",
+       [&] { faults()->DelayNextAnswers(1, 3); },
+       {},
+       20,
+       0,
+       1},
+      {"fails", [&] { faults()->FailNext(1); }, {}, 1, 503, 0, "<!DOCTYPE html>"},
+      {"a page in place of the answer",
+       [&] { faults()->FailNext(1, 200); },
+       {},
+       1,
+       200,
+       0,
+       "<!DOCTYPE html>"},
+      {"half an answer", [&] { faults()->CutNextAnswers(1); }, {}, 1, 200, 1, "h"},
       {"no connection", [&] { faults()->FailNext(1, 0); }, {}, 1, 0, 0},
       {"loses the answer", [&] { faults()->LoseNextAnswers(1); }, {}, 1, 0, 1},
       {"offline", [] { Engine::Device::SetNetwork(Engine::Reachability::None); }, {}, 1, 0, 0},
@@ -47,7 +62,7 @@ TEST(EmbeddedServer, AnswersInALaterFrameWithItsFaults) {
     EXPECT_EQ(carriedOut, c.carriedOut);
     EXPECT_EQ(request.Reply().Status(), c.status);
     EXPECT_EQ(request.Reply().error.empty(), c.status == 200);
-    EXPECT_EQ(request.Reply().body, c.status == 200 ? "hi" : "");
+    EXPECT_TRUE(request.Reply().body.starts_with(c.status ? c.body : ""));
     EXPECT_EQ(faults()->Pending(), 0);
   }
 }

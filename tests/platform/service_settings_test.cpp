@@ -43,5 +43,22 @@ TEST(ServiceSettings, ASecretIsMadeOnceForAllProfiles) {
   EXPECT_NE(secretsOf(otherHome, "ada"), first);
 }
 
+TEST(ServiceSettings, ASecretThatAFullDiskDidNotTakeIsSavedLater) {
+  const Engine::TemporaryFolder home;
+  const auto inAGame = [&home](const std::function<void()>& play) {
+    Engine::TestWorld world({.home = home.Path()});
+    Engine::Log::Quiet(true);
+    play();
+  };
+  std::string secret;
+  inAGame([&] {
+    Engine::Simulation::FillDisk(true);
+    secret = ServiceSettings::Secret("key");
+    Engine::Simulation::FillDisk(false);
+    EXPECT_EQ(ServiceSettings::Secret("key"), secret);
+  });
+  inAGame([&] { EXPECT_EQ(ServiceSettings::Secret("key"), secret); });
+}
+
 }  // namespace
 }  // namespace Platform

@@ -4,6 +4,7 @@
 #include "engine/app/command_line.h"
 #include "engine/base/stack.h"
 #include "game/debug/journey/journey.h"
+#include "game/debug/journey/mishap_deck.h"
 #include "runs.h"
 
 int main(int count, char** words) {
@@ -17,7 +18,9 @@ int main(int count, char** words) {
            Takes("--jobs", "N", "so many at a time", jobs),
            Takes("--until", "GOAL", "where each ends; at first level:3", options.goal),
            Takes("--player", "casual", "misses sometimes; or careful, or careless", options.player),
-           Takes("--mishaps", "offline spells, failed calls, lost answers, pause, quit, kill, days away",
+           {"--mishaps", "", "what happens to a player: offline spells, lost answers, kills, days away …",
+            [&](auto&) { options.mishaps = "all"; }},
+           Takes("--mishap", "NAMES", "of these alone: " + QIV::Debug::MishapDeck::AllNames(),
                  options.mishaps),
            Takes("--stray-taps", "it also taps anywhere and presses the back key", options.strayTaps),
            Takes("--kill-at-steps", "a kill at each step of the tutorials", options.killAtEachStep),

@@ -37,6 +37,10 @@ class File {
   bool Close() { return number < 0 || ::close(std::exchange(number, -1)) == 0; }
 
   bool Write(std::string_view bytes) {
+    if (Simulation::DiskIsFull()) {
+      errno = ENOSPC;
+      return false;
+    }
     while (!bytes.empty()) {
       const ssize_t written = ::write(number, bytes.data(), bytes.size());
       if (written < 0 && errno == EINTR) continue;

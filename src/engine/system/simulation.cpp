@@ -19,6 +19,7 @@ constexpr int noKill = -1;
 // Outside the state, since workers read them.
 std::atomic<int> simulations = 0;  // states may lie inside each other
 std::atomic<int> writesUntilKill = noKill;
+std::atomic<bool> diskIsFull = false;
 
 /// What the next simulation on the same folder goes on from.
 struct SimulationRecord {
@@ -26,6 +27,7 @@ struct SimulationRecord {
   ~SimulationRecord() {
     Store();
     writesUntilKill = noKill;
+    diskIsFull = false;
     if (--simulations > 0) return;
     Clock::FollowFrames(std::nullopt);
     Crypto::SeedRandomBytes(std::nullopt);
@@ -72,5 +74,12 @@ bool Simulation::AllowsWrite() {
   --writesUntilKill;
   return true;
 }
+
+void Simulation::FillDisk(bool full) {
+  Require(Running(), "only a simulation's disk can be filled");
+  diskIsFull = full;
+}
+
+bool Simulation::DiskIsFull() { return diskIsFull; }
 
 }  // namespace Engine

@@ -31,6 +31,11 @@ class Simulation {
   static bool Killed();
   /// For Files: counts one write. False when it comes after the kill.
   static bool AllowsWrite();
+
+  /// From then on no file can be written, until there is room again.
+  static void FillDisk(bool full);
+  /// From any thread.
+  static bool DiskIsFull();
 };
 
 }  // namespace Engine

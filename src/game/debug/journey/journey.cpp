@@ -16,6 +16,7 @@
 #include "engine/system/files.h"
 #include "engine/system/log_file.h"
 #include "engine/system/temporary_folder.h"
+#include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/ledger_figures.h"
@@ -60,7 +61,8 @@ class Journey : public Engine::Tracked {
   JourneyReport Make();
 
  private:
-  enum class Purpose { Play, Settle };
+  enum class Purpose { Play, LayAside, Settle };
+  void TakeTurn(Robot& whose);
   void RunGame(Robot& whose, Purpose purpose);
   void RunUnseen();
   void RunInWindow();
@@ -68,6 +70,7 @@ class Journey : public Engine::Tracked {
   /// False when this start is over.
   bool BeforeFrame();
   bool IsDone();
+  bool IsLaidAside();
   void GameEnds();
   void CloseLedger();
   void Logged(const Engine::LogLine& line);
@@ -76,6 +79,7 @@ class Journey : public Engine::Tracked {
   const std::function<bool(Robot&)> goal;
   const double frame;
   const Engine::TemporaryFolder home;
+  KnownAccounts accounts;
   Robot player, guest;
   Mishaps mishaps;
   StrayTaps strayTaps;
@@ -83,40 +87,50 @@ class Journey : public Engine::Tracked {
   JourneyReport report;
   bool goalReached = false;
 
-  // Of the start that runs.
+  // Of the start that runs, or the last one.
   Robot* robot = nullptr;
   Purpose purpose = Purpose::Play;
   bool ended = false;
+  std::optional<double> savedAt;  // by a device that is being laid aside
 };
 
 Journey::Journey(const JourneyOptions& options)
     : options(options),
       goal(Goal::Parse(options.goal)),
       frame(frameLengths[static_cast<std::uint32_t>(options.seed) % std::size(frameLengths)]),
-      player("player", options.seed),
-      guest("guest", ~options.seed),
-      mishaps(options.seed ^ 0x5bd1e995) {
+      player("player", options.seed, accounts),
+      guest("guest", ~options.seed, accounts),
+      mishaps(options.seed ^ 0x5bd1e995, options.mishaps) {
   if (!options.shots.empty()) std::filesystem::create_directories(options.shots);
   player.Memory<Thrift>().on = options.goal == "end";
   player.Memory<Handicap>() = Handicap::Of(options.player);
   if (!options.figures.empty() && !player.Memory<Thrift>().on)
     throw std::invalid_argument("Only the journey to the goal \"end\" has figures.");
-  player.Echo(options.log);
-  guest.Echo(options.log);
+  for (Robot* each : {&player, &guest}) {
+    each->Echo(options.log);
+    if (mishaps.Any()) mishaps.Meets(*each);
+  }
 }
 
 JourneyReport Journey::Make() {
   while (!goalReached && report.fault.empty()) {
-    const bool guestsTurn = report.starts > 0 && options.mishaps && mishaps.Chance(chanceOfGuestsTurn);
-    RunGame(guestsTurn ? guest : player, Purpose::Play);
+    const bool guestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
+    TakeTurn(guestsTurn ? guest : player);
   }
+  for (auto& [id, account] : accounts) report.levels += account.memories.Of<LevelsWon>().shown;
   for (Robot* each : {&player, &guest}) {
     if (each->Starts() > 0 && report.fault.empty()) RunGame(*each, Purpose::Settle);
-    report.levels += each->Memory<LevelsWon>().shown;
     for (const auto& [name, met] : each->Memory<Coverage>().met) report.met[name] |= met;
   }
   if (player.Memory<Thrift>().on) CloseLedger();
   return report;
+}
+
+/// A device is laid aside with nothing in its queue: another one may play its account meanwhile.
+void Journey::TakeTurn(Robot& whose) {
+  if (robot && robot != &whose) RunGame(*robot, Purpose::LayAside);
+  if (&whose == &guest) mishaps.TakesTurn(guest, player);
+  if (report.fault.empty()) RunGame(whose, Purpose::Play);
 }
 
 /// Mishaps cost days and levels, so the promises hold for a journey without them.
@@ -124,7 +138,7 @@ void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.figures);
   if (const std::string broken = ledger.BrokenPromises();
-      !broken.empty() && !options.mishaps && report.fault.empty())
+      !broken.empty() && !mishaps.Any() && report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ": the player who never pays\n" + broken;
 }
 
@@ -132,6 +146,7 @@ void Journey::RunGame(Robot& whose, Purpose why) {
   robot = &whose;
   purpose = why;
   ended = false;
+  savedAt.reset();
   if (options.watch)
     RunInWindow();
   else
@@ -184,10 +199,10 @@ void Journey::GameStarts() {
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
   if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
-  if (report.starts++ > 0) Engine::Clock::Skip(options.mishaps ? mishaps.SecondsAway(*robot) : 1);
-  robot->GameStarts();
-  if (options.mishaps && purpose == Purpose::Play)
-    mishaps.GameStarts();
+  if (report.starts++ > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.SecondsAway(*robot) : 1);
+  robot->GameStarts(report.starts);
+  if (mishaps.Any() && purpose == Purpose::Play)
+    mishaps.GameStarts(*robot);
   else
     Mishaps::Calm();
 }
@@ -200,7 +215,7 @@ bool Journey::BeforeFrame() {
   if (quits && !(options.strayTaps && Sight::AsksWhetherToQuit()))
     robot->Fail("the game has ended by itself");
   if (options.killAtEachStep && robot == &player && purpose == Purpose::Play) stepKills.Step(player);
-  if (options.mishaps && purpose == Purpose::Play && !Simulation::Killed()) {
+  if (mishaps.Any() && purpose == Purpose::Play && !Simulation::Killed()) {
     mishaps.Step(*robot, frame);
     robot->Look(0);  // at what a pause has brought about
   }
@@ -215,10 +230,22 @@ bool Journey::BeforeFrame() {
 }
 
 bool Journey::IsDone() {
+  if (purpose == Purpose::LayAside) return IsLaidAside();
   if (purpose == Purpose::Settle) return robot->ChecksAreSettled();
   if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > longestGuestsTurn;
-  goalReached = goal(player);
-  return goalReached || (options.mishaps && mishaps.WantsQuit());
+  goalReached = goal(player) && player.Memory<AccountPlan>().IsHome(player);
+  return goalReached || (mishaps.Any() && mishaps.WantsQuit());
+}
+
+/// The save of a pause has to arrive, too.
+bool Journey::IsLaidAside() {
+  constexpr double secondsUntilSaveIsQueued = 1;
+  if (!robot->ChecksAreSettled()) return false;
+  if (!savedAt) {
+    robot->GoAway(1);
+    savedAt = robot->Time();
+  }
+  return robot->Time() > *savedAt + secondsUntilSaveIsQueued;
 }
 
 void Journey::GameEnds() {
@@ -226,21 +253,26 @@ void Journey::GameEnds() {
   if (!robot->Fault().empty()) {
     report.fault = robot->Fault() + '\n' + Sight::Describe();
     Simulation::Kill();  // the notes end with the fault
+  } else if (purpose == Purpose::LayAside) {
+    robot->Note("lays the device aside");
+    Simulation::Kill();
   } else if (!Simulation::Killed()) {
     robot->Note("closes the game");
     Engine::App::SetPaused(true);
     robot->Look(0);
   }
-  if (Simulation::Killed() && report.fault.empty()) {
+  if (Simulation::Killed() && purpose != Purpose::LayAside && report.fault.empty()) {
     robot->Note("mishap: killed");
     ++report.kills;
   }
+  if (mishaps.Any() && purpose == Purpose::Play) mishaps.GameEnds(*robot);
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / (24 * 3600e3);
 }
 
 void Journey::Logged(const Engine::LogLine& line) {
   if (line.kind == Engine::LogKind::Log || Simulation::Killed()) return;
-  if (line.kind == Engine::LogKind::Warning)
+  // With a full disk the game says at each save that it can't.
+  if (line.kind == Engine::LogKind::Warning || Simulation::DiskIsFull())
     return robot->Note("warning: " + line.text.substr(0, longestNote));
   robot->Fail(Prefix(line.kind) + line.text + '\n' + line.stack.Text());
 }

@@ -10,10 +10,11 @@ namespace QIV::Debug {
 
 struct JourneyOptions {
   std::int32_t seed = 1;
-  std::string goal = "level:3";     // see Goal
-  std::string figures = {};         // a file for what the goal "end" has earned and spent
-  std::string player = "robot";     // see Handicap::Of
-  bool mishaps = false;             // then a second profile takes turns on the same services, too
+  std::string goal = "level:3";  // see Goal
+  std::string figures = {};      // a file for what the goal "end" has earned and spent
+  std::string player = "robot";  // see Handicap::Of
+  /// As in MishapDeck. With any, a second device takes turns on the same services, too.
+  std::string mishaps = {};
   bool strayTaps = false;           // it also taps anywhere and presses the back key
   bool killAtEachStep = false;      // of the tutorials, once
   std::string backend = {};         // the address of ./dev backend; empty: the embedded one

@@ -2,64 +2,88 @@
 
 #include "engine/system/device.h"
 #include "engine/system/simulation.h"
+#include "game/core/service_locator.h"
+#include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/checks/challenges.h"
+#include "game/debug/journey/checks/lessons.h"
+#include "game/debug/journey/device_clock.h"
 #include "game/debug/journey/sight.h"
 #include "game/events/challenge/daily_challenge_service.h"
+#include "game/events/collection/collection_event_service.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/tutorial/ftue_service.h"
 #include "platform/faults.h"
 
 namespace QIV::Debug {
 
-using Engine::Device, Engine::Reachability;
+using Engine::Device, Engine::Reachability, Platform::Faults;
 
 namespace {
 constexpr float longestBetweenMishaps = 45, longestOffline = 150, longestFaults = 40;  // seconds
+constexpr float longestFullDisk = 60;
 constexpr float chanceAtDelicateMoment = 0.5f, chanceWhileLoading = 0.2f;
 constexpr double suspiciousStall = 15;  // from then on a restart could hide that the game hangs
-
-enum class Mishap { Offline, Faults, Pause, ChallengeEnds, Quit, Kill, KillWhileWriting };
-constexpr Mishap mishapDeck[] = {Mishap::Offline,
-                                 Mishap::Offline,
-                                 Mishap::Faults,
-                                 Mishap::Faults,
-                                 Mishap::Faults,
-                                 Mishap::Pause,
-                                 Mishap::Pause,
-                                 Mishap::Quit,
-                                 Mishap::Kill,
-                                 Mishap::Kill,
-                                 Mishap::KillWhileWriting,
-                                 Mishap::ChallengeEnds};
 }  // namespace
 
-Mishaps::Mishaps(std::int32_t seed) { random.Seed(seed); }
+Mishaps::Mishaps(std::int32_t seed, std::string_view names)
+    : offline{"online again", [] { Device::SetNetwork(Reachability::WiFi); }},
+      faults{"the services work again", &Faults::Clear},
+      fullDisk{"the disk has room again", [] { Engine::Simulation::FillDisk(false); }} {
+  random.Seed(seed);
+  if (!names.empty()) deck.emplace(names);
+}
 
 void Mishaps::Calm() {
   Device::SetNetwork(Reachability::WiFi);
-  Platform::Faults::Clear();
+  Faults::Clear();
+  Engine::Simulation::FillDisk(false);
 }
 
-void Mishaps::GameStarts() {
+void Mishaps::Meets(Robot& robot) {
+  constexpr float chanceOfSlowHand = 0.3f;
+  robot.Memory<LessonWatch>().on = deck->Has(Mishap::OfflineLessons);
+  if (deck->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
+    robot.SetShortestPress(double(random.Float(0.22f, 0.7f)));
+}
+
+void Mishaps::TakesTurn(Robot& second, Robot& first) {
+  constexpr float chanceOfFirst = 0.6f;
+  const std::string& person = first.Memory<AccountPlan>().homePerson;
+  if (deck->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfFirst))
+    second.Memory<AccountPlan>().Want(second, person);
+}
+
+void Mishaps::GameStarts(Robot& robot) {
   wantsQuit = false;
-  faultsFor = 0;
-  Device::SetNetwork(offlineFor > 0 ? Reachability::None : Reachability::WiFi);
+  faults.secondsLeft = 0;
+  if (robot.IsBehind()) offline.secondsLeft = fullDisk.secondsLeft = 0;
+  Device::SetNetwork(offline.secondsLeft > 0 ? Reachability::None : Reachability::WiFi);
+  Engine::Simulation::FillDisk(fullDisk.secondsLeft > 0);
+  if (deck->Has(Mishap::WrongClock)) DeviceClock::GameStarts(robot, random);
   untilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }
 
+/// What could not be written may be lost, so all that the robot knows of the account is what it finds.
+void Mishaps::GameEnds(Robot& robot) {
+  constexpr double secondsUntilAllIsWritten = 15;
+  if (sinceFullDisk > secondsUntilAllIsWritten || robot.AccountId().empty()) return;
+  robot.Note("may have lost what the full disk did not take");
+  robot.ForgetWhatIsKnown();
+  robot.OfAccount<Earnings>().areUnknown = true;
+}
+
 void Mishaps::Step(Robot& robot, double seconds) {
-  // The game may wait for the network, but not for long once it is back.
-  const bool stalls = robot.SecondsWithoutProgress() > suspiciousStall;
-  if (offlineFor > 0 && ((offlineFor -= seconds) <= 0 || stalls)) {
-    robot.Note("mishap: online again");
-    offlineFor = 0;
-    Device::SetNetwork(Reachability::WiFi);
-    robot.NoteProgress();
-  } else if (faultsFor > 0 && ((faultsFor -= seconds) <= 0 || stalls)) {
-    robot.Note("mishap: the services work again");
-    faultsFor = 0;
-    Platform::Faults::Clear();
-    robot.NoteProgress();
+  // What another device has done is there for a player who waits for it.
+  if (robot.IsBehind()) {
+    wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+    return Calm();
   }
+  sinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : sinceFullDisk + seconds;
+  WantWayBack(robot, seconds);
+  const bool stalls = robot.SecondsWithoutProgress() > suspiciousStall;
+  EndSpells(robot, seconds, stalls);
+  if (deck->Has(Mishap::OfflineLessons)) DisturbLesson(robot);
   if (robot.TakeDelicateMoment() && Chance(chanceAtDelicateMoment))
     untilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
   if ((untilNext -= seconds) > 0 || stalls) return;
@@ -67,15 +91,29 @@ void Mishaps::Step(Robot& robot, double seconds) {
   Strike(robot);
 }
 
+void Mishaps::EndSpells(Robot& robot, double seconds, bool atOnce) {
+  for (Spell* spell : {&offline, &faults, &fullDisk}) {
+    if (spell->secondsLeft <= 0 || ((spell->secondsLeft -= seconds) > 0 && !atOnce)) continue;
+    robot.Note("mishap: " + std::string(spell->nameOfEnd));
+    spell->secondsLeft = 0;
+    spell->end();
+    return robot.NoteProgress();
+  }
+}
+
 void Mishaps::Strike(Robot& robot) {
-  switch (mishapDeck[random.Int(0, std::size(mishapDeck))]) {
-    case Mishap::Offline:
-      robot.Note("mishap: offline");
-      offlineFor = double(random.Float(1, longestOffline));
-      return Device::SetNetwork(Reachability::None);
+  const auto mishap = deck->Draw(random);
+  if (!mishap) return;
+  switch (*mishap) {
+    case Mishap::Offline: return GoOffline(robot, longestOffline);
     case Mishap::Faults: return DisturbService(robot);
+    case Mishap::SlowAnswers: return SlowServices(robot);
+    case Mishap::Pages: return PutBoxOnTheWay(robot);
     case Mishap::Pause: return robot.GoAway(SecondsAway(robot));
-    case Mishap::ChallengeEnds: return SkipToEndOfChallenge(robot);
+    case Mishap::WrongClock: return DeviceClock::Turn(robot, random);
+    case Mishap::EventEnds: return SkipToEndOfEvent(robot);
+    case Mishap::FullDisk: return FillDisk(robot);
+    case Mishap::OtherAccount: return WantOtherAccount(robot);
     case Mishap::Quit: wantsQuit = !Sight::Level() || !SparesChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
@@ -83,17 +121,50 @@ void Mishaps::Strike(Robot& robot) {
       robot.Note("mishap: a kill after " + std::to_string(writes) + " more writes");
       return Engine::Simulation::Kill(writes);
     }
+    case Mishap::LongPresses:
+    case Mishap::OfflineLessons:
+    case Mishap::SharedAccount: return;  // traits
   }
 }
 
-/// So that it ends before the player's eyes, wherever that is. Most challenges are left to be played out.
-void Mishaps::SkipToEndOfChallenge(Robot& robot) {
-  constexpr float chanceOfEnding = 0.15f, mostSecondsLeft = 5;
+void Mishaps::GoOffline(Robot& robot, float longest) {
+  robot.Note("mishap: offline");
+  offline.secondsLeft = double(random.Float(1, longest));
+  Device::SetNetwork(Reachability::None);
+}
+
+/// The first pets are led to with the network only, and each lesson belongs to its level.
+void Mishaps::DisturbLesson(Robot& robot) {
+  constexpr float chanceAtEachLesson = 0.1f, longest = 240;
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  if (!tutorials || !Sight::GameIsLoaded() ||
+      tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive)
+    return;
+  const int lesson = static_cast<int>(tutorials->CurrentlyActiveFTUEFlowStep());
+  if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
+}
+
+/// So that it ends before the player's eyes, wherever that is. Most are left to be played out, unless one of
+/// their own screens or levels is open.
+void Mishaps::SkipToEndOfEvent(Robot& robot) {
+  constexpr float chanceOfEnding = 0.15f, chanceInside = 0.5f, mostSecondsLeft = 5;
   if (!Sight::GameIsLoaded()) return;
+  using Gameplay::GameplayMode;
   const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
-  if (!challenge.HasReachedLevelToPlay() || !Chance(chanceOfEnding)) return;
-  if (const double away = challenge.TimeLeft() - double(random.Float(0, mostSecondsLeft)); away > 0) {
-    robot.Note("mishap: the challenge is about to end");
+  const auto& collection = com::kvib::qiv::service::CollectionEventService::Instance();
+  const Gameplay::GameplayService* level = Sight::Level();
+  const auto isOpen = [&](std::string_view screens, GameplayMode mode) {
+    return Sight::NameOfView().starts_with(screens) || (level && level->GameplayMode() == mode);
+  };
+  const bool collectionIsOpen = isOpen("CollectionEvent", GameplayMode::CollectionEvent);
+  const bool challengeIsOpen = isOpen("DailyChallenge", GameplayMode::DailyChallenge);
+  const bool ofCollection = collectionIsOpen || (!challengeIsOpen && Chance(0.5f));
+  if (ofCollection ? !collection.IsAllowedToPlay() : !challenge.HasReachedLevelToPlay()) return;
+  if (!Chance(collectionIsOpen || challengeIsOpen ? chanceInside : chanceOfEnding)) return;
+  const double left = ofCollection ? collection.EventTimeLeft() : challenge.TimeLeft();
+  if (const double away = left - double(random.Float(0, mostSecondsLeft)); away > 0) {
+    robot.Note(ofCollection ? "mishap: the collection event is about to end"
+                            : "mishap: the challenge is about to end");
     robot.GoAway(away);
   }
 }
@@ -102,28 +173,79 @@ void Mishaps::DisturbService(Robot& robot) {
   using Platform::Service;
   const int index =
       Chance(0.7f) ? static_cast<int>(Service::Backend) : random.Int(0, std::size(Platform::allServices));
-  Platform::Faults& faults = Platform::Faults::Of(Platform::allServices[index]);
+  Faults& service = Faults::Of(Platform::allServices[index]);
   const int calls = random.Int(1, 6);
   std::string what = "mishap: service " + std::to_string(index);
   switch (random.Int(0, 3)) {
     case 0:
-      faults.FailNext(calls, Chance(0.5f) ? 503 : 0);
+      service.FailNext(calls, Chance(0.5f) ? 503 : 0);
       what += " fails " + std::to_string(calls) + " calls";
       break;
     case 1:
-      faults.LoseNextAnswers(calls);
+      service.LoseNextAnswers(calls);
       what += " loses " + std::to_string(calls) + " answers";
       break;
-    default: faults.SetDelay(double(random.Float(0.1f, 5))); what += " is slow";
+    default: service.SetDelay(double(random.Float(0.1f, 5))); what += " is slow";
   }
   robot.Note(what);
-  faultsFor = double(random.Float(1, longestFaults));
+  faults.secondsLeft = double(random.Float(1, longestFaults));
+}
+
+/// A slow line slows all of them. The game gives a call up after 15 seconds, whatever has been carried out.
+void Mishaps::SlowServices(Robot& robot) {
+  constexpr float slowest = 14, latest = 40;
+  if (Chance(0.5f)) {
+    const double delay = double(random.Float(1, slowest));
+    robot.Note("mishap: all answers take " + std::to_string(std::lround(delay)) + " s");
+    for (const Platform::Service service : Platform::allServices) Faults::Of(service).SetDelay(delay);
+  } else {
+    const int calls = random.Int(1, 4);
+    robot.Note("mishap: " + std::to_string(calls) + " answers come too late");
+    Faults::Of(Platform::Service::Backend).DelayNextAnswers(calls, double(random.Float(15, latest)));
+  }
+  faults.secondsLeft = double(random.Float(1, longestFaults));
+}
+
+/// A hotel's login page, a firewall, a balancer: they answer in place of the service, or cut what it says.
+void Mishaps::PutBoxOnTheWay(Robot& robot) {
+  constexpr int statuses[] = {200, 403, 404, 511}, mostCalls = 12;
+  const int calls = random.Int(1, mostCalls), status = statuses[random.Int(0, std::size(statuses))];
+  const bool cuts = Chance(0.3f);
+  robot.Note("mishap: a box on the way " +
+             (cuts ? "cuts answers" : "answers with status " + std::to_string(status)));
+  for (const Platform::Service service : Platform::allServices)
+    cuts ? Faults::Of(service).CutNextAnswers(calls) : Faults::Of(service).FailNext(calls, status);
+  faults.secondsLeft = double(random.Float(1, longestFaults));
+}
+
+void Mishaps::FillDisk(Robot& robot) {
+  robot.Note("mishap: the disk is full");
+  fullDisk.secondsLeft = double(random.Float(1, longestFullDisk));
+  Engine::Simulation::FillDisk(true);
+}
+
+/// Only from an account to which a way leads back.
+void Mishaps::WantOtherAccount(Robot& robot) {
+  auto& plan = robot.Memory<AccountPlan>();
+  if (!plan.wanted.empty() || robot.OfAccount<ConnectedPerson>().id.empty()) return;
+  robot.Note("mishap: wants to play another account");
+  plan.Want(robot, AccountPlan::anyoneElse);
+}
+
+void Mishaps::WantWayBack(Robot& robot, double seconds) {
+  constexpr float meanStay = 40;  // seconds
+  auto& plan = robot.Memory<AccountPlan>();
+  if (!plan.wanted.empty() || robot.AccountId().empty() || plan.IsHome(robot) || plan.homePerson.empty() ||
+      !Chance(static_cast<float>(seconds) / meanStay))
+    return;
+  robot.Note("mishap: wants its own account back");
+  plan.Want(robot, plan.homePerson);
 }
 
 /// Else a robot that is out for a challenge's reward would hardly ever get through its levels.
 bool Mishaps::SparesChallenge(Robot& robot) {
   constexpr float chanceOfSparing = 0.9f;
-  const auto& seen = robot.Memory<ChallengesSeen>();
+  const auto& seen = robot.OfAccount<ChallengesSeen>();
   return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfSparing);
 }
 

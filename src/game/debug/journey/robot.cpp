@@ -4,6 +4,8 @@
 
 #include "engine/app/app.h"
 #include "engine/app/tap_targets.h"
+#include "engine/system/clock.h"
+#include "engine/system/simulation.h"
 #include "game/debug/journey/rule.h"
 
 namespace QIV::Debug {
@@ -14,7 +16,10 @@ constexpr double longestStall = 60, secondsToReadNewView = 0.8, secondsOfATap = 
 constexpr std::size_t notesKept = 30;
 }  // namespace
 
-Robot::Robot(std::string profile, std::int32_t seed) : profile(std::move(profile)) { random.Seed(seed); }
+Robot::Robot(std::string profile, std::int32_t seed, KnownAccounts& accounts)
+    : profile(std::move(profile)), accounts(accounts), account{{}, &ofNobody} {
+  random.Seed(seed);
+}
 
 bool Robot::Tap(std::string_view name) {
   aimedAt = Engine::TapTargets::Find(name);
@@ -35,7 +40,7 @@ void Robot::Press(Engine::Vec2 pixel, double seconds, std::string_view what) {
   Engine::Input::Take({InputKind::TouchDown, 0, pixel});
   fingerDown = pixel;
   aimedAt.reset();
-  busyFor = seconds;
+  busyFor = std::max(seconds, shortestPress);
 }
 
 void Robot::PressBackKey() {
@@ -52,11 +57,14 @@ void Robot::Type(std::string_view text) {
   Rest();
 }
 
-void Robot::GoAway(double seconds) {
+void Robot::GoAway(double seconds, const std::function<void()>& meanwhile) {
   Note("goes away for " + std::to_string(std::lround(seconds)) + " s");
   Engine::Input::LetGo();
   fingerDown.reset();
-  Engine::App::Away(seconds);
+  Engine::App::SetPaused(true);
+  if (meanwhile) meanwhile();
+  Engine::Clock::Skip(seconds);
+  Engine::App::SetPaused(false);
   Rest();
 }
 
@@ -78,9 +86,13 @@ void Robot::Fail(std::string what) {
   if (fault.empty()) fault = std::move(what);
 }
 
-void Robot::GameStarts() {
+void Robot::GameStarts(int number) {
   Note("starts the game");
-  ++starts;
+  starts = number;
+  if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
+    ForgetAccount();
+    isBehind = true;
+  }
   busyFor = stalled = 0;
   fingerDown.reset();
   aimedAt.reset();
@@ -91,8 +103,31 @@ void Robot::Look(double seconds) {
   busyFor -= seconds;
   stalled += seconds;
   WatchView(seconds);
+  WatchAccount();
   for (const Check* check : Check::All()) check->look(*this);
   if (stalled > longestStall) Fail("no progress for a minute");
+}
+
+void Robot::ForgetAccount() {
+  account = {{}, &ofNobody};
+  ofNobody = {};
+}
+
+/// While the game loads, the robot goes on with the account of the last start.
+void Robot::WatchAccount() {
+  if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
+  const std::string id = Sight::AccountId();
+  if (!account.id.empty() && id != account.id) ForgetAccount();
+  if (!account.id.empty() || id.empty() || Sight::IsCovered()) return;
+  KnownAccount& known = accounts[id];
+  if (known.lastDevice != profile) {
+    isBehind = !known.lastDevice.empty() && !Sight::IsLoggedIn();
+    if (isBehind) return;
+    Note("plays the account " + id);
+    known.lastDevice = profile;
+  }
+  isBehind = false;
+  account = {id, &known.memories};
 }
 
 void Robot::WatchView(double seconds) {

@@ -1,23 +1,22 @@
 // One player of a journey. It may read any state of the game, and acts through the engine's input alone.
 #pragma once
 #include <deque>
-#include <map>
-#include <memory>
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
-#include <typeindex>
 
 #include "engine/app/tap_targets.h"
 #include "engine/base/random.h"
 #include "engine/input/input.h"
+#include "game/debug/journey/memories.h"
 
 namespace QIV::Debug {
 
-/// It outlasts the starts of its game.
+/// It has a device of its own, and outlasts the starts of its game.
 class Robot {
  public:
-  Robot(std::string profile, std::int32_t seed);
+  Robot(std::string profile, std::int32_t seed, KnownAccounts& accounts);
   const std::string& Profile() const { return profile; }
 
   // ---- For rules and checks
@@ -30,20 +29,27 @@ class Robot {
   void PressBackKey();
   void Type(std::string_view text);
   /// Puts the phone aside, until a life is back for example.
-  void GoAway(double seconds);
+  void GoAway(double seconds, const std::function<void()>& meanwhile = {});
 
   /// Its own generator: a rule never draws from the game's.
   bool Chance(float probability) { return random.Float() < probability; }
   Engine::Random& Random() { return random; }
-  /// What a rule or check remembers, also over a restart; made when first asked for.
+  /// What a rule or check remembers of this device, also over a restart.
   template <class T>
   T& Memory() {
-    auto& memory = memories[typeid(T)];
-    if (!memory) memory = std::make_shared<T>();
-    return *static_cast<T*>(memory.get());
+    return memories.Of<T>();
   }
-  /// Seconds of frames in all starts, and the number of this start.
+  /// What is known of the account that is played, on whichever device. It is blank while the game changes the
+  /// account, and while it has not heard yet what another device has done.
+  template <class T>
+  T& OfAccount() {
+    return account.memories->Of<T>();
+  }
+  /// Empty while OfAccount is blank.
+  const std::string& AccountId() const { return account.id; }
+  /// Seconds of frames in all starts of this device.
   double Time() const { return time; }
+  /// The number of this start, counted over all devices of the journey; 0 before the first.
   int Starts() const { return starts; }
   /// How often it has pressed the screen or the back key.
   int Presses() const { return presses; }
@@ -64,12 +70,18 @@ class Robot {
 
   /// Notes go to stderr as they come.
   void Echo(bool on) { echo = on; }
-  void GameStarts();
+  void GameStarts(int number);
+  /// Every press lasts at least so long.
+  void SetShortestPress(double seconds) { shortestPress = seconds; }
   /// The checks, after a frame of so many seconds.
   void Look(double seconds);
   /// The first rule that fits, unless the hand is busy. `errands`: else it only answers what comes up.
   void Act(bool errands);
   bool ChecksAreSettled();
+  /// Of the account; from now on it takes what it finds.
+  void ForgetWhatIsKnown() { *account.memories = {}; }
+  /// Another device has played the account since, and this one has not heard of it yet.
+  bool IsBehind() const { return isBehind; }
 
   double SecondsWithoutProgress() const { return stalled; }
   bool TakeDelicateMoment() { return std::exchange(delicate, false); }
@@ -81,19 +93,28 @@ class Robot {
 
  private:
   void FollowTarget();
+  void WatchAccount();
+  void ForgetAccount();
   void WatchView(double seconds);
   void Rest() { busyFor = double(random.Float(0.1f, 0.4f)); }
 
   const std::string profile;
   Engine::Random random;
-  std::map<std::type_index, std::shared_ptr<void>> memories;
+  Memories memories;
+  KnownAccounts& accounts;
+  struct {
+    std::string id;
+    Memories* memories;
+  } account;
+  Memories ofNobody;
+  bool isBehind = false;
   double time = 0, stalled = 0;
   int starts = 0, presses = 0;
   bool delicate = false, echo = false;
   std::string fault;
   std::deque<std::string> notes;
 
-  double busyFor = 0;
+  double busyFor = 0, shortestPress = 0;
   std::optional<Engine::Vec2> fingerDown;
   std::optional<Engine::TapTarget> aimedAt;
 

@@ -7,6 +7,7 @@
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/player/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/ui_flow_element_component.h"
 #include "game/ui/confirm_ui.h"
@@ -32,8 +33,17 @@ bool DialogSays(const std::string& (*term)()) {
 
 bool GameIsLoaded() { return ServiceLocator::GetGameService() && !Vexo::LoadingScreenProgress::IsActive(); }
 
+bool IsCovered() { return Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive(); }
+
+std::string AccountId() { return Backend::UserService::Instance().PlayFabUserId(); }
+
+bool IsLoggedIn() {
+  return GameIsLoaded() && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn() &&
+         Backend::UserService::Instance().isCompletelyLoaded;
+}
+
 Vexo::UIContainer* StandingScreen() {
-  if (!GameIsLoaded() || Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive()) return nullptr;
+  if (!GameIsLoaded() || IsCovered()) return nullptr;
   Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   return top && top->CurrentState() == Vexo::UIContainer::State::Open ? top : nullptr;
 }

@@ -12,6 +12,12 @@ namespace QIV::Debug::Sight {
 
 /// The game root is there and the loading bar has gone.
 bool GameIsLoaded();
+/// A curtain or the spinner keeps fingers off.
+bool IsCovered();
+/// Of the player whom the game holds; empty while it changes him.
+std::string AccountId();
+/// The game has heard from the backend in this start, and still can.
+bool IsLoggedIn();
 /// The top screen, when it is open and neither curtain nor spinner covers it.
 Vexo::UIContainer* StandingScreen();
 /// None between levels.

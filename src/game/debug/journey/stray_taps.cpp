@@ -14,7 +14,7 @@ constexpr float chanceWhileShooting = 0.08f;    // each is a wasted bubble, and 
 constexpr double stallThatStopsStrayTaps = 15;  // they would keep the robot from its way, or hide a dead end
 constexpr double secondsOfAStrayTap = 0.03;
 
-/// These lead to another account, of which the robot's checks know nothing.
+/// From there no way may lead back to what the robot has played for.
 bool LeavesTheAccount(Engine::Vec2 pixel) {
   if (Sight::AsksWhetherToStartOver()) return true;
   std::vector<Engine::UIHit> hits;

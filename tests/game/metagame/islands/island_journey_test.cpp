@@ -7,7 +7,7 @@ namespace {
 
 TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
   using namespace QIV;
-  constexpr double secondsOfFirstCurtain = 5;
+  constexpr double secondsOfFurnishing = 8;
   bool furnished = false, tapped = false, fed = false, opened = false;
   const auto furnish = [] {
     IslandGame::MarkBuilt(99, 99);
@@ -23,11 +23,12 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
       }
   };
   const auto watch = [&](Debug::Robot& robot) {
-    if (!ServiceLocator::GetMetagameService() || !IslandGame::Metagame().IslandLoaded()) return;
+    if (robot.AccountId().empty() || !IslandGame::Metagame().IslandLoaded()) return;
     if (!std::exchange(furnished, true)) furnish();
-    if (Vexo::LoadingScreen::IsActive() &&
-        robot.Time() < secondsOfFirstCurtain)  // the test's gifts don't count
-      robot.Memory<Debug::Earnings>() = {};
+    if (robot.Time() < secondsOfFurnishing)  // the test's gifts don't count
+      robot.OfAccount<Debug::Earnings>() = {
+          .first =
+              Debug::Earnings::Amounts{IslandGame::User().Coins.Value(), IslandGame::User().Gems.Value()}};
     opened = opened || IslandGame::Upgrades().WasTreasureChestGranted();
     fed = fed || IslandGame::User().dooberingData.lastGranted > 0;
     tapped = tapped || robot.LastNotes().find("taps a pet") != std::string::npos;

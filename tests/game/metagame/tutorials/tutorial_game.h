@@ -10,7 +10,7 @@
 class TutorialGame : public ServicesGame {
  public:
   using FTUEStep = QIV::FTUE::FTUEStep;
-  explicit TutorialGame(std::int32_t seed = 1) : ServicesGame(seed), robot("player", seed) {
+  explicit TutorialGame(std::int32_t seed = 1) : ServicesGame(seed), robot("player", seed, accounts) {
     withTutorials = true;
   }
 
@@ -55,5 +55,6 @@ class TutorialGame : public ServicesGame {
 
  private:
   static constexpr double frame = 1 / 20.;
+  QIV::Debug::KnownAccounts accounts;
   QIV::Debug::Robot robot;
 };

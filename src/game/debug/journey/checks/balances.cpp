@@ -30,10 +30,8 @@ struct Audit {
 
 bool BackendIsQuiet() {
   const Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
-  return Sight::GameIsLoaded() && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn() &&
-         Backend::UserService::Instance().isCompletelyLoaded &&
-         service::ActionService::Instance().ActionQueueCount() == 0 && !faults.Pending() &&
-         faults.Delay() == 0;
+  return Sight::IsLoggedIn() && service::ActionService::Instance().ActionQueueCount() == 0 &&
+         !faults.Pending() && faults.Delay() == 0;
 }
 
 Counts WithoutZeros(Counts counts) {
@@ -83,8 +81,8 @@ std::string TextOf(const Counts& counts) {
 
 void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
-  auto& earnings = robot.Memory<Earnings>();
-  if (earnings.storeOrderIsOpen) return;
+  auto& earnings = robot.OfAccount<Earnings>();
+  if (earnings.storeOrderIsOpen || earnings.areUnknown) return;
   if (earnings.Explain({user.Coins.Value(), user.Gems.Value()}, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
@@ -94,7 +92,7 @@ void CompareWithEarnings(Robot& robot) {
 void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
   auto& audit = robot.Memory<Audit>();
   if (Engine::Simulation::Killed() || !BackendIsQuiet() || CountsOfGame() != asked) return;
-  if (const int shown = robot.Memory<LevelsWon>().shown;
+  if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
   audit.agrees = asked == backend;
@@ -109,6 +107,7 @@ void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
 }
 
 void AuditWhenQuiet(Robot& robot) {
+  if (robot.AccountId().empty()) return;
   auto& audit = robot.Memory<Audit>();
   if (audit.start != robot.Starts() || !BackendIsQuiet())
     audit = {.start = robot.Starts(), .due = robot.Time() + quietBeforeAudit};

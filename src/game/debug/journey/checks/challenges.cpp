@@ -15,8 +15,12 @@ using com::kvib::qiv::service::DailyChallengeService, com::kvib::qiv::service::R
 
 constexpr double mostSecondsBehindTheCalendar = 2;
 
+struct CalendarWatch {
+  double lastTimeInStep = 0;  // of the challenge with its calendar
+};
+
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
-  auto& seen = robot.Memory<ChallengesSeen>();
+  auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto before = std::exchange(seen.record, now);
   if (!before || before->Id != now.Id) {
     robot.Note("is started on the challenge " + now.Id);
@@ -35,7 +39,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
 }
 
 void CountChallengeRewards(Robot& robot) {
-  auto& seen = robot.Memory<ChallengesSeen>();
+  auto& seen = robot.OfAccount<ChallengesSeen>();
   if (const DailyChallengeService& service = DailyChallengeService::Instance(); service.IsAbleToPlay()) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     seen.offeredRewards[seen.rewardAtStake] = Earnings::ContentsOf(service.DailyChallenge()->RewardItemId);
@@ -43,7 +47,7 @@ void CountChallengeRewards(Robot& robot) {
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
-    robot.Memory<Earnings>().other += contents;
+    robot.OfAccount<Earnings>().other += contents;
     robot.Note("has claimed the reward " + id);
     robot.NoteProgress();
   }
@@ -51,7 +55,7 @@ void CountChallengeRewards(Robot& robot) {
 
 void LookAtChallenges(Robot& robot) {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
-  auto& seen = robot.Memory<ChallengesSeen>();
+  auto& seen = robot.OfAccount<ChallengesSeen>();
   const DailyChallengeService& service = DailyChallengeService::Instance();
   if (service.PlayerData())
     FollowChallengeRecord(robot, *service.PlayerData());
@@ -61,28 +65,29 @@ void LookAtChallenges(Robot& robot) {
 
   // A win may bring the level that challenges need; one that is running then begins on the island.
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
+  double& lastTimeInStep = robot.Memory<CalendarWatch>().lastTimeInStep;
   if ((!service.IsAbleToStart() || hasJustWon) && (!service.IsRunning() || service.TimeLeft() >= 0))
-    seen.lastTimeInStep = robot.Time();
-  else if (robot.Time() > seen.lastTimeInStep + mostSecondsBehindTheCalendar)
+    lastTimeInStep = robot.Time();
+  else if (robot.Time() > lastTimeInStep + mostSecondsBehindTheCalendar)
     robot.Fail("a challenge should have begun or ended");
 }
 
 const Check challengesCheck("challenges", LookAtChallenges, [](Robot& robot) {
-  return std::ranges::all_of(robot.Memory<ChallengesSeen>().wonRewards, [](const std::string& id) {
+  return std::ranges::all_of(robot.OfAccount<ChallengesSeen>().wonRewards, [](const std::string& id) {
     return RewardService::Instance().ContainsReward(id);
   });
 });
 
 /// The robot has played in two challenges, and has had a reward.
 const Goal challengeGoal("challenge", /*takesNumber=*/false, [](Robot& robot, int) {
-  auto& seen = robot.Memory<ChallengesSeen>();
+  auto& seen = robot.OfAccount<ChallengesSeen>();
   seen.seeksChallenges = true;
   return seen.played.size() >= 2 && !seen.claimedRewards.empty();
 });
 
 /// It has come back on so many days, and played the challenge of each.
 const Goal challengeDaysGoal("challenge-days", /*takesNumber=*/true, [](Robot& robot, int number) {
-  auto& seen = robot.Memory<ChallengesSeen>();
+  auto& seen = robot.OfAccount<ChallengesSeen>();
   seen.seeksChallenges = true;
   return std::ssize(seen.played) >= number;
 });

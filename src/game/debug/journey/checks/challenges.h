@@ -10,7 +10,7 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory.
+/// Known of an account (Robot::OfAccount).
 struct ChallengesSeen {
   /// The last one of a living game.
   std::optional<com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO> record;
@@ -19,7 +19,6 @@ struct ChallengesSeen {
   std::map<std::string, Earnings::Amounts> offeredRewards;
   std::set<std::string> wonRewards, claimedRewards;
   std::string rewardAtStake;
-  double lastTimeInStep = 0;  // with the calendar
   /// Set by a goal: the robot plays every challenge, and sleeps until the next one.
   bool seeksChallenges = false;
 };

@@ -48,7 +48,7 @@ const GroupPayload* GroupInMessages() {
 /// The total may have grown since it was last seen, so the rewards above it may have come as well.
 void CountFinish(Robot& robot, GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.total) + " items");
-  auto& earnings = robot.Memory<Earnings>();
+  auto& earnings = robot.OfAccount<Earnings>();
   bool rewarded = !group.counted.empty();
   for (int index = 0; const auto& reward : group.rewards) {
     if (group.counted.contains(index++)) continue;
@@ -59,7 +59,7 @@ void CountFinish(Robot& robot, GroupSeen& group) {
     else if (contents != Earnings::Amounts())
       earnings.unsure.push_back(contents);
   }
-  auto& record = robot.Memory<CollectionEventRecord>();
+  auto& record = robot.OfAccount<CollectionEventRecord>();
   record.rewardingGroups += rewarded;
   record.rewardsOfGroup = 0;
   group = {};
@@ -71,7 +71,7 @@ void LookAtGroup(Robot& robot) {
     return;
   const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* payload = GroupInMessages();
-  auto& group = robot.Memory<GroupSeen>();
+  auto& group = robot.OfAccount<GroupSeen>();
   if (!group.eventId.empty() && (!payload || payload->id != group.eventId)) CountFinish(robot, group);
   if (!payload) return;
   if (std::exchange(group.eventId, payload->id).empty()) robot.Note("has joined " + payload->id);
@@ -84,8 +84,8 @@ void LookAtGroup(Robot& robot) {
     const auto& reward = group.rewards.at(static_cast<std::size_t>(index));
     robot.Note("has claimed " + reward.itemId);
     robot.NoteProgress();
-    robot.Memory<Earnings>().other += Earnings::ContentsOf(reward.itemId);
-    ++robot.Memory<CollectionEventRecord>().rewardsOfGroup;
+    robot.OfAccount<Earnings>().other += Earnings::ContentsOf(reward.itemId);
+    ++robot.OfAccount<CollectionEventRecord>().rewardsOfGroup;
   }
   if (group.counted.size() != payload->collectedRewards.size())
     robot.Fail("a reward of " + group.eventId + " is claimed twice, or can be claimed again");
@@ -131,8 +131,8 @@ void LookAtEventLevel(Robot& robot) {
       Engine::Simulation::Killed() || std::exchange(seen.winIsCounted, true))
     return;
   robot.Note("has won " + name);
-  robot.Memory<GroupSeen>().itemsOfWins += event.ItemsPerLevel();
-  ++robot.Memory<CollectionEventRecord>().levelsWon;
+  robot.OfAccount<GroupSeen>().itemsOfWins += event.ItemsPerLevel();
+  ++robot.OfAccount<CollectionEventRecord>().levelsWon;
 }
 
 const Check collectionGroupCheck("collection event: group", LookAtGroup);
@@ -140,7 +140,7 @@ const Check collectionLevelCheck("collection event: level", LookAtEventLevel);
 
 /// It has won a level of an event, and seen one to its end that has brought a reward.
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
-  auto& record = robot.Memory<CollectionEventRecord>();
+  auto& record = robot.OfAccount<CollectionEventRecord>();
   record.isTheGoal = true;
   return record.levelsWon > 0 && record.rewardingGroups > 0;
 });

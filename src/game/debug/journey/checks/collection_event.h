@@ -3,7 +3,7 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory.
+/// Known of an account (Robot::OfAccount).
 struct CollectionEventRecord {
   bool isTheGoal = false;  // the robot seeks events out, and waits for their start and their end
   int levelsWon = 0;

@@ -37,6 +37,11 @@ bool Earnings::Explain(const Amounts& owned, int levelsWon) {
 }
 
 namespace {
+/// Of any new account.
+struct FirstPurse {
+  std::optional<Earnings::Amounts> amounts;
+};
+
 struct LastCurrentLevel {
   int start = 0, level = 0;
 };
@@ -56,15 +61,26 @@ Earnings::Amounts PayOfLastWin() {
   return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
 }
 
+void OpenPurse(Robot& robot, Earnings& earnings) {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  earnings.first = {user.Coins.Value(), user.Gems.Value()};
+  if (earnings.areUnknown) return;
+  auto& usual = robot.Memory<FirstPurse>().amounts;
+  if (!usual) usual = earnings.first;
+  if (earnings.first != usual)
+    robot.Fail("a new account begins with " + std::to_string(earnings.first->coins) + " coins and " +
+               std::to_string(earnings.first->gems) + " gems");
+}
+
 const Check earningsCheck("earnings", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
-  auto& earnings = robot.Memory<Earnings>();
-  if (!earnings.first && user.isCompletelyLoaded) earnings.first = {user.Coins.Value(), user.Gems.Value()};
+  auto& earnings = robot.OfAccount<Earnings>();
+  if (!earnings.first && user.isCompletelyLoaded && !robot.AccountId().empty()) OpenPurse(robot, earnings);
   if (const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
       rewards && !user.FacebookToken.tokenString.empty())
     earnings.linkReward = AmountsOf(rewards->FacebookLinkReward());
-  const auto before = std::exchange(robot.Memory<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
+  const auto before = std::exchange(robot.OfAccount<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
   if (before.start != robot.Starts() || user.CurrentLevel != before.level + 1 || !Sight::Level()) return;
   const Earnings::Amounts pay = earnings.levels[user.CurrentLevel] = PayOfLastWin();
   robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " +

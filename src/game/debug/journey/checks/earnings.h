@@ -7,7 +7,8 @@
 
 namespace QIV::Debug {
 
-/// A Robot::Memory. The balances must be the first ones plus all of this, or something is lost or doubled.
+/// Known of an account (Robot::OfAccount). The balances must be the first ones plus all of this, or something
+/// is lost or doubled.
 struct Earnings {
   struct Amounts {
     int coins = 0, gems = 0;
@@ -24,6 +25,7 @@ struct Earnings {
   Amounts linkReward;  // for connecting with friends: it comes once, or a mishap has taken it
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid, and perhaps not granted yet: nothing can be compared
+  bool areUnknown = false;        // from when a full disk may have cost some of them
   std::vector<Amounts> unsure;    // from the frame of a kill: each counts wholly or not at all
 
   /// The coins and gems that an item of the catalog holds.

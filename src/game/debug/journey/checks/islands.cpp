@@ -18,6 +18,7 @@ struct IslandsSeen {
 
 /// The most that a living game has had.
 struct SurelyBuilt {
+  bool isNew = true;
   int count = 0;
 };
 
@@ -39,19 +40,22 @@ IslandsSeen CountIslands(int start) {
 void LookAtIslands(Robot& robot) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
   if (!metagame || !metagame->Activated()) {
-    robot.Memory<IslandsSeen>() = {};
+    robot.OfAccount<IslandsSeen>() = {};
     return;
   }
   const IslandsSeen now = CountIslands(robot.Starts());
-  const IslandsSeen before = std::exchange(robot.Memory<IslandsSeen>(), now);
-  int& surelyBuilt = robot.Memory<SurelyBuilt>().count;
+  const IslandsSeen before = std::exchange(robot.OfAccount<IslandsSeen>(), now);
+  auto& [isNew, surelyBuilt] = robot.OfAccount<SurelyBuilt>();
+  if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
+      !robot.OfAccount<Earnings>().areUnknown)
+    robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
   if (now.built < surelyBuilt)
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));
   if (!Engine::Simulation::Killed()) surelyBuilt = now.built;
   if (before.start != now.start) return;
 
-  auto& earnings = robot.Memory<Earnings>();
+  auto& earnings = robot.OfAccount<Earnings>();
   const auto count = [&](int coins) {
     if (Engine::Simulation::Killed())
       earnings.unsure.push_back({.coins = coins});

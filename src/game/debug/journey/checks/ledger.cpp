@@ -161,7 +161,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
   ledger.now.mainWins = user.CurrentLevel;
   const bool atRest = dynamic_cast<const Metagame::UI::MetagameUI*>(screen);
   if (atRest && (!keeper.atRest || ledger.now.coins != user.Coins.Value()))
-    BookVisit(ledger, robot.Memory<Earnings>());
+    BookVisit(ledger, robot.OfAccount<Earnings>());
   keeper.atRest = atRest;
 
   const Gameplay::GameplayService* level = Sight::Level();

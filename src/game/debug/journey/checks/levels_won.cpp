@@ -3,9 +3,11 @@
 
 #include "engine/system/simulation.h"
 #include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/post_game_ui.h"
+#include "game/player/user_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Debug {
@@ -19,7 +21,7 @@ struct LevelInView {
 };
 
 void LevelBegins(Robot& robot, int id) {
-  auto& won = robot.Memory<LevelsWon>();
+  auto& won = robot.OfAccount<LevelsWon>();
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
   robot.NoteDelicateMoment();
@@ -31,7 +33,18 @@ void LevelBegins(Robot& robot, int id) {
     robot.Fail(level + " was not won in " + std::to_string(mostTriesAtALevel) + " tries");
 }
 
+void MeetAccount(Robot& robot, LevelsWon& won) {
+  const int level = Backend::UserService::Instance().CurrentLevel;
+  if (robot.OfAccount<Earnings>().areUnknown)
+    won.shown = won.reached = level;
+  else if (level > 0)
+    robot.Fail("a new account begins with " + std::to_string(level) + " levels won");
+}
+
 void LookAtLevel(Robot& robot) {
+  if (Sight::GameIsLoaded() && !robot.AccountId().empty())
+    if (auto& won = robot.OfAccount<LevelsWon>(); std::exchange(won.isNew, false)) MeetAccount(robot, won);
+
   using States = Gameplay::GameplayService::States;
   Gameplay::GameplayService* level = Sight::Level();
   auto& last = robot.Memory<LevelInView>();
@@ -46,7 +59,7 @@ void LookAtLevel(Robot& robot) {
   if (changed || now.turn != before.turn) robot.NoteProgress();
   if (level->GameplayMode() != Gameplay::GameplayMode::Standard) return;
 
-  auto& won = robot.Memory<LevelsWon>();
+  auto& won = robot.OfAccount<LevelsWon>();
   if (changed && now.state == States::Playing) LevelBegins(robot, now.id);
   if (now.state != States::Won) return;
   if (changed) {
@@ -65,7 +78,7 @@ void LookAtLevel(Robot& robot) {
 
 const Check levelsWonCheck("levels won", LookAtLevel);
 const Goal levelGoal("level", /*takesNumber=*/true,
-                     [](Robot& robot, int number) { return robot.Memory<LevelsWon>().shown >= number; });
+                     [](Robot& robot, int number) { return robot.OfAccount<LevelsWon>().shown >= number; });
 }  // namespace
 
 }  // namespace QIV::Debug

@@ -48,7 +48,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
 
   Earnings::Amounts change = Earnings::ContentsOf(purchase.ItemId());
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
-  auto& earnings = robot.Memory<Earnings>();
+  auto& earnings = robot.OfAccount<Earnings>();
   if (mayBeRefused || Engine::Simulation::Killed())
     earnings.unsure.push_back(change);
   else
@@ -80,7 +80,7 @@ void CountPurchases(Robot& robot) {
     if (!purchases.counted.insert(conversion->ActionId()).second) continue;
     robot.Note("converts gems to " + std::to_string(purchases.conversionShown.coins) + " coins");
     robot.NoteDelicateMoment();
-    robot.Memory<Earnings>().unsure.push_back(purchases.conversionShown);
+    robot.OfAccount<Earnings>().unsure.push_back(purchases.conversionShown);
   }
 
   const Vexo::UIContainer* screen = Sight::StandingScreen();

@@ -31,14 +31,14 @@ void CountReward(Robot& robot, TutorialSteps& seen) {
   constexpr std::string_view item = "FTUEReward";
   if (seen.rewardIsEarned || !service::InventoryService::Instance().ContainsItem(item)) return;
   seen.rewardIsEarned = true;
-  robot.Memory<Earnings>().other += Earnings::ContentsOf(item);
+  robot.OfAccount<Earnings>().other += Earnings::ContentsOf(item);
 }
 
 void LookAtTutorials(Robot& robot) {
   using State = Vexo::FTUE::FTUEService::State;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || !Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
-  auto& seen = robot.Memory<TutorialSteps>();
+  auto& seen = robot.OfAccount<TutorialSteps>();
   CountReward(robot, seen);
   if (tutorials->CurrentState() != State::FlowElementActive) return;
 

@@ -41,7 +41,7 @@ const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robo
   constexpr float chanceOfPlaying = 0.25f, chanceOfSignPost = 0.05f, chanceOfSleeping = 0.5f;
   if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen())) return false;
   const DailyChallengeService& service = DailyChallengeService::Instance();
-  const bool seeks = robot.Memory<ChallengesSeen>().seeksChallenges;
+  const bool seeks = robot.OfAccount<ChallengesSeen>().seeksChallenges;
   if (service.ShowSignPost()) return robot.Chance(chanceOfSignPost) && robot.Tap("MetagameUI/Challenge");
   if (service.IsAbleToPlay())
     return (seeks || robot.Chance(chanceOfPlaying)) && robot.Tap("MetagameUI/Challenge");

@@ -16,7 +16,7 @@ namespace {
 using com::kvib::qiv::service::CollectionEventService;
 
 bool WantsEventLevels(Robot& robot) {
-  const auto& record = robot.Memory<CollectionEventRecord>();
+  const auto& record = robot.OfAccount<CollectionEventRecord>();
   return record.isTheGoal && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
 }
 
@@ -42,7 +42,7 @@ const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event
 
   // It waits for the next event, or for the end of one in which it has had all that it came for.
   const bool waits = event.IsAllowedToPlay() ? !wantsLevels : !event.IsCollectionEventAvailable();
-  if (!robot.Memory<CollectionEventRecord>().isTheGoal || !waits || !event.IsFeatureEnabled() ||
+  if (!robot.OfAccount<CollectionEventRecord>().isTheGoal || !waits || !event.IsFeatureEnabled() ||
       !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel) ||
       !robot.Chance(chanceWithReason))
     return false;

@@ -1,11 +1,13 @@
-// Notices and questions: the robot agrees, unless that would give up its account.
+// Notices and questions: the robot agrees, unless that would give up an account that it wants to keep.
+#include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/rule.h"
 #include "game/ui/confirm_ui.h"
 
 namespace QIV::Debug {
 
 static const ScreenRule<ConfirmUI> confirmRule([](Robot& robot, auto&) {
-  robot.Tap(Sight::AsksWhetherToStartOver() ? "Cancel" : "Confirm");
+  const bool keepsAccount = robot.Memory<AccountPlan>().wanted.empty();
+  robot.Tap(keepsAccount && Sight::AsksWhetherToStartOver() ? "Cancel" : "Confirm");
 });
 static const ScreenRule<OfflineNoticeUI> offlineNoticeRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });
 

@@ -1,20 +1,67 @@
-// Connecting with friends: now and then, and seldom out again.
-// In a conflict of accounts the robot keeps what it has played for.
+// Connecting with friends: now and then, and seldom out again. In a conflict of accounts the robot keeps what
+// it has played for, unless it has set out for another account.
+#include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
+#include "game/metagame/screens/metagame_ui.h"
 #include "game/player/user_service.h"
+#include "platform/prompt.h"
 
 namespace QIV::Debug {
 
-static const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
+namespace {
+bool WantsAnotherAccount(Robot& robot) { return !robot.Memory<AccountPlan>().wanted.empty(); }
+
+const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
   constexpr float chanceOfConnecting = 0.3f, chanceOfLoggingOut = 0.05f;
   const std::string view = Sight::NameOfView();
   if (view != "StartScreenUI" && view != "SettingsUI") return false;
   const bool connected = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
-  return robot.Chance(connected ? chanceOfLoggingOut : chanceOfConnecting) &&
+  return (WantsAnotherAccount(robot) || robot.Chance(connected ? chanceOfLoggingOut : chanceOfConnecting)) &&
          robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
-static const ScreenRule<FacebookConflictUI> conflictRule([](Robot& robot, auto&) { robot.Tap("Continue"); });
+// By its name it comes before the other errands of the island screen.
+const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
+  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()) &&
+         robot.Tap("MetagameUI/Settings");
+});
+
+/// The person's place in the list of the login window; none when the list lacks him.
+std::optional<std::size_t> FindPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
+  const std::string& wanted = robot.Memory<AccountPlan>().wanted;
+  const std::string& own = robot.OfAccount<ConnectedPerson>().id;
+  std::vector<std::size_t> fits;
+  for (std::size_t i = 0; i < people.size(); ++i)
+    if (wanted == AccountPlan::anyoneElse ? people[i].id != own : people[i].id == wanted) fits.push_back(i);
+  if (fits.empty()) return {};
+  return fits[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(fits.size())))];
+}
+
+struct LoginWindow {
+  Platform::Prompts::Id answered = 0;
+};
+
+// By its name it comes before the rule for any prompt.
+const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
+  const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
+  if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))
+    return false;
+  if (std::exchange(robot.Memory<LoginWindow>().answered, shown->id) == shown->id)
+    return robot.Tap("Prompts/accept");
+  const auto person = FindPerson(robot, shown->prompt.items);
+  if (!person) {
+    robot.Memory<AccountPlan>().wanted.clear();
+    robot.PressBackKey();
+  } else if (!shown->prompt.items[*person].picked) {
+    robot.Tap("Prompts/Item" + std::to_string(*person));
+  }
+  return true;
+});
+
+const ScreenRule<FacebookConflictUI> conflictRule([](Robot& robot, auto&) {
+  robot.Tap(WantsAnotherAccount(robot) ? "FacebookConflictUI/Restore" : "FacebookConflictUI/Continue");
+});
+}  // namespace
 
 }  // namespace QIV::Debug

@@ -97,9 +97,9 @@ const Check petCoinsCheck("coins from pets", [](Robot& robot) {
   if (const int coins = std::exchange(pets.inThisFrame, 0)) {
     robot.Note("gets " + std::to_string(coins) + " coins from a pet");
     if (Engine::Simulation::Killed())
-      robot.Memory<Earnings>().unsure.push_back({.coins = coins});
+      robot.OfAccount<Earnings>().unsure.push_back({.coins = coins});
     else
-      robot.Memory<Earnings>().other += {.coins = coins};
+      robot.OfAccount<Earnings>().other += {.coins = coins};
   }
   if (!Sight::GameIsLoaded() || std::exchange(pets.start, robot.Starts()) == robot.Starts()) return;
   Backend::DooberingService::Instance().OnGranted.RegisterListener(Engine::Listen<&PetCoins::Count>(&pets));
@@ -114,11 +114,11 @@ const Check chestsCheck("chests", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
     if (!IslandUpgradeService::Instance().WasTreasureChestGranted(island.Get()) ||
-        !robot.Memory<ChestsCounted>().islands.insert(island->Index()).second)
+        !robot.OfAccount<ChestsCounted>().islands.insert(island->Index()).second)
       continue;
     robot.Note("has opened the chest of " + island->SceneName());
     robot.NoteProgress();
-    robot.Memory<Earnings>().other += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
+    robot.OfAccount<Earnings>().other += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
   }
 });
 

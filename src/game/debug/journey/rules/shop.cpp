@@ -26,10 +26,15 @@ namespace {
 
 using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
 
-struct Shopping {
+/// Of an account.
+struct Possessions {
   std::set<std::string> pets;
   std::set<std::chrono::sys_days> daysWithFreeGems;
-  std::map<std::string, std::string> openOrders;  // their products, by order id
+};
+
+/// Of the device's store.
+struct StoreOrders {
+  std::map<std::string, std::string> open;  // their products, by order id
 };
 
 Backend::UserService& Shopper() { return Backend::UserService::Instance(); }
@@ -119,29 +124,35 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { L
 
 // ---- what it all costs and brings
 
-/// A pet is paid once, when the inventory first holds it. Mythic ones come with offers.
+/// A pet is paid once, when the inventory first holds it, and stays. Mythic ones come with offers.
 void CountPets(Robot& robot) {
-  for (const auto& item : com::kvib::qiv::service::InventoryService::Instance().Items()) {
-    if (!item.IsPet() || !robot.Memory<Shopping>().pets.insert(item.ItemId).second) continue;
+  auto& inventory = com::kvib::qiv::service::InventoryService::Instance();
+  if (Sight::IsLoggedIn())
+    for (const std::string& pet : robot.OfAccount<Possessions>().pets)
+      if (!inventory.ContainsItem(pet)) robot.Fail("has lost " + pet);
+  for (const auto& item : inventory.Items()) {
+    if (!item.IsPet() || !robot.OfAccount<Possessions>().pets.insert(item.ItemId).second) continue;
     const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
     robot.Note("owns " + item.ItemId);
     robot.NoteProgress();
-    if (!offer.IsMythic()) robot.Memory<Earnings>().other += {.coins = -static_cast<int>(offer.cost.price)};
+    if (!offer.IsMythic())
+      robot.OfAccount<Earnings>().other += {.coins = -static_cast<int>(offer.cost.price)};
   }
 }
 
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
-  if (last == Vexo::minDateTime ||
-      !robot.Memory<Shopping>().daysWithFreeGems.insert(std::chrono::floor<std::chrono::days>(last)).second)
+  if (last == Vexo::minDateTime || !robot.OfAccount<Possessions>()
+                                        .daysWithFreeGems.insert(std::chrono::floor<std::chrono::days>(last))
+                                        .second)
     return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
-    if (Metagame::UI::IsFree(offer)) robot.Memory<Earnings>().other += Earnings::ContentsOf(offer.itemId);
+    if (Metagame::UI::IsFree(offer)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(offer.itemId);
 }
 
 /// By the embedded store's own list: an order counts when it leaves that list.
 void CountStoreOrders(Robot& robot) {
-  auto& open = robot.Memory<Shopping>().openOrders;
+  auto& open = robot.Memory<StoreOrders>().open;
   if (open.empty() && !Shopper().StorePurchaseIsPending()) return;
   std::map<std::string, std::string> listed;
   if (const auto text = Engine::Files::Read(Engine::Files::DataFolder() + "/store_orders.json")) {
@@ -150,9 +161,9 @@ void CountStoreOrders(Robot& robot) {
       listed[order.at("orderId")] = order.at("productId");
   }
   for (const auto& [id, product] : open)
-    if (!listed.contains(id)) robot.Memory<Earnings>().other += Earnings::ContentsOf(product);
+    if (!listed.contains(id)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(product);
   open = std::move(listed);
-  robot.Memory<Earnings>().storeOrderIsOpen = !open.empty();
+  robot.OfAccount<Earnings>().storeOrderIsOpen = !open.empty();
 }
 
 const Check shoppingCheck(
@@ -163,7 +174,7 @@ const Check shoppingCheck(
       CountFreeGems(robot);
       CountStoreOrders(robot);
     },
-    [](Robot& robot) { return robot.Memory<Shopping>().openOrders.empty(); });
+    [](Robot& robot) { return robot.Memory<StoreOrders>().open.empty(); });
 
 }  // namespace
 

@@ -1,0 +1,41 @@
+#include "game/debug/journey/account_plan.h"
+
+#include "game/debug/journey/rule.h"
+#include "game/player/user_service.h"
+
+namespace QIV::Debug {
+
+void AccountPlan::Want(const Robot& robot, std::string person) {
+  wanted = std::move(person);
+  wantedSince = robot.Time();
+}
+
+namespace {
+constexpr double patience = 300;  // seconds, through offline spells and lost answers
+
+struct AccountInView {
+  std::string id;  // where the robot was when it began to want another one, or has been since
+};
+
+void FollowAccounts(Robot& robot) {
+  if (robot.AccountId().empty()) return;
+  auto& plan = robot.Memory<AccountPlan>();
+  if (plan.home.empty()) plan.home = robot.AccountId();
+  auto& person = robot.OfAccount<ConnectedPerson>().id;
+  if (const auto& now = Backend::UserService::Instance().PlayFabFacebookId; !now.empty()) person = now;
+  if (plan.IsHome(robot) && !person.empty()) plan.homePerson = person;
+
+  std::string& last = robot.Memory<AccountInView>().id;
+  const bool isAnother = std::exchange(last, robot.AccountId()) != robot.AccountId();
+  if (isAnother) {
+    robot.NoteProgress();
+    robot.NoteDelicateMoment();
+  }
+  const bool isThere = plan.wanted == AccountPlan::anyoneElse ? isAnother : plan.wanted == person;
+  if (isThere || robot.Time() > plan.wantedSince + patience) plan.wanted.clear();
+}
+
+const Check accountsCheck("accounts", FollowAccounts);
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,27 @@
+// Whose game the player of a device wants to play: his own, now and then somebody else's, then his own again.
+#pragma once
+#include <string>
+
+#include "game/debug/journey/robot.h"
+
+namespace QIV::Debug {
+
+/// A Robot::Memory. An account that is connected with a person is found again by connecting as that person.
+struct AccountPlan {
+  static constexpr const char* anyoneElse = "anyone else";
+
+  std::string home;        // the first account of this device
+  std::string homePerson;  // empty until it is connected
+  std::string wanted;      // a person, or anyoneElse; empty: the robot is content with its account
+  double wantedSince = 0;
+
+  void Want(const Robot& robot, std::string person);
+  bool IsHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
+};
+
+/// Known of an account (Robot::OfAccount).
+struct ConnectedPerson {
+  std::string id;  // empty until the account is connected for the first time
+};
+
+}  // namespace QIV::Debug

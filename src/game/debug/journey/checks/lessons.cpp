@@ -1,0 +1,49 @@
+// Each lesson of the first levels is given in its level, unless the player came there without the network.
+#include "game/debug/journey/checks/lessons.h"
+
+#include "game/core/service_locator.h"
+#include "game/debug/journey/rule.h"
+#include "game/gameplay/level/gameplay_service.h"
+#include "game/tutorial/ftue_service.h"
+#include "game/tutorial/level_flow_elements.h"
+#include "game/util/enum_service.h"
+
+namespace QIV::Debug {
+
+namespace {
+/// Of an account.
+struct LessonsGiven {
+  std::set<FTUE::FTUEStep> steps;  // that have begun
+  bool wasOffline = false;         // since the last win
+  int checkedLevels = 0;
+};
+
+void LookForLessons(Robot& robot) {
+  using States = Gameplay::GameplayService::States;
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  if (!robot.Memory<LessonWatch>().on || !tutorials || robot.AccountId().empty()) return;
+  auto& given = robot.OfAccount<LessonsGiven>();
+  if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
+    given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
+  given.wasOffline |= Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+
+  const Gameplay::GameplayService* level = Sight::Level();
+  if (!level || level->State() != States::Won || level->GameplayMode() != Gameplay::GameplayMode::Standard ||
+      level->Level()->LevelId() <= given.checkedLevels)
+    return;
+  given.checkedLevels = level->Level()->LevelId();
+  const bool isExcused = std::exchange(given.wasOffline, false);
+  for (const Vexo::FTUE::FlowElement* element : tutorials->MainFlow()) {
+    if (element->Step() == FTUE::FTUEStep::FTUEEndFTUE) break;
+    const auto* lesson = dynamic_cast<const Vexo::FTUE::LevelFlowElement*>(element);
+    if (lesson && lesson->LevelIndex() + 1 == given.checkedLevels && !given.steps.contains(lesson->Step()) &&
+        !isExcused)
+      robot.Fail("level " + std::to_string(given.checkedLevels) + " is won without its lesson " +
+                 std::string(Vexo::EnumService::ToName(lesson->Step())));
+  }
+}
+
+const Check lessonsCheck("lessons", LookForLessons);
+}  // namespace
+
+}  // namespace QIV::Debug

@@ -1,0 +1,46 @@
+#include "game/debug/journey/device_clock.h"
+
+#include "engine/system/clock.h"
+
+namespace QIV::Debug::DeviceClock {
+
+namespace {
+struct ClockErrors {
+  std::int64_t utc = 0, boot = 0;  // milliseconds
+};
+
+std::int64_t RandomError(Engine::Random& random) {
+  constexpr float hour = 3600e3f, day = 24 * hour, year = 365 * day;
+  constexpr float longest[] = {hour, day, 30 * day, 20 * year};
+  constexpr float chanceOfRight = 0.4f;
+  const float most = longest[random.Int(0, std::size(longest))], error = random.Float(-most, most);
+  return random.Float() < chanceOfRight ? 0 : static_cast<std::int64_t>(error);
+}
+
+std::string Describe(const ClockErrors& errors) {
+  return errors.utc ? "wrong by " + std::to_string(errors.utc / 3'600'000) + " h" : "right";
+}
+}  // namespace
+
+void Turn(Robot& robot, Engine::Random& random) {
+  constexpr float longestInSettings = 30;  // seconds
+  auto& errors = robot.Memory<ClockErrors>();
+  errors.utc = RandomError(random);
+  robot.Note("mishap: the device's clock is set " + Describe(errors));
+  robot.GoAway(double(random.Float(2, longestInSettings)),
+               [&] { Engine::Clock::SetDeviceError(errors.utc, errors.boot); });
+}
+
+void GameStarts(Robot& robot, Engine::Random& random) {
+  constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
+  constexpr std::int64_t sinceBoot = 40'000;  // milliseconds
+  auto& errors = robot.Memory<ClockErrors>();
+  if (random.Float() < chanceOfReboot) {
+    errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();
+    if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
+    robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));
+  }
+  Engine::Clock::SetDeviceError(errors.utc, errors.boot);
+}
+
+}  // namespace QIV::Debug::DeviceClock

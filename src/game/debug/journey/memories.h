@@ -1,0 +1,32 @@
+// What a robot of the journey remembers, and what all of them know of an account.
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+#include <typeindex>
+
+namespace QIV::Debug {
+
+/// One object of each type, made when first asked for.
+class Memories {
+ public:
+  template <class T>
+  T& Of() {
+    auto& memory = all[typeid(T)];
+    if (!memory) memory = std::make_shared<T>();
+    return *static_cast<T*>(memory.get());
+  }
+
+ private:
+  std::map<std::type_index, std::shared_ptr<void>> all;
+};
+
+struct KnownAccount {
+  Memories memories;
+  std::string lastDevice;  // profile of the robot that plays it, or has played it last
+};
+
+/// By their ids.
+using KnownAccounts = std::map<std::string, KnownAccount>;
+
+}  // namespace QIV::Debug

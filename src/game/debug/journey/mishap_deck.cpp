@@ -1,0 +1,64 @@
+#include "game/debug/journey/mishap_deck.h"
+
+#include <sstream>
+#include <stdexcept>
+
+namespace QIV::Debug {
+
+namespace {
+struct Card {
+  Mishap mishap;
+  std::string_view name;
+  int count;  // in the deck; 0: a trait
+  bool survived = true;
+};
+constexpr Card cards[] = {
+    {Mishap::Offline, "offline", 2},
+    {Mishap::Faults, "faults", 3},
+    {Mishap::Pause, "pause", 2},
+    {Mishap::EventEnds, "event-ends", 1},
+    {Mishap::Quit, "quit", 1},
+    {Mishap::Kill, "kill", 2},
+    {Mishap::KillWhileWriting, "kill-while-writing", 1},
+    {Mishap::SlowAnswers, "slow", 2, /*survived=*/false},
+    {Mishap::Pages, "pages", 2, /*survived=*/false},
+    {Mishap::WrongClock, "clock", 1, /*survived=*/false},
+    {Mishap::FullDisk, "full-disk", 1, /*survived=*/false},
+    {Mishap::OtherAccount, "other-account", 1, /*survived=*/false},
+    {Mishap::LongPresses, "long-presses", 0, /*survived=*/false},
+    {Mishap::OfflineLessons, "offline-lessons", 0, /*survived=*/false},
+    {Mishap::SharedAccount, "shared-account", 0, /*survived=*/false},
+};
+constexpr std::string_view allSurvived = "all";
+}  // namespace
+
+MishapDeck::MishapDeck(std::string_view names) {
+  std::istringstream list{std::string(names)};
+  for (std::string name; std::getline(list, name, ',');) {
+    bool known = name == allSurvived;
+    for (const Card& card : cards) {
+      if (name != card.name && !(name == allSurvived && card.survived)) continue;
+      chosen.insert(card.mishap);
+      known = true;
+    }
+    if (!known)
+      throw std::invalid_argument("There is no mishap \"" + name + "\". These are there: " + AllNames());
+  }
+}
+
+std::string MishapDeck::AllNames() {
+  std::string names(allSurvived);
+  for (const Card& card : cards) names += ", " + std::string(card.name);
+  return names;
+}
+
+std::optional<Mishap> MishapDeck::Draw(Engine::Random& random) const {
+  int total = 0;
+  for (const Card& card : cards) total += Has(card.mishap) ? card.count : 0;
+  int left = random.Int(0, total);
+  for (const Card& card : cards)
+    if (Has(card.mishap) && (left -= card.count) < 0) return card.mishap;
+  return {};
+}
+
+}  // namespace QIV::Debug
