@@ -319,7 +319,7 @@ TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
 
   ASSERT_TRUE(meetBoth());
   QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
-  EXPECT_FALSE(progress.HasFTUEStepStarted(stones)) << "the level was left";
+  EXPECT_FALSE(progress.HasFTUEStepStarted(puffballs)) << "the level was left";
   ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
   ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
 
