@@ -3,6 +3,7 @@
 
 #include "engine/app/content.h"
 #include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
 #include "engine/audio/audio.h"
 #include "engine/input/input_script.h"
 #include "engine/scene/frame.h"
@@ -114,6 +115,9 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
   ASSERT_TRUE(game.Load());
   EXPECT_FALSE(game.Reaches("Play")) << "a new player need not press it";
+  EXPECT_EQ(std::ranges::count_if(Engine::Assets::Bundles(),
+                                  [](const auto& bundle) { return bundle->Name() == "commons_leveldata"; }),
+            1);
   const auto until = [&game](const auto& holds) { return game.Until(holds); };
   auto* level = Engine::World::Current().Find<Gameplay::GameplayService>(true);
   ASSERT_TRUE(level);
