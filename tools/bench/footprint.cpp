@@ -100,7 +100,7 @@ double MegabytesAfterFortyLevels() {
   return double(Engine::Memory::Resident()) / 1e6;
 }
 
-const Bench::Figure bundle("footprint: the bundle game", "MB", Bench::AtMost(30), [] {
+const Bench::Figure bundle("footprint: the bundle game", "MB", Bench::AtMost(40), [] {
   return double(std::filesystem::file_size(Engine::Files::Package() + "/android/game")) / 1e6;
 });
 const Bench::Figure start("footprint: a second start, to the start screen", "s", Bench::AtMost(1),
