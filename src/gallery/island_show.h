@@ -11,7 +11,7 @@ class IslandShow {
  public:
   struct Orbit {
     Engine::Vec3 around{0};
-    float turn = 0, pitch = 22, distance = 40;
+    float turn = 0, pitch = 27, distance = 40;
   };
 
   /// As the player meets them.
