@@ -5,6 +5,7 @@
 #include <cmath>
 #include <ctime>
 #include <fstream>
+#include <limits>
 
 #include "engine/base/state.h"
 
@@ -18,8 +19,14 @@ std::atomic<std::int64_t> followedSince;  // in microseconds
 std::atomic<std::int64_t>
     followedMicroseconds;  // since 1970, when a device that follows frames was switched on
 
+constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();
+std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
+
 struct Moved {
-  ~Moved() { skipped = utcError = bootError = 0; }
+  ~Moved() {
+    skipped = utcError = bootError = 0;
+    serverUtcAtBoot = noServerTime;
+  }
 };
 
 std::int64_t Milliseconds(clockid_t clock) {
@@ -62,6 +69,15 @@ std::string Clock::BootId() {
 std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcError; }
 std::int64_t Clock::TrueUtcMilliseconds() {
   return followsFrames ? followedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skipped;
+}
+
+std::int64_t Clock::ServerUtcMilliseconds() {
+  const std::int64_t atBoot = serverUtcAtBoot;
+  return atBoot == noServerTime ? TrueUtcMilliseconds() : atBoot + BootMilliseconds();
+}
+void Clock::SetServerUtc(std::int64_t milliseconds) {
+  State::Part<Moved>();
+  serverUtcAtBoot = milliseconds - BootMilliseconds();
 }
 
 std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {

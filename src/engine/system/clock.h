@@ -19,8 +19,12 @@ class Clock {
   static std::string BootId();
   /// What the device takes for UTC, counted from 1970.
   static std::int64_t UtcMilliseconds();
-  /// UTC as a time server has it: no matter how the device is set.
+  /// The same without the error of SetDeviceError: what a time server on this device tells.
   static std::int64_t TrueUtcMilliseconds();
+  /// UTC as a time server has told it, carried on by BootMilliseconds: setting the device's clock doesn't
+  /// move it. TrueUtcMilliseconds until SetServerUtc.
+  static std::int64_t ServerUtcMilliseconds();
+  static void SetServerUtc(std::int64_t milliseconds);
   /// How far local time is ahead of UTC at that moment.
   static std::int64_t LocalOffsetSeconds(std::int64_t utcSeconds);
 

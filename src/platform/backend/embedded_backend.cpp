@@ -175,7 +175,7 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   Call call{.database = *database,
             .title = *title,
             .options = options,
-            .now = Engine::Clock::TrueUtcMilliseconds(),
+            .now = Engine::Clock::ServerUtcMilliseconds(),
             .arguments = isFunction ? members.Object("FunctionParameter") : members,
             .account = {},
             .isPaidFor = false};

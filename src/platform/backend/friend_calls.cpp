@@ -25,7 +25,7 @@ void RunAsFriend(const std::string& socialId, const std::string& function,
   using Engine::Json;
   constexpr int tokenSeconds = 3600;
   const std::string token =
-      SignSocialToken(socialId, Engine::Clock::TrueUtcMilliseconds() / 1000 + tokenSeconds);
+      SignSocialToken(socialId, Engine::Clock::ServerUtcMilliseconds() / 1000 + tokenSeconds);
   const Json script = {{"FunctionName", function}, {"FunctionParameter", Json::parse(parametersJson)}};
   const auto runFunction = [call =
                                 BackendCall("ExecuteCloudScript", script)](const Engine::HttpReply& login) {

@@ -145,7 +145,7 @@ void EmbeddedLevelServer::StoreReport(const Query& query) {
   if (!Engine::Crypto::SameSecret(query.Find("hash").value_or(""),
                                   Engine::Crypto::Hex(Engine::Crypto::Md5(signedText))))
     throw BadQuery("the digest is wrong");
-  const std::int64_t now = Engine::Clock::TrueUtcMilliseconds() / 1000 + secondsFrom1900To1970;
+  const std::int64_t now = Engine::Clock::ServerUtcMilliseconds() / 1000 + secondsFrom1900To1970;
   if (options.checksTimeOfReports && std::abs(time - now) > reportTimeTolerance)
     throw BadQuery("the time is far off");
 

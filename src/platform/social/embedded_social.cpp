@@ -46,7 +46,7 @@ EmbeddedSocial* EmbeddedSocial::Current() { return dynamic_cast<EmbeddedSocial*>
 EmbeddedSocial::EmbeddedSocial() {
   const std::string userId = Engine::Settings::Text(sessionUserKey);
   const std::int64_t end = Engine::Settings::Int(sessionEndKey);
-  if (!userId.empty() && end > Engine::Clock::TrueUtcMilliseconds())
+  if (!userId.empty() && end > Engine::Clock::ServerUtcMilliseconds())
     token = {.tokenString = SignSocialToken(userId, end / 1000), .userId = userId, .expirationTime = end};
 }
 
@@ -74,11 +74,11 @@ void EmbeddedSocial::SetCurrentToken(std::optional<SocialToken> newToken) {
 
 std::optional<std::string> EmbeddedSocial::LoggedInUser() const {
   if (!token) return {};
-  return ReadSocialToken(token->tokenString, Engine::Clock::TrueUtcMilliseconds() / 1000);
+  return ReadSocialToken(token->tokenString, Engine::Clock::ServerUtcMilliseconds() / 1000);
 }
 
 void EmbeddedSocial::IssueToken(const std::string& userId, std::vector<std::string> permissions) {
-  const std::int64_t now = Engine::Clock::TrueUtcMilliseconds(), end = now + tokenLifetime.count();
+  const std::int64_t now = Engine::Clock::ServerUtcMilliseconds(), end = now + tokenLifetime.count();
   SetCurrentToken(SocialToken{.tokenString = SignSocialToken(userId, end / 1000),
                               .userId = userId,
                               .expirationTime = end,

@@ -16,7 +16,7 @@ namespace {
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60, requestLifetime = 14 * secondsOfADay;
 constexpr std::uint64_t firstProfileId = 100'000'000'000'000;  // characters have smaller ones
 
-std::int64_t GraphNow() { return Engine::Clock::TrueUtcMilliseconds() / 1000; }
+std::int64_t GraphNow() { return Engine::Clock::ServerUtcMilliseconds() / 1000; }
 
 std::uint64_t NumberFrom(std::string_view bytes) {
   return std::stoull(Engine::Crypto::Hex(Engine::Crypto::Sha256(bytes)).substr(0, 11), nullptr, 16);

@@ -12,22 +12,23 @@
 #include "game/core/time/time_exchange.h"
 #include "game/util/file_helper.h"
 #include "platform/crash_reports.h"
+#include "platform/service_settings.h"
 #include "platform/time_server.h"
 
 namespace com::kvib::lib::time {
 
 using Engine::Clock;
 using Engine::Settings;
+using Platform::ServiceSettings;
 
 namespace {
-constexpr const char* publicServers = "pool.ntp.org";
-constexpr int ntpPort = 123;
+constexpr std::string_view publicServers = "pool.ntp.org", ntpPort = "123";
 constexpr double secondsForEachStep = 0.25;
 constexpr float secondsInSync = 150, secondsOutOfSync = 10;
 
 constexpr const char* bootKey = "TimeProviderService/Boot";
 std::string Password() {
-  return Settings::Text("TimeProviderService/SAVE_FILE_ENCRYPT_PWD", "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3");
+  return ServiceSettings::Text("time_file_password", "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3");
 }
 
 std::int64_t Since1900(std::int64_t since1970) {
@@ -89,6 +90,7 @@ void TimeProviderService::Initialize(const std::function<void()>& onTimeServiceI
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&TimeProviderService::OnApplicationPaused>(this));
   CorrectAfterReboot();
+  SetClock();
   StartSync(true);
   if (onTimeServiceInitComplete) onTimeServiceInitComplete();
 }
@@ -97,6 +99,10 @@ DateTime TimeProviderService::ServerTimeUtc() const {
   return START_OF_TIME_UTC +
          std::chrono::milliseconds(state.BaseServerTimeUtcMillis + state.ElapsedUptimeSinceLastNTPSyncMillis +
                                    Clock::BootMilliseconds() - state.SystemUptimeOffsetMillis);
+}
+
+void TimeProviderService::SetClock() const {
+  Clock::SetServerUtc(ServerTimeUtc().time_since_epoch().count());
 }
 
 DateTime TimeProviderService::DeviceTimeNow() const {
@@ -126,18 +132,20 @@ Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirst) {
 }
 
 void TimeProviderService::AskServer() {
-  std::string host = Settings::Text(hostKey, publicServers);
-  int port = static_cast<int>(Settings::Int(portKey, ntpPort));
-  if (!Settings::Has(hostKey) && Engine::App::DebugBuild()) {
+  std::string host = ServiceSettings::Text(hostSetting);
+  int port = std::atoi(ServiceSettings::Text(portSetting, ntpPort).c_str());
+  if (host.empty() && Engine::App::DebugBuild()) {
     if (!ownServer) ownServer = std::make_unique<Platform::TimeServer>();
     host = "127.0.0.1";
     port = ownServer->Port();
+  } else if (host.empty()) {
+    host = publicServers;
   }
   exchange = std::make_unique<TimeExchange>(host, port);
 }
 
 std::optional<TimeExchange::Answer> TimeProviderService::AskAtOnce() {
-  if (!Settings::Has(hostKey))
+  if (ServiceSettings::Text(hostSetting).empty())
     return TimeExchange::Answer{Since1900(Clock::TrueUtcMilliseconds()), Clock::BootMilliseconds()};
   AskServer();
   return exchange->Result();
@@ -151,6 +159,7 @@ void TimeProviderService::TakeAnswer(const std::optional<TimeExchange::Answer>& 
   state.ElapsedUptimeSinceLastNTPSyncMillis = 0;
   state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;
   state.IsNtpSyncSuccessAtleastOnce = true;
+  SetClock();
   Save();
   try {
     onNtpSyncDone.CallListeners();

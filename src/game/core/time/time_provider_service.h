@@ -31,14 +31,13 @@ struct TimeProviderServiceVO {
   std::int64_t BaseServerTimeUtcMillis = 0;              // since 1900: what the last exchange said
 };
 
-/// Asks again every 150 s, or every 10 s without an answer. The server is a setting; without one it is a
-/// public pool, and our own in debug builds, where time can be skipped. A Simulation has the engine's true
-/// time.
+/// Asks again every 150 s, or every 10 s without an answer. The server is a service setting; without one it
+/// is a public pool, and our own in debug builds, where time can be skipped. A Simulation has the engine's
+/// true time. The embedded services follow, through Clock::ServerUtcMilliseconds.
 class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
  public:
   static constexpr DateTime START_OF_TIME_UTC = Vexo::startOfTime;
-  static constexpr const char* hostKey = "TimeProviderService/NTP_SERVER_HOST";
-  static constexpr const char* portKey = "TimeProviderService/NTP_SERVER_PORT";
+  static constexpr std::string_view hostSetting = "time_server", portSetting = "time_server_port";
 
   TimeProviderService();
   ~TimeProviderService() override;
@@ -62,6 +61,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   void LoadState();
   void Save();
   void CorrectAfterReboot();
+  void SetClock() const;
   void StartSync(bool waitForFirst);
   Engine::Routine SyncWithServer(bool waitForFirst);
   void AskServer();

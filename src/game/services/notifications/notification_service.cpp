@@ -2,6 +2,7 @@
 
 #include <nlohmann/json.hpp>
 
+#include "engine/system/clock.h"
 #include "engine/system/settings.h"
 #include "game/backend/backend_client.h"
 #include "game/core/app.h"
@@ -38,8 +39,10 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
   const Vexo::DateTime allowedDate = OutsideSleepWindow(fireDate);
   if (discardDuringSleep && allowedDate != fireDate) return;
   const int id = LastNotificationId() + 1;
+  // The device waits by its own clock, which may be set wrong.
+  const std::int64_t deviceAhead = Engine::Clock::UtcMilliseconds() - Engine::Clock::ServerUtcMilliseconds();
   Notifications::Get().Schedule({.id = id,
-                                 .localTime = allowedDate.time_since_epoch().count(),
+                                 .localTime = allowedDate.time_since_epoch().count() + deviceAhead,
                                  .title = std::string(gen::buildsystem::BuildInfo::DisplayName),
                                  .text = std::string(message)});
   Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, id);

@@ -9,9 +9,12 @@
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "engine/system/udp.h"
+#include "game/account_game.h"
+#include "game/backend/actions/reward_actions.h"
 #include "game/core/app.h"
 #include "game/core/time/time_exchange.h"
 #include "game/util/file_helper.h"
+#include "platform/service_settings.h"
 #include "platform/time_server.h"
 
 namespace com::kvib::lib::time {
@@ -19,6 +22,7 @@ namespace {
 
 using namespace std::chrono;
 using Engine::Clock;
+using Platform::ServiceSettings;
 
 constexpr const char* password = "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3";
 
@@ -28,6 +32,11 @@ std::string Reply(std::string_view request, std::string_view time) {
   packet.replace(24, 8, request.substr(40, 8));
   packet.replace(40, time.size(), time);
   return packet;
+}
+
+void AskServerAt(int port) {
+  ServiceSettings::Set(TimeProviderService::hostSetting, "127.0.0.1");
+  ServiceSettings::Set(TimeProviderService::portSetting, std::to_string(port));
 }
 
 /// A device with its disk. Each run of the game on it is a world of its own.
@@ -40,8 +49,7 @@ class ServerTime : public testing::Test {
     Engine::Log::Quiet(true);
     Clock::Skip(double(passed));
     Clock::SetDeviceError(utcError * 1000, bootError * 1000);
-    Engine::Settings::SetText(TimeProviderService::hostKey, "127.0.0.1");
-    Engine::Settings::SetInt(TimeProviderService::portKey, port);
+    AskServerAt(port);
     if (!bootNote.empty()) Engine::Settings::SetText("TimeProviderService/Boot", bootNote);
     const std::string file = Engine::Files::DataFolder() + "/tpsvc.dat";
     if (!disk.empty()) Engine::Files::Write(file, disk);
@@ -52,6 +60,8 @@ class ServerTime : public testing::Test {
     service.Initialize([&] { called = true; });
     EXPECT_TRUE(called) << "inside the call";
     play(service);
+    EXPECT_EQ(service.ServerTimeUtc(), DateTime(milliseconds(Clock::ServerUtcMilliseconds())))
+        << "the embedded services have another";
     if (!killed) Engine::App::SetPaused(true);
     disk = Engine::Files::Read(file).value();
     bootNote = Engine::Settings::Text("TimeProviderService/Boot");
@@ -115,7 +125,7 @@ TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
     EXPECT_EQ(round<minutes>(service.DeviceTimeNow() - service.ServerTimeUtc()), 9h);
     unsetenv("TZ");
     port = server.Port();
-    Engine::Settings::SetInt(TimeProviderService::portKey, port);
+    AskServerAt(port);
     EXPECT_TRUE(ComesInStep(service)) << "10 s later it asks again";
   });
 }
@@ -124,12 +134,32 @@ TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
   const Engine::UdpServer lost(0, [](auto request) { return Reply(request, ""); });
   Run([&](auto& service) {
     ASSERT_TRUE(ComesInStep(service));
-    Engine::Settings::SetInt(TimeProviderService::portKey, lost.Port());
+    AskServerAt(lost.Port());
     for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
       world->Play(160, 1);  // once, but for busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
     EXPECT_NEAR(Wrong(service), 0, 0.5) << "the last sound time goes on";
   });
+}
+
+TEST(ServerTimeInTheGame, IsThatOfTheBackendThoughTheDeviceIsADayBehind) {
+  const Engine::UdpServer server(0, [](std::string_view request) {
+    const std::int64_t since1900 = Engine::Simulation::defaultDate / 1000 + 2'208'988'800 + 86'400;
+    std::string time(8, '\0');
+    for (int i = 0; i < 4; ++i) time[std::size_t(i)] = static_cast<char>(since1900 >> (24 - 8 * i));
+    return Reply(request, time);
+  });
+  AccountGame game;
+  game.Launch();
+  AskServerAt(server.Port());
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.Until([] { return TimeProviderService::Instance().IsServerTimeAvailable(); }));
+  milliseconds timeLeft;
+  EXPECT_TRUE(game.User().IsDailyFreeDiamondsAllowed(timeLeft));
+  game.Queue().ExecuteImmediate(
+      std::make_shared<com::kvib::qiv::action::PlayFabGrantDailyFreeDiamondsAction>());
+  ASSERT_TRUE(game.EmptyQueue());
+  ASSERT_TRUE(game.Until([&] { return !game.User().IsDailyFreeDiamondsAllowed(timeLeft); }, 5));
 }
 
 TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
