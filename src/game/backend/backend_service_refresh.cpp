@@ -52,7 +52,7 @@ void BackendService::UpdateDropTableList() {
 
 void BackendService::FetchTuningData() {
   const std::int64_t last = UserService().LastTuningUpdate;
-  if (last != 0 && last / secondsOfADay >= Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay) return;
+  if (last != 0 && last / secondsOfADay == Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay) return;
   if (ActionService::Instance().IsInQueue<action::PlayFabFetchTuningAction>()) return;
   auto request = std::make_shared<action::PlayFabFetchTuningAction>();
   request->OnDone().RegisterListener([this](const std::vector<TunedHopperData>& hoppers) {

@@ -137,7 +137,9 @@ void UserService::AssignPetToIslandLocal(const ItemVO& item) {
 }
 
 void UserService::CheckPetRefresh() {
-  if (exhaustedPets.nextRefresh < Vexo::DateUtilities::GetCurrentTimestamp()) exhaustedPets = {};
+  const std::int64_t left = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
+  const std::int64_t longest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
+  if (left < 0 || left > longest) exhaustedPets = {};  // or else the clock was wrong when they were tired
 }
 
 UserData::PetId UserService::GetNextRestedPet() {

@@ -72,6 +72,7 @@ TEST_F(PlayersPets, TheRarestRestedOneComesAlong) {
     User().exhaustedPets.pets.push_back(PetId{expected});
   }
   Pass(101);
+  User().exhaustedPets = {.nextRefresh = Timestamp() + 1000 * day, .pets = {PetId{6}}};  // by a wrong clock
   Engine::Random::Rules().Seed(7);
   const std::uint32_t next = Engine::Random::Rules().Next();
   Engine::Random::Rules().Seed(7);

@@ -128,8 +128,12 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
 /// Adds the lives that are due, locally, and tells whether there were any. Lives that are not known yet don't
 /// come back: they would replace the backend's count.
 bool LivesService::Regenerate() {
+  if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
+  // It may date from a time when the clock was wrong.
+  nextLifeGain = std::min(nextLifeGain,
+                          TimeProviderService::Instance().ServerTimeUtc() + seconds(RechargeRateInSeconds()));
   const double overdue = -NextLifeGainInSeconds();
-  if (!Lives.HasValue() || Lives.Value() >= maxLives || overdue <= 0) return false;
+  if (overdue <= 0) return false;
   const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
   const std::int64_t countedBefore = countedAt;
   SetLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)), {.skipPlayFabUpdate = true});

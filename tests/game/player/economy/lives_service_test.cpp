@@ -77,6 +77,12 @@ TEST_F(PlayersLives, TheBackendsCountWinsUnlessAChangeWaits) {
   EXPECT_EQ(Count(), 1);
 }
 
+TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
+  BackendSays(2, 1000 * day);
+  Lives().RecalculateLives(/*calculateLocalOnly*/ true);
+  EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1800);
+}
+
 TEST_F(PlayersLives, ThePeriodFollowsTheDetailsOfTheCurrency) {
   for (const auto& [rate, period] : {std::pair{7, 12342}, {0, 1800}, {1'000'000, 1}}) {
     Inventory().UpdateVirtualCurrencyDetails({{{.CurrencyCode = "EN", .RechargeRate = rate}}});
