@@ -110,7 +110,12 @@ std::string ToJsonText(const void* from, const ValueType& type) {
   return json.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 void FromJsonText(void* to, const ValueType& type, std::string_view text) {
-  type.take(to, Json::parse(text));
+  constexpr int deepest = 64;  // whatever copies or writes JSON recurses
+  const auto check = [](int depth, Json::parse_event_t, const Json&) {
+    if (depth > deepest) throw std::runtime_error("it is nested too deeply");
+    return true;
+  };
+  type.take(to, Json::parse(text, check));
 }
 
 }  // namespace Detail

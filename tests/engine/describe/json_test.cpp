@@ -107,6 +107,8 @@ TEST(Json, SaysWhatIsWrongAndWhere) {
   }
   Purse purse;
   EXPECT_THROW(FromJsonText(purse, "{\"id\":"), std::exception);
+  const std::string deep = std::string(300'000, '[') + std::string(300'000, ']');
+  EXPECT_THROW(FromJsonText(purse, deep), std::exception) << "and no stack overflow";
 }
 
 TEST(Enumerations, KnowTheirNamesAndOrder) {
