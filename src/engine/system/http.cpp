@@ -22,6 +22,7 @@ namespace Engine {
 
 namespace {
 constexpr const char* offlineError = "the device is offline";
+constexpr std::size_t longestBody = 64 << 20, mostHeaders = 1000;  // more would only fill the memory
 
 struct HttpRoutes {
   std::vector<Ref<HttpRoute>> all;
@@ -186,6 +187,8 @@ class HttpThread {
     line = line.substr(0, line.find_last_not_of(" \t\r\n") + 1);
     if (line.starts_with("HTTP/")) {  // of the last reply, when one leads to another
       reply.headers.assign(1, {"STATUS", std::string(line)});
+    } else if (reply.headers.size() == mostHeaders) {
+      return 0;
     } else if (const auto colon = line.find(':'); colon != line.npos) {
       const auto value = line.find_first_not_of(" \t", colon + 1);
       reply.headers.push_back(
@@ -194,7 +197,9 @@ class HttpThread {
     return length;
   }
   static std::size_t TakeBody(const char* bytes, std::size_t, std::size_t length, void* to) {
-    static_cast<Exchange*>(to)->arriving.body.append(bytes, length);
+    std::string& body = static_cast<Exchange*>(to)->arriving.body;
+    if (length > longestBody - body.size()) return 0;  // ends the transfer with an error
+    body.append(bytes, length);
     return length;
   }
   static int TakeProgress(void* to, curl_off_t expected, curl_off_t arrived, curl_off_t, curl_off_t) {

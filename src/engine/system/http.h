@@ -46,8 +46,8 @@ struct HttpReply {
 
 class HttpRoute;
 
-/// The handle of a request; it may be dropped. Nothing about it changes but its progress, except in step 1 of
-/// a frame.
+/// The handle of a request; it may be dropped. Answers from the network longer than 64 MB fail. Nothing about
+/// it changes but its progress, except in step 1 of a frame.
 class HttpRequest {
  public:
   HttpRequest() = default;

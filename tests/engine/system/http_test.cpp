@@ -143,6 +143,26 @@ TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
   EXPECT_EQ(askers[0].replies[0].Header("x-colour"), "red");
 }
 
+TEST(Http, AnEndlessAnswerFailsBeforeItFillsTheMemory) {
+  const auto serve = [](const std::string& start, const std::string& piece) {
+    return [=](int client) {
+      LocalServer::Request(client);
+      LocalServer::Say(client, start);
+      while (LocalServer::Say(client, piece)) continue;
+    };
+  };
+  LocalServer body(serve("HTTP/1.1 200 OK\r\n\r\n", std::string(1 << 20, '.')));
+  LocalServer head(serve("HTTP/1.1 200 OK\r\n", "X-More: and more\r\n"));
+  for (const LocalServer* server : {&body, &head}) {
+    Asker asker;
+    HttpRequest::Start({.address = server->Address(), .secondsInAll = 0}, asker.Answer());
+    RunUntil([&] { return !asker.replies.empty(); });
+    ASSERT_EQ(asker.replies.size(), 1u);
+    EXPECT_NE(asker.replies[0].error, "");
+    EXPECT_LE(asker.replies[0].body.size(), 64u << 20);
+  }
+}
+
 TEST(Http, NobodyHearsOfWhatIsGivenUpOrWhoseAskerIsGone) {
   std::atomic<int> left = 0;
   LocalServer silent([&](int client) {
