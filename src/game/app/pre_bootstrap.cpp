@@ -7,6 +7,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
 #include "platform/analytics/attribution.h"
+#include "platform/service_settings.h"
 
 namespace com::kvib::lib::bootstrap {
 
@@ -82,13 +83,14 @@ void PreBootstrap::LoadConfig() {
 }
 
 void PreBootstrap::DownloadConfig() {
-  if (localConfig->RemoteConfigUrl.empty() || Engine::Device::Network() == Engine::Reachability::None)
+  const std::string address =
+      Platform::ServiceSettings::Text("pre_boot_config_address", localConfig->RemoteConfigUrl);
+  if (address.empty() || Engine::Device::Network() == Engine::Reachability::None)
     return TriggerTermsOfServicePopupIfNeeded();
-  configRequest = Engine::HttpRequest::Start({localConfig->RemoteConfigUrl},
-                                             {this, [this](const Engine::HttpReply& reply) {
-                                                TakeRemoteConfig(reply);
-                                                TriggerTermsOfServicePopupIfNeeded();
-                                              }});
+  configRequest = Engine::HttpRequest::Start({address}, {this, [this](const Engine::HttpReply& reply) {
+                                                           TakeRemoteConfig(reply);
+                                                           TriggerTermsOfServicePopupIfNeeded();
+                                                         }});
   CallLater(Engine::Listen<&PreBootstrap::TriggerTermsOfServicePopupIfNeeded>(this),
             localConfig->PreBootstrapTimeout);
 }

@@ -5,6 +5,7 @@
 #include "engine/app/test_world.h"
 #include "engine/system/device.h"
 #include "engine/system/settings.h"
+#include "platform/service_settings.h"
 
 namespace com::kvib::lib::bootstrap {
 namespace {
@@ -63,7 +64,9 @@ TEST(PreBootstrap, TakesTheNewestTermsThatArriveInTime) {
                {"too slow", "", "built-in", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Gate gate("http://terms");
+    const bool bySetting = &c == cases;
+    Gate gate(bySetting ? "http://nowhere" : "http://terms");
+    if (bySetting) Platform::ServiceSettings::Set("pre_boot_config_address", "http://terms");
     const Engine::HttpRoute server("http://terms", [&](auto&, auto respond) {
       if (!c.answer.empty()) respond(Engine::HttpReply::WithStatus(200, c.answer));
     });
