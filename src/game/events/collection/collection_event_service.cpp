@@ -264,7 +264,9 @@ int CollectionEventService::NotificationDelay(
     return WholeSeconds(std::chrono::seconds(std::int64_t{eventTimeLeft} - beforeEnd));
   const Vexo::DateTime now = ServerNow();
   const EventVO* next = NextEvent(now);
-  if (next && eventTimeLeft == -1 && notification.notifyBeforeTheStartInSeconds != notification.off)
+  // The phone may have ended the game since the last event.
+  const bool wasInAnEvent = !Settings::Text(PLAYER_PREFS_LAST_ID_KEY).empty();
+  if (next && !isRunning && wasInAnEvent && notification.notifyBeforeTheStartInSeconds != notification.off)
     return WholeSeconds(next->StartDateUtc - now);
   return -1;
 }

@@ -296,6 +296,10 @@ TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
   App::Away(2 * Game::hour);
   game.Play(2);
   EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{128});
+  game.Quit();
+  game.Wait(Game::day);
+  ASSERT_TRUE(game.Open());
+  EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{104}) << "after a restart between two events";
 }
 
 }  // namespace
