@@ -171,6 +171,10 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_EQ(entry["BundleSizeInKB"], 1);
   EXPECT_EQ(entry["BundleFileList"], "Island,House");
   EXPECT_EQ(entry["BundleHash"], Crypto::Hex(Crypto::Sha256(Packed("android/island_ftux"))).substr(0, 32));
+  ASSERT_EQ(list["OwnBundlesList"].size(), 1u);
+  EXPECT_EQ(list["OwnBundlesList"][0]["BundleName"], "game");
+  EXPECT_EQ(list["OwnBundlesList"][0]["BundleHash"],
+            Crypto::Hex(Crypto::Sha256(Packed("android/game"))).substr(0, 32));
   EXPECT_EQ(Open("android/game")->Find("ui/Popup", AssetKind::Text)->Text(), "+Machine\n");
   EXPECT_TRUE(Open("android/game")->Find("layers", AssetKind::Text));
   EXPECT_TRUE(Open("unshipped/gallery")->Find("Page", AssetKind::Text));

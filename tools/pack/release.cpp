@@ -57,7 +57,8 @@ void LayOutRelease(const std::string& folder, const Content& content, const std:
   fs::create_directories(shipped);
   fs::create_directories(unshipped);
   nlohmann::ordered_json list{{"Version", versionOfList}, {"Platform", "Android"}};
-  auto& entries = list["AssetBundlesList"] = nlohmann::ordered_json::array();
+  auto &entries = list["AssetBundlesList"] = nlohmann::ordered_json::array(),
+       &ownEntries = list["OwnBundlesList"] = nlohmann::ordered_json::array();
   for (std::size_t i = 0; i < files.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
     const bool ships =
@@ -66,9 +67,13 @@ void LayOutRelease(const std::string& folder, const Content& content, const std:
     std::error_code otherDisk;
     fs::create_hard_link(files[i], to, otherDisk);
     if (otherDisk) fs::copy_file(files[i], to);
-    if (ships && bundle.listed)
+    if (!ships) continue;
+    const std::string hash = Hash(files[i], parts);
+    if (!bundle.listed)
+      ownEntries.push_back({{"BundleName", bundle.name}, {"BundleHash", hash}});
+    else
       entries.push_back({{"BundleName", bundle.name},
-                         {"BundleHash", Hash(files[i], parts)},
+                         {"BundleHash", hash},
                          {"BundleSizeInKB", (fs::file_size(to) + 1023) / 1024},
                          {"BundleVersion", bundle.version},
                          {"BundleFileList", FileList(bundle)}});

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/assets/bundle.h"
+#include "engine/describe/json.h"
 #include "engine/render/graphics.h"
 #include "engine/render/sorting_layers.h"
 #include "engine/scene/content_check.h"
@@ -20,6 +21,17 @@ namespace fs = std::filesystem;
 constexpr std::string_view tools[] = {"gallery"};
 /// Beside "game". Tools and the embedded level server read levels without, or before, the game's start.
 constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
+
+struct OwnBundle {
+  static void Describe(Description<OwnBundle>& d) {
+    d.Fields<&OwnBundle::BundleName, &OwnBundle::BundleHash>();
+  }
+  std::string BundleName, BundleHash;
+};
+struct PackersList {
+  static void Describe(Description<PackersList>& d) { d.Fields<&PackersList::OwnBundlesList>(); }
+  std::vector<OwnBundle> OwnBundlesList;
+};
 
 /// By their bundles' names.
 std::map<std::string, std::string> FilesOf(const std::string& folder) {
@@ -58,6 +70,18 @@ void OpenContent(const std::string& toolsBundle) {
         std::make_shared<Bundle>(file.substr(file.find('/') + 1), std::move(opened), "file://" + path));
   }
   TakeLayers(*Assets::Bundles()[0]);
+}
+
+void CheckOpenContent() {
+  PackersList list;
+  FromJsonText(list, Files::Read(Files::Package() + "/android/assetbundleversions.json").value_or("{}"));
+  for (const auto& bundle : Assets::Bundles()) {
+    const auto listed = std::ranges::find(list.OwnBundlesList, bundle->Name(), &OwnBundle::BundleName);
+    const std::string file = Files::Package() + "/android/" + bundle->Name();
+    if (listed != list.OwnBundlesList.end() &&
+        !BundleCache::IsSound(bundle->File(), file, listed->BundleHash))
+      throw std::runtime_error(file + " is damaged: install the game again");
+  }
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {

@@ -8,6 +8,10 @@ namespace Engine {
 /// there is none.
 void OpenContent(const std::string& toolsBundle = {});
 
+/// Throws when one of the game's own bundles is not the one that the packer has listed. Reading them whole
+/// takes a moment, so that it is done once after each change.
+void CheckOpenContent();
+
 /// Loads every text in the packed folder as play would, and prints all mistakes. A tool looks at its own
 /// bundle alone, and the game at all others.
 bool CheckContent(const std::string& folder, const std::string& toolsBundle);

@@ -121,6 +121,7 @@ Session::Session(const Program& program, const Options& options) : program(progr
   if (!trial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
+  if (options.Windowed()) CheckOpenContent();
   if (options.seed >= 0) {
     Random::Rules().Seed(options.seed);
     Random::Looks().Seed(options.seed);

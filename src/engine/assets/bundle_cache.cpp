@@ -114,6 +114,15 @@ bool BundleCache::Ready() { return TheCache().steps > 1; }
 bool BundleCache::Holds(std::string_view address, std::string_view hash) {
   return TheCache().Knows(Cache::Line(address, hash));
 }
+bool BundleCache::IsSound(const BundleFile& opened, const std::string& file, const std::string& hash) {
+  std::error_code none;
+  const auto changed = std::filesystem::last_write_time(file, none).time_since_epoch().count();
+  const std::string line = Cache::Line(file, hash + '@' + std::to_string(changed));
+  if (TheCache().Knows(line)) return true;
+  if (Crypto::Hex(Crypto::Sha256(opened.Whole())).substr(0, 32) != hash) return false;
+  TheCache().Add(line);
+  return true;
+}
 std::uint64_t BundleCache::FreeSpace() {
   std::error_code unknown;
   const auto space = std::filesystem::space(Files::DataFolder(), unknown);

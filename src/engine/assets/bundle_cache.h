@@ -8,6 +8,7 @@
 namespace Engine {
 
 class Bundle;
+class BundleFile;
 
 /// The handle of a Bundle::Open in progress. Dropping it cancels the opening.
 class BundleOpening {
@@ -33,6 +34,8 @@ class BundleCache {
   /// From the second frame.
   static bool Ready();
   static bool Holds(std::string_view address, std::string_view hash);
+  /// Compares an open file with its hash, once after each change of it.
+  static bool IsSound(const BundleFile& opened, const std::string& file, const std::string& hash);
   /// Bytes of the disk.
   static std::uint64_t FreeSpace();
 
