@@ -57,6 +57,8 @@ class FTUEService : public SceneBehaviour {
   virtual bool IsOnline() const { return true; }
   /// Its place in the main flow; -1 when it has none.
   int IndexOf(FTUEStep step) const;
+  /// The main flow leads to something that needs the backend, and has to wait for it.
+  bool WaitsForBackend() const;
   /// What the player sees of the tutorials; none while nothing shows.
   const UIFlowElementComponent* ShowingComponent() const;
   /// The script as content has it; also of a template.
@@ -73,6 +75,8 @@ class FTUEService : public SceneBehaviour {
   void RewindTo(FTUEStep step);
   /// The steps of the main flow up to that one are saved unseen.
   void SkipThrough(FTUEStep step);
+  /// So are those up to the last one of a level below `currentLevelIndex`.
+  void SkipPassedLevels(int currentLevelIndex);
   void RestartFTUEProgress(FTUEStep step) { progress.ResetFTUEStep(step); }
 
   // ---- the player's record: ftue_service_load.cpp
@@ -102,7 +106,6 @@ class FTUEService : public SceneBehaviour {
   void CancelRunningElement();
   void SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking);
   bool IsPassed(int index, int currentLevelIndex) const;
-  void SkipPassedLevels(int currentLevelIndex);
   void ReinitializeOnProgressDataLoaded(int before, State stateBefore, bool acceptReloadWithLessProgress);
   void OnLevelEvent(LevelEvent event, int levelIndex);
 

@@ -33,6 +33,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   /// On the screen, and not yet closing.
   bool IsShowing() const;
   bool ClosesOnLaunch() const { return onlyCloseOnLaunchingBubble; }
+  bool NeedsBackend() const { return onlineOnly; }
 
   void Save(bool sendTracking) override;
   void Update() override;

@@ -1,6 +1,7 @@
 #include "game/metagame/tutorials/metagame_ftue.h"
 
 #include "engine/scene/frame.h"
+#include "game/backend/backend_service.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/island_upgrade.h"
@@ -29,7 +30,8 @@ struct MetagameFTUE::Lesson {
 };
 
 namespace {
-constexpr int mostRepairs = 3;  // of one lesson; then the player is let go
+constexpr int mostRepairs = 3;        // of one lesson; then the player is let go
+constexpr float secondsForLogin = 5;  // when there is a network again
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
 
 bool IsMajorBuilt(std::string_view id) {
@@ -122,6 +124,14 @@ void MetagameFTUE::Update() {
   const Lesson* lesson = CurrentLesson();
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
+  // Who was offline may have won the level that the flow still leads to. The lesson of the next one must not
+  // come too late, too.
+  const bool loginMayCome =
+      ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
+  if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForBackend())) {
+    ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
+    if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return;
+  }
   const bool beforeTheDeed = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson->lastArrow);
   if (beforeTheDeed && lesson->isDone && lesson->isDone())
     return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);

@@ -267,6 +267,21 @@ TEST(TutorialRoad, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
   EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
 }
 
+TEST(TutorialRoad, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
+  for (const bool comesBack : {true, false}) {
+    SCOPED_TRACE(comesBack ? "until the first shot" : "for good");
+    TutorialGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntilShown(Step::IntroductionToTheWorld2));
+    game.SetOnline(false);
+    ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+    EXPECT_FALSE(game.IsComplete(Step::IntroductionToThePetShop1));
+    game.SetOnline(comesBack);
+    ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step4));
+    EXPECT_EQ(game.User().CurrentLevel, 1);
+  }
+}
+
 TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
