@@ -3,6 +3,7 @@
 #include <nlohmann/json.hpp>
 
 #include "engine/system/device.h"
+#include "engine/system/http.h"
 #include "game/backend/backend_service.h"
 #include "game/backend/queue/action_helper.h"
 #include "game/backend/queue/action_service.h"
@@ -12,6 +13,7 @@
 #include "game/player/user_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/whole_game.h"
+#include "platform/addresses.h"
 
 class AccountGame : public WholeGame {
  public:
@@ -29,6 +31,20 @@ class AccountGame : public WholeGame {
   }
   static void SetOnline(bool online) {
     Engine::Device::SetNetwork(online ? Engine::Reachability::WiFi : Engine::Reachability::None);
+  }
+
+  /// As long as it lives, the backend gives this answer to these calls.
+  static Engine::HttpRoute Answering(const std::string& operation, int status, const std::string& body = {},
+                                     int* calls = {}) {
+    return Engine::HttpRoute(Platform::Addresses::Backend() + "/Client/" + operation,
+                             [=](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) {
+                               if (calls) ++*calls;
+                               respond(Engine::HttpReply::WithStatus(status, body));
+                             });
+  }
+  /// As only the backend itself refuses.
+  static Engine::HttpRoute Refusing(const std::string& operation) {
+    return Answering(operation, 400, R"({"code":400,"errorCode":1000,"errorMessage":"refused"})");
   }
 
   /// Plays until the launcher takes a shot; presses Play on the way if it has to.

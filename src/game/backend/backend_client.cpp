@@ -1,7 +1,6 @@
 #include "game/backend/backend_client.h"
 
 #include <algorithm>
-#include <charconv>
 #include <nlohmann/json.hpp>
 
 #include "engine/system/http.h"
@@ -47,9 +46,8 @@ PlayFabError ErrorOf(const Engine::HttpReply& reply, const Json& answer) {
   if (reply.error.empty())
     return {serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::JsonParseError, "JsonParseError",
             "The answer is not one of the backend"};
-  int status = serviceUnavailable;  // stays, unless the error is a status line
-  std::from_chars(reply.error.data(), reply.error.data() + reply.error.size(), status);
-  return {status, reply.error, PlayFabErrorCode::ConnectionError, "ConnectionError", reply.error};
+  // Whatever its status: a portal's page or a firewall's refusal says nothing about the call.
+  return {serviceUnavailable, reply.error, PlayFabErrorCode::ConnectionError, "ConnectionError", reply.error};
 }
 }  // namespace
 
@@ -111,8 +109,13 @@ void BackendClient::TakeReply(const Engine::HttpReply& reply, const OnResult& on
     return;
   }
   if (std::string ticket = TextOf(data, "SessionTicket"); !ticket.empty()) {
+    std::string id = TextOf(data, "PlayFabId");
+    if (id.empty()) {  // nobody's session: all that waits would count as another account's
+      if (onError) onError(ErrorOf(reply, {}));
+      return;
+    }
     sessionTicket = std::move(ticket);
-    playFabId = TextOf(data, "PlayFabId");
+    playFabId = std::move(id);
   }
   if (onResult) onResult(data);
 }

@@ -25,7 +25,8 @@ enum class PlayFabErrorCode : int {
 };
 
 struct PlayFabError {
-  /// 503 also when no answer came, or none that can be read: the call may or may not have been carried out.
+  /// 503 also when no answer came, or none of the backend's own, whatever its status: the call may or may not
+  /// have been carried out.
   int HttpCode = 0;
   std::string HttpStatus;
   PlayFabErrorCode Error = PlayFabErrorCode::Unknown;

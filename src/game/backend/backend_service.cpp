@@ -35,7 +35,7 @@ void BackendService::Describe(Engine::Description<BackendService>& d) {
   using B = BackendService;
   d.Base<LoadingScreenProgressPart>()
       .Fields<&B::baseAssumedDuration, &B::additionalAssumedDurationPerActionQueueEntry,
-              &B::playfabLoginTimeout>();
+              &B::playfabLoginTimeout, &B::firstLoginTimeout>();
 }
 
 UserService& BackendService::UserService() const { return Backend::UserService::Instance(); }
@@ -56,9 +56,8 @@ void BackendService::StartProgression() {
 void BackendService::ProgressionRestarted() {
   progressSteps.reset();
   assumedProgressDuration.Restart();
-  if (!IsOnline())
-    return IsPlayerAllowedToPlayOffline() ? FinishProgression()
-                                          : ShowError(Loc::ScriptLocalization::Error::Offline());
+  loginHasFailed = false;
+  if (!IsOnline()) return IsPlayerAllowedToPlayOffline() ? FinishProgression() : ShowOffline();
   playfabLoginTimeoutRoutine = StartRoutine(WaitForLoginTimeout());
   try {
     PlayfabLogin();
@@ -70,6 +69,10 @@ void BackendService::ProgressionRestarted() {
 
 void BackendService::Update() {
   if (ProgressState() == ProgressStates::Progressing) SetProgress(assumedProgressDuration.PercentagePassed());
+  if (waitsForNetwork && IsOnline()) {
+    waitsForNetwork = false;
+    if (ProgressState() == ProgressStates::Error) RestartProgression();
+  }
 }
 
 void BackendService::RegisterOnApplicationEvents() {
@@ -120,6 +123,7 @@ void BackendService::UpdateProgress(StartStep step) {
 
 void BackendService::FinishProgression() {
   StopRoutine(playfabLoginTimeoutRoutine);
+  hasLetPlayerIn = true;
   SetProgress(1);
   SetProgressState(ProgressStates::Done);
 }
@@ -131,14 +135,22 @@ void BackendService::ShowError(std::string_view text) {
   SetProgressState(ProgressStates::Error);
 }
 
+void BackendService::ShowOffline() {
+  waitsForNetwork = !IsOnline();
+  ShowError(Loc::ScriptLocalization::Error::Offline());
+}
+
 Engine::Routine BackendService::WaitForLoginTimeout() {
   co_await Engine::Seconds(playfabLoginTimeout);
+  const Vexo::Duration patience(firstLoginTimeout - playfabLoginTimeout, /*startDirectly=*/true);
+  co_await Engine::Until(
+      [&] { return loginHasFailed || IsPlayerAllowedToPlayOffline() || patience.Ended(); });
   if (ProgressState() == ProgressStates::Progressing) HandleFailedPlayfabLogin();
 }
 
 void BackendService::HandleFailedPlayfabLogin() {
   if (!IsPlayerAllowedToPlayOffline())
-    ShowError(Loc::ScriptLocalization::Error::Offline());
+    ShowOffline();
   else if (RequiresUpdate())
     ShowUpdateDialog();
   else

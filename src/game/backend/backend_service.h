@@ -41,6 +41,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   void StartProgression() override;
   void Update() override;
+  /// The bar has come to its end, and never comes back: the player may be in the middle of something.
+  bool HasLetPlayerIn() const { return hasLetPlayerIn; }
   /// Of the four steps of this start-up, those that are done.
   int ProgressStep() const { return static_cast<int>(progressSteps.count()); }
   void RegisterInitializationDoneEvent(const Engine::Listener<>& callback) {
@@ -80,7 +82,16 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetRateUsConfigJson() const;
 
   /// The pull: title data, inventory and balances, but not the backend's copy of the player's record.
-  void UpdateCombinedPlayerInfo() { PullCombinedPlayerInfo(0); }
+  void UpdateCombinedPlayerInfo() { PullCombinedPlayerInfo(/*afterInventoryChanges=*/false); }
+  struct InventoryAnswer {
+    int changesBefore = 0;                      // ActionService::EndedInventoryChanges when it was asked for
+    const ActionBaseGeneric* change = nullptr;  // whose own answer it is
+    bool isOfNewAccount = false;                // then nothing of the player's own can be lost
+  };
+  /// The one way in for what replaces balances and items: the answer to a pull, a login or a redeemed order.
+  /// One that lacks a change of the player's own would take back what he has just won or spent. It is
+  /// dropped, and a pull brings a new one after that change. `onTaken` is called once one was taken.
+  void TakeInventory(const CombinedInfo& info, InventoryAnswer answer, std::function<void()> onTaken = {});
   /// `done` runs before the CatalogService has the new items.
   void UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> done = {});
   void UpdateDropTableList();
@@ -133,6 +144,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void UpdateProgress(StartStep step);
   void FinishProgression();
   void ShowError(std::string_view text);
+  void ShowOffline();
   Engine::Routine WaitForLoginTimeout();
   void HandleFailedPlayfabLogin();
   void GoToErrorState(const std::string& message);
@@ -141,36 +153,43 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void OnApplicationQuit();
 
   void PlayfabLogin();
-  void SendLogin(std::function<void(const PlayFab::LoginResult&)> onDone, std::function<void()> onError);
+  void SendLogin(std::function<void(const PlayFab::LoginResult&)> onDone, std::function<void()> onError,
+                 bool mayUseFacebook = true);
   void TakeLogin(const PlayFab::LoginResult& result);
   void LoggedIn(const LoginPtr& login);
   void MigratePlayerData(const LoginPtr& login, bool hasFlushed);
   void ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed);
+  void CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
+                     BackendClient::OnScriptResult onResult, BackendClient::OnError onError, int retries = 2);
   void LoginStepFailed(const LoginPtr& login, const PlayFabError& error);
   void AfterLogin(const LoginPtr& login);
   void SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info);
-  void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy);
-  void ReLoggedIn(const PlayFab::LoginResult& result);
+  void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
+                                              InventoryAnswer answer);
+  void ReLoggedIn(const PlayFab::LoginResult& result, int changesBefore);
   bool HasFacebookToken() const;
 
   std::string TitleData(std::string_view key) const;
-  void PullCombinedPlayerInfo(float delay);
-  void TakeInventory(const CombinedInfo& info);
+  void PullCombinedPlayerInfo(bool afterInventoryChanges);
   void UpdateVirtualCurrencyDetails();
 
   // ---- set up by content, in seconds
   float baseAssumedDuration = 2, additionalAssumedDurationPerActionQueueEntry = 0.1f;
   float playfabLoginTimeout = 15;
+  float firstLoginTimeout = 60;  // of a player who can't play before it
 
   Vexo::Duration assumedProgressDuration{2};
   std::bitset<ProgressStepsGameStart> progressSteps;
   Engine::RoutineHandle playfabLoginTimeoutRoutine;
   EventList<> InitializationDoneEvent{2};
-  bool isInitialized = false;
+  bool isInitialized = false, hasLetPlayerIn = false;
+  bool loginHasFailed = false;   // in this progression
+  bool waitsForNetwork = false;  // to start it again
 
   int newestLogin = 0;  // the steps of an older one are dropped
   bool isCurrentlyInTheProcessOfRelogin = false;
   std::optional<CombinedInfo> playFabPlayerInfo;
+  std::vector<std::function<void()>> onInventoryTaken;
 
   Engine::Ref<UpdateAppUI> updateUI;
   bool lostFocusByForceUpdate = false;

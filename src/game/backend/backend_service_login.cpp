@@ -8,6 +8,7 @@
 #include "game/backend/queue/action_helper.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/build_info.h"
+#include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/lives_service.h"
@@ -28,6 +29,7 @@ using service::ActionService;
 namespace {
 constexpr int clientVersion = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
 constexpr int lastVersionToMigrate = 1005999;
+constexpr float secondsToNextTry = 1;
 constexpr const char* acceptedTermsKey = "accepted_terms_of_service_version";
 
 struct LiveOpsHooksResult {
@@ -92,6 +94,7 @@ void WriteUserDataNumber(const char* key, int number) {
 /// What the steps of one login hand on to each other.
 struct BackendService::Login {
   LoginResult result;
+  int changesBefore = 0;  // of the inventory, when the result was asked for
   bool forcePlayfabDataCopy = false;
   std::optional<AccountSwitch> accountSwitch{};
   int number = 0;
@@ -108,10 +111,13 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
   login->RegisterErrorEvent([onFailed = change.onFailed](const std::string&) {
     if (onFailed) onFailed();
   });
-  login->OnDone().RegisterListener([this, change](const LoginResult& result) {
+  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
+  login->OnDone().RegisterListener([this, change, changesBefore](const LoginResult& result) {
     if (change.onLoggedIn) change.onLoggedIn();
-    LoggedIn(std::make_shared<Login>(
-        Login{.result = result, .forcePlayfabDataCopy = true, .accountSwitch = change}));
+    LoggedIn(std::make_shared<Login>(Login{.result = result,
+                                           .changesBefore = changesBefore,
+                                           .forcePlayfabDataCopy = true,
+                                           .accountSwitch = change}));
   });
   ActionService::Instance().ExecuteImmediate(login);
 }
@@ -124,39 +130,49 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
     isCurrentlyInTheProcessOfRelogin = false;
     if (showSpinner) Vexo::LoadingScreen::HideSpinner();
   };
+  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
-      [this, end](const LoginResult& result) {
+      [this, end, changesBefore](const LoginResult& result) {
         end();
-        ReLoggedIn(result);
+        ReLoggedIn(result, changesBefore);
       },
       end);
 }
 
 /// A login that keeps failing is left to the timeout.
 void BackendService::PlayfabLogin() {
-  SendLogin([this](const LoginResult& result) { LoggedIn(std::make_shared<Login>(Login{.result = result})); },
-            [] {});
+  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
+  SendLogin(
+      [this, changesBefore](const LoginResult& result) {
+        LoggedIn(std::make_shared<Login>(Login{.result = result, .changesBefore = changesBefore}));
+      },
+      [this] { loginHasFailed = true; });
 }
 
-/// With the stored Facebook token if there is one, else or after its failure with the device id.
-void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone,
-                               std::function<void()> onError) {
-  const bool withFacebook = HasFacebookToken() && !UserService().PlayFabFacebookId.empty();
-  std::shared_ptr<action::LoginAction> login;
-  if (withFacebook)
-    login = std::make_shared<action::PlayFabLoginFacebookAction>();
-  else
-    login = std::make_shared<action::PlayFabLoginAndroidAction>();
-  login->OnDone().RegisterListener(onDone);
-  login->RegisterErrorEvent([=, this](const std::string&) {
-    if (!withFacebook) return onError();
-    UserService().ClearFacebookToken();
-    SendLogin(onDone, onError);
-  });
+/// With the stored Facebook token if there is one, else or after its failure with the device id. Both lead to
+/// the same account, so only a rejected token is given up.
+void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
+                               bool mayUseFacebook) {
+  if (mayUseFacebook && HasFacebookToken() && !UserService().PlayFabFacebookId.empty()) {
+    const auto login = std::make_shared<action::PlayFabLoginFacebookAction>();
+    login->OnDone().RegisterListener(onDone);
+    login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
+      if (login->TokenWasRejected())
+        UserService().ClearFacebookToken();
+      else if (ActionService::Instance().IsInQueue<action::PlayFabLinkAndroidAccountAction>())
+        return onError();  // the device id would still make an account of its own
+      SendLogin(onDone, onError, /*mayUseFacebook=*/false);
+    });
+    return ActionService::Instance().ExecuteImmediate(login);
+  }
+  const auto login = std::make_shared<action::PlayFabLoginAndroidAction>();
+  login->OnDone().RegisterListener(std::move(onDone));
+  login->RegisterErrorEvent([onError = std::move(onError)](const std::string&) { onError(); });
   ActionService::Instance().ExecuteImmediate(login);
 }
 
 void BackendService::TakeLogin(const LoginResult& result) {
+  ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();
   // After a kill in the middle of a change of account the old game is here with the other person's session.
@@ -179,8 +195,8 @@ void BackendService::LoggedIn(const LoginPtr& login) {
 }
 
 void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
-  BackendClient::Instance().ExecuteCloudScript(
-      "playerDataMigrationTo1006000", {},
+  CallLoginStep(
+      login, "playerDataMigrationTo1006000", {},
       [this, login, hasFlushed](const ExecuteCloudScriptResult&) {
         login->forcePlayfabDataCopy = true;
         ExecuteLiveOpsHooks(login, hasFlushed);
@@ -190,27 +206,47 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
 
 /// The hooks answer with the player's info when they are asked to, or have changed it.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
-  const auto takeInfo = [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
+  const int changesBefore = ActionService::Instance().EndedInventoryChanges();
+  const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
         CombinedInfo info =
             com::kvib::qiv::util::ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
         login->backendCopyIsBehind = hasFlushed && RestoreWhatWasAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
+        login->changesBefore = changesBefore;
         login->forcePlayfabDataCopy = true;
       } catch (const std::exception& fault) {
         Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
       }
     AfterLogin(login);
   };
-  BackendClient::Instance().ExecuteCloudScript(
-      "executeLiveOpsHooks", {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo,
-      [this, login](const PlayFabError& error) { LoginStepFailed(login, error); });
+  const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
+    // The login's own info has to do. What it had ahead of the queue's save comes back with the next one.
+    login->backendCopyIsBehind = hasFlushed;
+    if (error.IsTemporary() && IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
+    LoginStepFailed(login, error);
+  };
+  CallLoginStep(login, "executeLiveOpsHooks",
+                {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, takeInfo, failed);
+}
+
+/// Sends it again after a passing failure, as the queue does for all other calls that the bar waits for.
+void BackendService::CallLoginStep(const LoginPtr& login, const char* function, const Engine::Json& parameter,
+                                   BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
+                                   int retries) {
+  const auto failed = [=, this](const PlayFabError& error) {
+    if (login->number != newestLogin) return;
+    if (retries == 0 || !error.IsTemporary()) return onError(error);
+    Vexo::ServiceLocator::GetRoutineService()->ExecuteWithDelay(
+        [=, this] { CallLoginStep(login, function, parameter, onResult, onError, retries - 1); },
+        secondsToNextTry);
+  };
+  BackendClient::Instance().ExecuteCloudScript(function, parameter, onResult, failed);
 }
 
 /// Where no bar is there to offer a retry, the login's own info has to do.
 void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& error) {
-  if (login->number != newestLogin) return;
-  if (login->accountSwitch || ProgressState() == ProgressStates::Done) return AfterLogin(login);
+  if (login->accountSwitch || hasLetPlayerIn) return AfterLogin(login);
   GoToErrorState(error.ToString());
 }
 
@@ -220,7 +256,12 @@ void BackendService::AfterLogin(const LoginPtr& login) {
   if (UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
-  ProcessPlayerCombinedInfoResultPayload(info, login->forcePlayfabDataCopy);
+  // A player who was let in before this answer came keeps what he has done since, unless a newer copy is
+  // there.
+  const bool force = login->accountSwitch || (login->forcePlayfabDataCopy && !hasLetPlayerIn);
+  ProcessPlayerCombinedInfoResultPayload(
+      info, force,
+      {.changesBefore = login->changesBefore, .isOfNewAccount = login->accountSwitch.has_value()});
   if (login->backendCopyIsBehind) UserService().SaveUserData();
   UpdateDropTableList();  // before the catalog, for which the bar waits
   UpdateCatalog();
@@ -248,12 +289,13 @@ void BackendService::SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info)
 }
 
 void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info,
-                                                            bool forcePlayfabDataCopy) {
+                                                            bool forcePlayfabDataCopy,
+                                                            InventoryAnswer answer) {
   playFabPlayerInfo = info;
   DooberingService::Instance().SetValues(info);
   OnPlayFabPlayerInfoLoaded.CallListeners(info);
   UserService().ImportPlayFabUserData(info, forcePlayfabDataCopy, /*processUserData=*/true);
-  if (!forcePlayfabDataCopy) TakeInventory(info);
+  TakeInventory(info, answer);
   if (RequiresUpdate())
     ShowUpdateDialog();
   else
@@ -261,9 +303,10 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
 }
 
 /// No flush, no migration and no hooks: the pump runs what waits.
-void BackendService::ReLoggedIn(const LoginResult& result) {
+void BackendService::ReLoggedIn(const LoginResult& result, int changesBefore) {
   TakeLogin(result);
-  ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false);
+  ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
+                                         {.changesBefore = changesBefore});
   if (ActionService::Instance().IsInQueue<action::PlayFabSaveUserDataAndIslandProgressAction>())
     UserService().SaveUserData();  // the save that waits lacks what the import has brought
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();

@@ -15,7 +15,6 @@ namespace service = com::kvib::qiv::service;
 using service::ActionService;
 
 namespace {
-constexpr float secondsToNextPull = 0.5f;  // after one whose inventory was out of date
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60;
 
 std::vector<com::kvib::qiv::vo::PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
@@ -52,16 +51,8 @@ void BackendService::UpdateDropTableList() {
 
 void BackendService::FetchTuningData() {
   const std::int64_t last = UserService().LastTuningUpdate;
-  if (last != 0 && last / secondsOfADay == Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay) return;
-  if (ActionService::Instance().IsInQueue<action::PlayFabFetchTuningAction>()) return;
-  auto request = std::make_shared<action::PlayFabFetchTuningAction>();
-  request->OnDone().RegisterListener([this](const std::vector<TunedHopperData>& hoppers) {
-    UserService().TunedHoppers = hoppers;
-    UserService().LastTuningUpdate = Vexo::DateUtilities::GetCurrentTimestamp();
-  });
-  request->RegisterErrorEvent(
-      [](const std::string& error) { Engine::Log::Warning("No tuning values. " + error); });
-  ActionService::Instance().ExecuteImmediate(request);
+  if (last == 0 || last / secondsOfADay != Vexo::DateUtilities::GetCurrentTimestamp() / secondsOfADay)
+    UserService().FetchTuning();
 }
 
 std::string BackendService::GetAdConfigJson() const { return TitleData(UserData::titleKeyAdConfig); }
@@ -72,26 +63,29 @@ std::string BackendService::TitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-void BackendService::PullCombinedPlayerInfo(float delay) {
-  auto request = std::make_shared<action::PlayFabGetPlayerCombinedInfoAction>();
-  request->setDelay(delay);
+void BackendService::PullCombinedPlayerInfo(bool afterInventoryChanges) {
+  auto request = std::make_shared<action::PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    if (pull->WasOvertaken())
-      PullCombinedPlayerInfo(secondsToNextPull);
-    else
-      TakeInventory(info);
+    TakeInventory(info, {.changesBefore = pull->ChangesBefore()});
   });
   ActionService::Instance().EnqueueAction(request);
 }
 
-/// An inventory that lacks changes which are still on their way would take back what the player has just won.
-void BackendService::TakeInventory(const CombinedInfo& info) {
-  if (ActionService::Instance().HasPendingInventoryChanges())
-    PullCombinedPlayerInfo(secondsToNextPull);
-  else
-    UserService().OnInventoryResult(info);
+void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer answer,
+                                   std::function<void()> onTaken) {
+  const ActionService& actions = ActionService::Instance();
+  if (onTaken) onInventoryTaken.push_back(std::move(onTaken));
+  // On a real network the later question may be answered first, so a change that has ended counts too.
+  const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
+                            actions.EndedInventoryChanges() != answer.changesBefore;
+  if (lacksChanges) PullCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  const bool isFirst =
+      !service::InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
+  if (lacksChanges && !answer.isOfNewAccount && !isFirst) return;
+  UserService().OnInventoryResult(info);
+  for (const auto& callback : std::exchange(onInventoryTaken, {})) callback();
 }
 
 void BackendService::UpdateVirtualCurrencyDetails() {

@@ -102,11 +102,13 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ReadUserDataFromFile();
   /// TodaysXP, TodaysCoins and TodaysPowerUps go back to 0 at midnight (UTC): call it before using them.
   void RefreshDayCounters();
+  /// One request at a time. When it fails, the stored values stay.
+  void FetchTuning();
 
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
 
-  /// `forcePlayfabDataCopy`: the backend's copy wins whatever its age, and its inventory is taken in as well.
-  /// Without `processUserData` that copy is skipped. Saves nothing.
+  /// `forcePlayfabDataCopy`: the backend's copy wins whatever its age. Without `processUserData` that copy is
+  /// skipped. Saves nothing, and leaves the inventory to BackendService::TakeInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
   /// Takes in inventory, balances and messages.
   void OnInventoryResult(const CombinedInfo& info);
@@ -134,9 +136,6 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
   /// One use of each. In the middle of a turn every file that is written costs the player part of a frame.
   void ConsumeItems(const std::vector<ItemVO*>& items);
-  /// InAppPurchaseService says so whenever its list of pending purchases changes.
-  void SetStorePurchaseIsPending(bool value) { storePurchaseIsPending = value; }
-  bool StorePurchaseIsPending() const { return storePurchaseIsPending; }
   /// While a store purchase is pending, these two refuse a price in gems with a notice and call nobody.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
   void PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
@@ -256,7 +255,6 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void TakeProgressOfQueuedSave();
   void ForgetDamagedSaveData();
   void TakeTimers(const SharedUserData& data);
-  void FetchTuning();
   void ReadFacebookToken();
   void WriteFacebookToken();
 
@@ -273,7 +271,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void TakeBackendBalance(ItemType currency, bool status, int balance);
   void Consume(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
 
-  bool isUserServiceInitDone = false, storePurchaseIsPending = false;
+  bool isUserServiceInitDone = false;
   Engine::Ref<ITutorialProgress> tutorialProgress;
   StoredTutorialProgress storedTutorialProgress;
   Engine::Ref<ILiveEvents> liveEvents;

@@ -5,6 +5,7 @@
 #include "engine/base/stack.h"
 #include "engine/describe/json.h"
 #include "game/backend/actions/account_actions.h"
+#include "game/backend/backend_service.h"
 #include "game/backend/game_config.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
@@ -120,7 +121,6 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
                                /*acceptReloadWithLessProgress*/ false);
     OnProgressLoaded.CallListeners();
   }
-  if (forcePlayfabDataCopy) OnInventoryResult(info);
 }
 
 void UserService::ImportDeviceId(const CombinedInfo& info) {
@@ -197,9 +197,12 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
 
-  // A copy of the same age as the file wins. One of the same age as a save of this run is that save, and
-  // lacks what has changed since.
-  const bool isNewer = lastSavedAt ? online.savedAt > *lastSavedAt : online.savedAt >= SavedAtDisk;
+  // A copy of the same age as the file wins. Once the player is in, it is the save that he plays on from, or
+  // one of this run, and lacks what has changed since.
+  const auto* backend = ServiceLocator::GetBackendService();
+  const bool hasChanged = lastSavedAt || (backend && backend->HasLetPlayerIn());
+  const std::int64_t savedHere = lastSavedAt.value_or(SavedAtDisk);
+  const bool isNewer = hasChanged ? online.savedAt > savedHere : online.savedAt >= savedHere;
   if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
   TakeOnlineData(online);
   TakeTimers(online);

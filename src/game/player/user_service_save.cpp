@@ -173,11 +173,16 @@ void UserService::RefreshDayCounters() {
 }
 
 void UserService::FetchTuning() {
-  auto action = ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabFetchTuningVO{});
+  using Fetch = com::kvib::qiv::action::PlayFabFetchTuningAction;
+  const ActionService& actions = ActionService::Instance();
+  if (actions.IsInQueue<Fetch>() || !actions.Running<Fetch>().empty()) return;
+  auto action = std::make_shared<Fetch>();
   action->OnDone().RegisterListener([this](const std::vector<TunedHopperData>& hoppers) {
     TunedHoppers = hoppers;
     LastTuningUpdate = DateUtilities::GetCurrentTimestamp();
   });
+  action->RegisterErrorEvent(
+      [](const std::string& error) { Engine::Log::Warning("No tuning values. " + error); });
   ActionService::Instance().ExecuteImmediate(action);
 }
 

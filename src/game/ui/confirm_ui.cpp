@@ -194,12 +194,14 @@ void ConfirmUI2Buttons::Show(std::string_view headLine, std::string_view confirm
   ConfirmUI::Show(headLine, body, confirmLabel, std::move(onConfirm), std::move(onCancel), false);
 }
 
-void OfflineNoticeUI::ShowOfflineNotice() {
+void OfflineNoticeUI::ShowOfflineNotice(std::function<void()> callback) {
+  onClosed = std::move(callback);
   Show(Terms::Error::OfflineMessageTitle(), Terms::Error::OfflineMessageText());
 }
 
-void OfflineNoticeUI::ShowOfflineNotice(Callback confirm) {
-  Show(Terms::Error::OfflineMessageTitle(), Terms::Error::OfflineMessageText(), std::move(confirm), {}, true);
+void OfflineNoticeUI::Close() {
+  ConfirmUI::Close();
+  if (const auto callback = std::exchange(onClosed, {})) callback();
 }
 
 void OfflineNoticeUI::ShowGoogleOfflineNotice() {

@@ -96,9 +96,13 @@ class ConfirmUI2Buttons : public ConfirmUI {
 class OfflineNoticeUI : public ConfirmUI {
  public:
   static void Describe(Engine::Description<OfflineNoticeUI>& d) { d.Base<ConfirmUI>(); }
-  void ShowOfflineNotice();
-  void ShowOfflineNotice(Callback confirm);
+  /// `onClosed` is called however it is closed.
+  void ShowOfflineNotice(std::function<void()> onClosed = {});
   void ShowGoogleOfflineNotice();
+  void Close() override;
+
+ private:
+  std::function<void()> onClosed;
 };
 
 class ConfirmUIPool : public Vexo::PoolSystem::ScenePool<ConfirmUI> {

@@ -1,5 +1,6 @@
 #include "game/ui/loading_screen_progress.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -82,6 +83,8 @@ void LoadingScreenProgress::Update() {
     Progress();
   else if (State() == States::CallbackExecution)
     Finish();
+  else if (State() == States::ErrorHandling && !HasFailedPart())
+    ShowError(nullptr);  // it has started again by itself
 }
 
 void LoadingScreenProgress::Progress() {
@@ -105,6 +108,13 @@ void LoadingScreenProgress::Progress() {
   if (!allDone) return;
   now.state = States::CallbackExecution;
   now.parts.clear();
+}
+
+bool LoadingScreenProgress::HasFailedPart() {
+  return std::ranges::any_of(NowProgress().parts, [](const LoadingScreenProgressPartSettings& settings) {
+    return settings.loadingScreenProgressPart->ProgressState() ==
+           LoadingScreenProgressPart::ProgressStates::Error;
+  });
 }
 
 void LoadingScreenProgress::ShowProgress(float part) {

@@ -48,6 +48,7 @@ class LoadingScreenProgress : public SceneBehaviour {
   void Progress();
   void ShowProgress(float part);
   void ShowError(const LoadingScreenProgressPart* failed);
+  static bool HasFailedPart();
   void Finish();
   void OnShowDone();
   void OnHideDone();

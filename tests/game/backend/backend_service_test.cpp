@@ -63,10 +63,14 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
 }
 
 TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
-  const std::pair<const char*, void (*)(bool)> troubles[] = {
-      {"no network", [](bool on) { AccountGame::SetOnline(!on); }},
-      {"a backend that fails", [](bool on) { Faults::Of(Service::Backend).FailNext(on ? 1000 : 0); }}};
-  for (const auto& [name, setTrouble] : troubles) {
+  const struct {
+    const char* name;
+    void (*setTrouble)(bool on);
+    bool goesOnByItself;
+  } troubles[] = {
+      {"no network", [](bool on) { AccountGame::SetOnline(!on); }, true},
+      {"a backend that fails", [](bool on) { Faults::Of(Service::Backend).FailNext(on ? 1000 : 0); }, false}};
+  for (const auto& [name, setTrouble, goesOnByItself] : troubles) {
     SCOPED_TRACE(name);
     AccountGame game;
     game.Launch();
@@ -74,7 +78,9 @@ TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
     ASSERT_TRUE(game.Tap("Terms/Accept"));
     ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
     setTrouble(false);
-    ASSERT_TRUE(game.Tap("Retry"));
+    if (!goesOnByItself) {
+      ASSERT_TRUE(game.Tap("Retry"));
+    }
     ASSERT_TRUE(game.Load());
     ASSERT_TRUE(game.EnterLevel());
     ASSERT_TRUE(game.WinLevel());
@@ -141,6 +147,73 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
   GoAwayAndComeBack();
   EXPECT_TRUE(Engine::App::AskedToQuit());
+}
+
+TEST(BackendService, IsPatientWithASlowFirstLogin) {
+  AccountGame game;
+  game.Launch();
+  Faults::Of(Service::Backend).SetDelay(6);
+  ASSERT_TRUE(game.Tap("Terms/Accept"));
+  ASSERT_TRUE(game.Until([&] {
+    EXPECT_FALSE(game.Reaches("Retry"));
+    return ServiceLocator::GetGameService() || testing::Test::HasFailure();
+  }));
+}
+
+TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  game.SetOnline(false);
+  game.User().AddCoins(40);
+  game.User().SaveUserData();
+  game.Kill();
+  game.Launch();
+  game.SetOnline(true);
+  Faults::Of(Service::Backend).SetDelay(6);  // login, queue and hooks take longer than the bar waits
+  ASSERT_TRUE(game.Load());
+  game.User().LostLevels = 7;
+  game.User().AddCoins(5);
+  const int coins = game.User().Coins.Value();
+  ASSERT_TRUE(game.Until([&] {
+    EXPECT_EQ(game.User().Coins.Value(), coins);
+    return game.Backend().ProgressStep() > 0 || testing::Test::HasFailure();
+  }));
+  EXPECT_EQ(game.User().LostLevels, 7);
+  Faults::Clear();
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+}
+
+TEST(BackendService, LetsAPlayerWithCachesInWhileCloudScriptsFail) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  game.Launch();
+  {
+    const Engine::HttpRoute failing = AccountGame::Answering("ExecuteCloudScript", 503);
+    ASSERT_TRUE(game.Load());
+    EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
+    ASSERT_TRUE(game.EnterLevel());
+  }
+  EXPECT_EQ(game.Level().Level()->LevelId(), 2);
+}
+
+TEST(BackendService, PullsOnceForAChangeThatKeepsFailing) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const int coins = game.User().Coins.Value();
+  {
+    int pulls = 0;
+    const Engine::HttpRoute failing = AccountGame::Answering("ExecuteCloudScript", 503);
+    const Engine::HttpRoute counted = AccountGame::Answering(
+        "GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
+    game.User().AddCoins(11);
+    game.Backend().UpdateCombinedPlayerInfo();
+    game.Play(40, 0.1);
+    EXPECT_EQ(pulls, 1);
+    EXPECT_EQ(game.User().Coins.Value(), coins + 11);
+  }
+  EXPECT_EQ(game.BalanceOnBackend("CO"), coins + 11);
+  EXPECT_EQ(game.User().Coins.Value(), coins + 11);
 }
 
 TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {

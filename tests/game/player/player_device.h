@@ -58,7 +58,7 @@ class PlayerDevice {
   }
   static void LogIn(const Info& info = NewAccount(), bool force = false) {
     User().ImportPlayFabUserData(info, force, /*processUserData*/ true);
-    if (!force) User().OnInventoryResult(info);
+    User().OnInventoryResult(info);
   }
 
   PlayerDevice() { Start(); }

@@ -53,7 +53,6 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
     }
 
     auto info = device.NewAccount();
-    info.UserVirtualCurrency = {{"CO", 77}};
     const Engine::Json online{{"savedAt", savedAt + c.onlineIsNewerBy},
                               {"currentLevel", c.onlineLevel},
                               {"lostLevels", 2},
@@ -65,7 +64,6 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
     EXPECT_EQ(user.LostLevels, c.onlineWins ? 2 : 1);
     EXPECT_EQ(user.hasRated, c.onlineWins);
     EXPECT_FALSE(user.PlayMusic);
-    EXPECT_EQ(user.Coins.Value(), c.import == Import::Forced ? 77 : 500);
   }
 }
 

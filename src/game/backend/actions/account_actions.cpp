@@ -75,7 +75,8 @@ bool PlayFabLoginFacebookAction::Send() {
 }
 
 void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
-  if (--retry > 0 && error.HttpCode != badRequest) return Retry();
+  tokenWasRejected = error.HttpCode == badRequest;
+  if (--retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;
   timeout = timeoutAfterFailedFacebookLogin;
   Fail(error.ErrorMessage);

@@ -51,10 +51,13 @@ class PlayFabLoginFacebookAction : public LoginAction {
  public:
   using LoginAction::LoginAction;
   void OnTimeout() override;
+  /// After an error: the backend has rejected the token, which no later login will change.
+  bool TokenWasRejected() const { return tokenWasRejected; }
 
  private:
   bool Send() override;
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
+  bool tokenWasRejected = false;
 };
 
 /// The error text is the backend's error code, "1012", so that the caller can tell conflicts apart.

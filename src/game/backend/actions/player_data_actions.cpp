@@ -18,8 +18,9 @@ static const util::ActionFactory::Registered<vo::PlayFabSaveUserDataAndIslandPro
                                              vo::PlayFabUpdateUserDataVO, vo::PlayFabRemoveMessagesVO>
     persistedPlayerData;
 
-bool PlayFabGetPlayerCombinedInfoAction::WasOvertaken() const {
-  return service::ActionService::Instance().EndedInventoryChanges() != changesBefore;
+bool PlayFabGetPlayerCombinedInfoAction::CanExecute() const {
+  return ActionBase::CanExecute() &&
+         !(afterInventoryChanges && service::ActionService::Instance().HasPendingInventoryChanges());
 }
 
 bool PlayFabGetPlayerCombinedInfoAction::Send() {

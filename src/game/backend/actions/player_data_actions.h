@@ -10,16 +10,21 @@ namespace com::kvib::qiv::action {
 class PlayFabGetPlayerCombinedInfoAction
     : public QIV::Backend::ActionBase<PlayFab::GetPlayerCombinedInfoResultPayload> {
  public:
-  PlayFabGetPlayerCombinedInfoAction() { retry = retries; }
+  /// `afterInventoryChanges`: it waits until none is pending.
+  explicit PlayFabGetPlayerCombinedInfoAction(bool afterInventoryChanges = false)
+      : afterInventoryChanges(afterInventoryChanges) {
+    retry = retries;
+  }
+  bool CanExecute() const override;
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// A change of the inventory has ended since it was sent. Its answer may lack that: on a real network the
-  /// later question may be answered first.
-  bool WasOvertaken() const;
+  /// ActionService::EndedInventoryChanges when it was sent.
+  int ChangesBefore() const { return changesBefore; }
 
  private:
   static constexpr int retries = 2;
+  const bool afterInventoryChanges;
   int changesBefore = 0;
   bool Send() override;
   void OnClear() override { retry = retries; }

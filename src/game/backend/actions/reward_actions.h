@@ -15,7 +15,7 @@ class PlayFabAddRewardAction : public QIV::Backend::InventoryAction<vo::PlayFabR
   void OnScriptError(const std::string& error) override;
 };
 
-/// Never waits and is never sent again: its caller executes it past the queue.
+/// Never waits and is never sent again: its caller executes it out of turn.
 class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
  public:
   explicit PlayFabClaimRewardAction(vo::PlayFabRewardVO record) : record(std::move(record)) {}

@@ -55,6 +55,7 @@ ActionService::Batch::~Batch() {
 void ActionService::Init() {
   if (isServiceRunning) return;
   isServiceRunning = true;
+  account = CurrentAccountId();
   Restore();
   routine = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(ExecuteQueuedActions());
 }
@@ -65,6 +66,12 @@ void ActionService::ExecuteImmediate(const ActionPtr& action) {
   if (!CanStart(*action)) return EnqueueAction(action);
   runningActions.push_back(action);
   if (action->IsPersisted()) Save();
+  action->Execute();
+}
+
+void ActionService::ExecuteOutOfTurn(const ActionPtr& action) {
+  Adopt(*action);
+  runningActions.push_back(action);
   action->Execute();
 }
 
@@ -83,6 +90,7 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete) {
   onFlushCompleteCallback = std::move(onFlushComplete);
   hasFlushed = false;
+  FollowAccount();
   for (const ActionPtr& action : actionQueue) {
     action->holdsUpFlush = true;
     action->setDelay(0);
@@ -94,9 +102,28 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete) 
   Pump();
 }
 
-bool ActionService::HasPendingInventoryChanges() const {
+void ActionService::FollowAccount() {
+  const std::string& ofSession = BackendClient::Instance().PlayFabId();
+  if (ofSession.empty() || ofSession == account) return;
+  account = ofSession;
+  std::vector<ActionPtr> all = std::exchange(laidAside, {});
+  all.insert(all.end(), actionQueue.begin(), actionQueue.end());
+  actionQueue.clear();
+  for (const ActionPtr& action : all) {
+    // One from before the first login is for the account that this has made; a question is for any.
+    if (action->accountId.empty() || action->IsReadOnly()) {
+      action->accountId = account;
+      if (action->OverrideExistingActionOnEnqueue()) NewestOverride(*action) = action->sequence;
+    }
+    IsForeign(*action) ? LayAside(action) : actionQueue.push_back(action);
+  }
+}
+
+bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
   return std::ranges::any_of(actionQueue, &Action::ChangesInventory) ||
-         std::ranges::any_of(runningActions, &Action::ChangesInventory);
+         std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
+           return action.get() != answered && action->ChangesInventory();
+         });
 }
 
 std::string ActionService::GetActionQueueEntriesAsString() const {
@@ -109,6 +136,7 @@ bool ActionService::Save() {
   if (!isServiceRunning) return false;  // the file has not been read yet
   std::vector<ActionPtr> actions = runningActions;
   actions.insert(actions.end(), actionQueue.begin(), actionQueue.end());
+  actions.insert(actions.end(), laidAside.begin(), laidAside.end());
   std::ranges::sort(actions, {}, [](const ActionPtr& action) { return action->sequence; });
   try {
     QueueFile file{queueFileVersion, {}};
@@ -140,6 +168,7 @@ void ActionService::Destroy() {
   isServiceRunning = false;
   actionQueue.clear();
   runningActions.clear();
+  laidAside.clear();
   pumpedAction = nullptr;
   Engine::Routines::Running().Stop(routine);
 }
@@ -153,9 +182,12 @@ void ActionService::Finished(const Action& action) {
 
 void ActionService::PutBack(const ActionPtr& action) {
   TakeOutOfRunning(*action);
+  FollowAccount();
   if (action->sequence == 0)  // it was executed past the queue
     EnqueueAction(action);
-  else if (isServiceRunning && !IsObsolete(*action))
+  else if (isServiceRunning && IsForeign(*action))
+    LayAside(action);
+  else if (isServiceRunning && !IsOverridden(*action))
     actionQueue.push_back(action);
   Pump();
 }
@@ -168,21 +200,20 @@ void ActionService::Adopt(Action& action) {
   if (action.sequence != 0) return;
   action.sequence = ++lastSequence;
   if (action.accountId.empty()) action.accountId = CurrentAccountId();
-  if (action.OverrideExistingActionOnEnqueue()) newestOverride[typeid(action)] = action.sequence;
+  if (action.OverrideExistingActionOnEnqueue()) NewestOverride(action) = action.sequence;
 }
 
 void ActionService::AddToQueue(const ActionPtr& action) {
   const Action& added = *action;
   for (ActionPtr& place : actionQueue) {
     Action& waiting = *place;
-    if (typeid(waiting) != typeid(added)) continue;
+    if (typeid(waiting) != typeid(added) || waiting.accountId != added.accountId) continue;
     if (added.OverrideExistingActionOnEnqueue()) {
       action->holdsUpFlush = waiting.holdsUpFlush;
       place = action;
       return;
     }
-    if (added.CombineExistingActionsOnEnqueue() && !added.mayHaveBeenSent && !waiting.mayHaveBeenSent &&
-        waiting.accountId == added.accountId)
+    if (added.CombineExistingActionsOnEnqueue() && !added.mayHaveBeenSent && !waiting.mayHaveBeenSent)
       return waiting.CombineAction(added);
   }
   actionQueue.push_back(action);
@@ -194,13 +225,25 @@ const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info&
   return nullptr;
 }
 
-/// A newer one has overridden it, or it would change another account than it was made for.
-bool ActionService::IsObsolete(const Action& action) const {
-  if (action.OverrideExistingActionOnEnqueue() && newestOverride.at(typeid(action)) > action.sequence)
-    return true;
-  const BackendClient& client = BackendClient::Instance();
-  return client.IsClientLoggedIn() && action.NeedsPlayFabLogin() && !action.IsReadOnly() &&
-         !action.accountId.empty() && action.accountId != client.PlayFabId();
+std::uint64_t& ActionService::NewestOverride(const Action& action) {
+  return newestOverrides[{typeid(action), action.accountId}];
+}
+
+bool ActionService::IsOverridden(const Action& action) {
+  return action.OverrideExistingActionOnEnqueue() && NewestOverride(action) > action.sequence;
+}
+
+bool ActionService::IsForeign(const Action& action) const {
+  return action.NeedsPlayFabLogin() && !action.IsReadOnly() && !action.accountId.empty() &&
+         !account.empty() && action.accountId != account;
+}
+
+/// Only what is persisted: the rest was for the screens of that account's last session.
+void ActionService::LayAside(const ActionPtr& action) {
+  if (!action->IsPersisted() || IsOverridden(*action)) return;
+  action->Clear(/*force=*/true);
+  action->holdsUpFlush = false;
+  laidAside.push_back(action);
 }
 
 bool ActionService::CanStart(const Action& action) const {
@@ -237,7 +280,9 @@ void ActionService::Pump() {
 }
 
 bool ActionService::ExecuteNextActionInQueue() {
-  fileIsStale |= std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsObsolete(*action); }) > 0;
+  FollowAccount();
+  fileIsStale |=
+      std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0;
   // A change of the inventory has its turn whatever else runs: the player may be waiting for it.
   const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
     return (!pumpedAction || action->ChangesInventory()) && CanStart(*action);
@@ -298,7 +343,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
     }
     for (const ActionPtr& action : restored) {
       Adopt(*action);
-      AddToQueue(action);
+      IsForeign(*action) ? LayAside(action) : AddToQueue(action);
     }
     return true;
   } catch (const std::exception& fault) {

@@ -30,10 +30,15 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void Init();
   /// Now, beside whatever runs; into the queue when it can't start yet.
   void ExecuteImmediate(const ActionPtr& action);
+  /// Now, out of turn and whatever the state of the network. For an action that fails by itself offline.
+  void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
   /// After a login: runs all that waits now, without delays, and tells whether anything ran. What can't
   /// execute stays in the queue.
   void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete);
+  /// After a login: lays aside what waits for another account, in the queue file too, until that one logs in
+  /// again, and takes back what was laid aside for this one. The pump does the same by itself.
+  void FollowAccount();
 
   /// One of exactly this class waits.
   template <class T>
@@ -58,8 +63,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   }
   /// Those that wait and those that run.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
-  /// The backend's balances and items are behind those of the game.
-  bool HasPendingInventoryChanges() const;
+  /// The backend's balances and items are behind those of the game. `answered` is a change whose own answer
+  /// is just being taken in.
+  bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
   /// In this run.
   int EndedInventoryChanges() const { return endedInventoryChanges; }
   /// The names of the waiting actions, one a line.
@@ -98,7 +104,12 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void Adopt(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
-  bool IsObsolete(const Action& action) const;
+  std::uint64_t& NewestOverride(const Action& action);
+  /// A newer one counts in its place.
+  bool IsOverridden(const Action& action);
+  /// It was made for another account than the one that plays.
+  bool IsForeign(const Action& action) const;
+  void LayAside(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   void TakeOutOfRunning(const Action& action);
   Engine::Routine ExecuteQueuedActions();
@@ -109,9 +120,12 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool RestoreFrom(const std::string& path);
 
   std::vector<ActionPtr> actionQueue, runningActions;
+  std::vector<ActionPtr> laidAside;      // of other accounts; nobody waits for these
+  std::string account;                   // to which the queue belongs; empty before the first login of all
   const Action* pumpedAction = nullptr;  // while it runs, the pump starts changes of the inventory alone
   std::uint64_t lastSequence = 0;
-  std::map<std::type_index, std::uint64_t> newestOverride;  // the sequence, for each class that overrides
+  /// The sequence, for each class that overrides, and each account.
+  std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;

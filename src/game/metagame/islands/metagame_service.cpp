@@ -106,8 +106,13 @@ Engine::Routine MetagameService::PullUserData() {
   for (;;) {
     Backend::BackendService& backend = *ServiceLocator::GetBackendService();
     backend.FetchSeeds();
-    if (backend.IsOnlineAndLoggedIn()) backend.UpdateCombinedPlayerInfo();
-    co_await Engine::Seconds(secondsBetweenUserDataPulls);
+    if (backend.IsOnlineAndLoggedIn())
+      backend.UpdateCombinedPlayerInfo();
+    else
+      backend.ReLoginToPlayFab(/*showSpinner=*/false);
+    const bool wasOnline = backend.IsOnline();
+    const Vexo::Duration pause(secondsBetweenUserDataPulls, /*startDirectly=*/true);
+    co_await Engine::Until([&] { return pause.Ended() || (!wasOnline && backend.IsOnline()); });
   }
 }
 

@@ -1,10 +1,10 @@
 #include "game/metagame/islands/treasure_chest.h"
 
-#include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/islands/island_upgrade_service.h"
@@ -56,8 +56,7 @@ void TreasureChest::GrantTreasureChest() {
   if (!upgrades.IsTreasureChestAvailable())
     return ui.GetUIContainer<ConfirmUI>().Show(Terms::TreasureChestHintHeadline(),
                                                Terms::TreasureChestHintText());
-  if (!ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
-    return ui.GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  if (!PurchaseFlow::CheckOnline()) return;
 
   if (!cameraTarget->AnimateIn(CameraTarget::UpgradeZoom(),
                                Listen<&TreasureChest::HandleUnlockCameraAnimation>(this)))

@@ -280,8 +280,8 @@ void PreGameUI::PlayAd() {
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
-  } else if (!ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
-    gameService->UI()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  } else {
+    PurchaseFlow::CheckOnline();
   }
 }
 

@@ -1,7 +1,7 @@
 #include "game/metagame/level_flow/waiting_purchase.h"
 
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -12,7 +12,8 @@ namespace QIV {
 
 bool WaitingPurchase::Begin(ItemType currency, Engine::Ref<Vexo::UIContainer> sellingDialog) {
   // PurchaseItem refuses this one with a notice, and never answers.
-  if (!waiting && currency == ItemType::Diamonds && Backend::UserService::Instance().StorePurchaseIsPending())
+  if (!waiting && currency == ItemType::Diamonds &&
+      !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase())
     return true;
   Vexo::LoadingScreen::ShowSpinner();
   if (std::exchange(waiting, true)) return false;

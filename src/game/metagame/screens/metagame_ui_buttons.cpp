@@ -81,9 +81,7 @@ void MetagameUI::ToggleFeedButton(bool enable) {
 void MetagameUI::FeedPets() {
   using Steps = FTUE::DurationExtensions;
   if (gameService->UI()->PopupCount() > 0) return;
-  const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
-  if (!backend.IsOnlineAndLoggedIn()) {
-    gameService->UI()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  if (!PurchaseFlow::CheckOnline()) {
     if (Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) {
       Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
       Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
@@ -95,7 +93,7 @@ void MetagameUI::FeedPets() {
 
   triggerPetFeeding = true;
   for (int index = Backend::UserService::Instance().CurrentIsland - 1; index >= 0; --index)
-    if (!backend.GetIslandData(index)->AssociatedPetIDs().empty())
+    if (!ServiceLocator::GetBackendService()->GetIslandData(index)->AssociatedPetIDs().empty())
       return gameService->Metagame()->TravelTo(index);
 }
 

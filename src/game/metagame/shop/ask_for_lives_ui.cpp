@@ -56,8 +56,10 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
     CreateImages();
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (PurchaseFlow::CheckOnline()) ShowWhatHelps(autoAskForLives);
+}
 
+void AskForLivesUI::ShowWhatHelps(bool autoAskForLives) {
   const bool connected = FacebookService::Instance().IsLoggedIn();
   if (LivesService::Instance().IsAtMaxLives()) {
     ShowView(*fullLivesHolder);
@@ -146,6 +148,9 @@ void AskForLivesUI::ConnectToFacebook() {
 
 void AskForLivesUI::AcceptLives() {
   if (!PurchaseFlow::CheckOnline()) return;
+  // Lives come back, and another device accepts them, while the player looks at them.
+  if (LivesService::Instance().IsAtMaxLives() || !LivesWait())
+    return ShowWhatHelps(/*autoAskForLives=*/false);
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "accept_button");
   LivesService::Instance().AcceptAndSendLivesBack([self = Engine::Ref<AskForLivesUI>(this)] {
     if (self) self->Finish(/*livesGranted=*/true);

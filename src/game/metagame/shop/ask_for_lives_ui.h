@@ -40,6 +40,7 @@ class AskForLivesUI : public UI::UIContainer {
  private:
   void CreateImages();
   void ShowSenders();
+  void ShowWhatHelps(bool autoAskForLives);
   void ShowView(Engine::SceneObject& view);
   void DrawLives();
   void ShowLivesAmount(int lives);

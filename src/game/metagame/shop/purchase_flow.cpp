@@ -38,25 +38,21 @@ std::uint32_t CoinsOwedForPets() {
 }
 }  // namespace
 
-bool PurchaseFlow::CheckOnline() {
+bool PurchaseFlow::CheckOnline(Action onNoticeClosed) {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (backend.IsOnlineAndLoggedIn()) return true;
-  // The network may be back, and on the island nothing else tries: the player's next attempt succeeds.
-  backend.ReLoginToPlayFab(/*showSpinner=*/false);
-  ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  backend.ReLoginToPlayFab(/*showSpinner=*/false);  // the player's next attempt succeeds
+  ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice(
+      std::move(onNoticeClosed));
   return false;
 }
 
 void PurchaseFlow::CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                          Action onOffline) {
-  Vexo::UIService& ui = *ServiceLocator::GetUIService();
-  if (onOffline && !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
-    return ui.GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice([onOffline](ConfirmUI& notice) {
-      notice.Close();
-      onOffline();
-    });
+  if (onOffline && !CheckOnline(std::move(onOffline))) return;
   const std::uint32_t owed = currency == ItemType::Coins ? CoinsOwedForPets() : 0;
   if (UserService::Instance().HasEnoughCurrency(currency, amount + owed)) return onDone();
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
   if (owed > 0) {
     namespace Bank = Loc::ScriptLocalization::Bank;
     return ui.GetUIContainer<ConfirmUI>().Show(Bank::WaitForPurchaseFinishedHeader(),

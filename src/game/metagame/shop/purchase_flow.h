@@ -18,7 +18,7 @@ class PurchaseFlow {
   using LivesCallback = std::function<void(OutOfLivesUserActionEnum)>;
 
   /// Calls `onDone` when the player can pay: at once, or after the gem shop or the coin conversion. With
-  /// `onOffline`, an offline player gets the notice instead, and confirming it calls that.
+  /// `onOffline`, an offline player gets the notice instead, and closing it calls that.
   static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                     Action onOffline = {});
   static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});
@@ -38,8 +38,9 @@ class PurchaseFlow {
   static ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) {
     return Backend::UserService::Instance().GetItemPriceAndCurrency(item);
   }
-  /// False, after showing the offline notice, unless the backend is online and logged in.
-  static bool CheckOnline();
+  /// For whatever needs the backend's session. Without one it shows the offline notice, which
+  /// `onNoticeClosed` follows, and logs in again if the network is back.
+  static bool CheckOnline(Action onNoticeClosed = {});
 };
 
 }  // namespace QIV

@@ -23,7 +23,6 @@
 #include "game/services/social/facebook_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
-#include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 #include "game/util/time_helper.h"
 
@@ -52,12 +51,6 @@ bool RefillIsOnItsWay() {
   const ActionService& queue = ActionService::Instance();
   return std::ranges::any_of(queue.Running<Purchase>(), isRefill) ||
          std::ranges::any_of(queue.Waiting<Purchase>(), isRefill);
-}
-
-void ShowFacebookError() {
-  if (auto* ui = QIV::ServiceLocator::GetUIService())
-    ui->GetUIContainer<QIV::ConfirmUI>().Show(Loc::ScriptLocalization::Error::Text(),
-                                              Loc::ScriptLocalization::Facebook::Error());
 }
 }  // namespace
 
@@ -229,7 +222,8 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   for (const auto* message : accepted)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
-  Vexo::LoadingScreen::ShowSpinner(ShowFacebookError, acceptLivesTimeout);
+  // However long the answer takes: the lives are the player's from now on.
+  Vexo::LoadingScreen::ShowSpinner({}, acceptLivesTimeout);
   // A kill leaves the lives and the removal of their messages, or neither.
   const ActionService::Batch wholeGift;
   MessageService::Instance().Remove(accepted, [this, senders, onDone = std::move(onDone)] {

@@ -107,7 +107,7 @@ void RewardService::ClaimReward(const vo::RewardVO& reward, Callback onSuccess, 
   auto claim = std::make_shared<action::PlayFabClaimRewardAction>(ToRewardRequest(reward));
   if (onFail) claim->RegisterErrorEvent([reward, onFail](const std::string&) { onFail(&reward); });
   if (onSuccess) claim->RegisterOnDoneCallback([reward, onSuccess] { onSuccess(&reward); });
-  claim->Execute();
+  ActionService::Instance().ExecuteOutOfTurn(claim);
 }
 
 void RewardService::ClaimReward(std::string_view id, Callback onSuccess, Callback onFail) {

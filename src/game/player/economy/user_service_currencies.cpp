@@ -5,12 +5,14 @@
 
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
+#include "game/backend/actions/reward_actions.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/records/backend_settings.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -55,7 +57,8 @@ void SendConsumption(const com::kvib::qiv::vo::ItemVO& item, int amount, UserSer
 
 /// Gems are not spent while a store purchase may still bring some: then the player is told to wait.
 bool MayPurchaseWith(ItemType currency) {
-  if (currency != ItemType::Diamonds || !UserService::Instance().StorePurchaseIsPending()) return true;
+  if (currency != ItemType::Diamonds || InAppPurchaseService::Instance().IsAllowedToMakePurchase())
+    return true;
   namespace Bank = Loc::ScriptLocalization::Bank;
   Vexo::LoadingScreen::HideSpinner();
   if (auto* ui = ServiceLocator::GetUIService())
@@ -88,6 +91,8 @@ void UserService::TakeBackendBalance(ItemType currency, bool status, int balance
   const ActionService& actions = ActionService::Instance();
   const bool moreToCome =
       actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
+      // Out of turn: this balance may hold the reward already, which the claim's own answer adds.
+      !actions.Running<com::kvib::qiv::action::PlayFabClaimRewardAction>().empty() ||
       (currency == ItemType::Coins && actions.IsInQueue<com::kvib::qiv::action::PlayFabAddCoinsAction>()) ||
       (currency == ItemType::XP && actions.IsInQueue<com::kvib::qiv::action::PlayFabAddXPAction>());
   if (!status || moreToCome) return;

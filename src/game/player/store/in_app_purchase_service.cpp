@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/system/settings.h"
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
@@ -156,14 +157,8 @@ InAppPurchaseService::InAppPurchase* InAppPurchaseService::FindOrder(std::string
   return nullptr;
 }
 
-void InAppPurchaseService::AddPending(InAppPurchase purchase) {
-  pendingPurchases.push_back(std::move(purchase));
-  UserService::Instance().SetStorePurchaseIsPending(true);
-}
-
 void InAppPurchaseService::RemovePending(const InAppPurchase* purchase) {
   pendingPurchases.erase(pendingPurchases.begin() + (purchase - pendingPurchases.data()));
-  UserService::Instance().SetStorePurchaseIsPending(!pendingPurchases.empty());
 }
 
 // ---- paying
@@ -181,7 +176,7 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
     OnPurchaseEnded.CallListeners(ItemType::Pet, false);
     return OnPurchaseFailedEvent.CallListeners();
   }
-  AddPending({.receipt = {.productId = productId}, .playerIsWaiting = true});
+  pendingPurchases.push_back({.receipt = {.productId = productId}, .playerIsWaiting = true});
   WaitBehindSpinner();
   Store().InitiatePurchase(productId);
 }
@@ -252,7 +247,7 @@ void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
   if (InAppPurchase* purchase = FindUnpaid(receipt.productId))
     purchase->receipt = receipt;
   else
-    AddPending({.receipt = receipt});
+    pendingPurchases.push_back({.receipt = receipt});
   Redeem(receipt);
 }
 
@@ -260,7 +255,15 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   using com::kvib::qiv::action::RedeemReceiptAction, com::kvib::qiv::action::RedeemReceiptResult;
   const auto action = std::make_shared<RedeemReceiptAction>(receipt);
   action->OnDone().RegisterListener(
-      [this, receipt](const RedeemReceiptResult& result) { Redeemed(receipt, result); });
+      [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
+        if (!result.InfoResultPayload) return Refused(receipt, result.Status);
+        // What the player has changed meanwhile comes first, so the purchase may have to wait for a pull.
+        ServiceLocator::GetBackendService()->TakeInventory(
+            *result.InfoResultPayload,
+            {.changesBefore = com::kvib::qiv::service::ActionService::Instance().EndedInventoryChanges(),
+             .change = action},
+            [this, receipt] { Granted(receipt); });
+      });
   action->RegisterErrorEvent([this, receipt](const std::string&) {
     ServiceLocator::GetRoutineService()->ExecuteWithDelay([this, receipt] { Redeem(receipt); },
                                                           secondsUntilRedeemingAgain);
@@ -268,16 +271,12 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
 }
 
-void InAppPurchaseService::Redeemed(const Platform::Receipt& receipt,
-                                    const com::kvib::qiv::action::RedeemReceiptResult& result) {
+/// The inventory holds what was bought.
+void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
   RemovePending(purchase);
-  if (!result.InfoResultPayload) return Refused(receipt, result.Status, playerIsWaiting);
-
-  UserService& user = UserService::Instance();
-  user.OnInventoryResult(*result.InfoResultPayload);
   if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
   TrackPurchase(receipt.productId, true);
   if (playerIsWaiting) {
@@ -288,7 +287,7 @@ void InAppPurchaseService::Redeemed(const Platform::Receipt& receipt,
   } else {
     RecordLatePromotion(receipt.productId);
   }
-  user.SaveUserData();
+  UserService::Instance().SaveUserData();
   Store().ConfirmPurchase(receipt.orderId);
 
   if (playerIsWaiting) {
@@ -302,8 +301,11 @@ void InAppPurchaseService::Redeemed(const Platform::Receipt& receipt,
 }
 
 /// An order that nobody has got stays open at the store, which brings it again.
-void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status,
-                                   bool playerIsWaiting) {
+void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
+  const InAppPurchase* purchase = FindOrder(receipt.orderId);
+  if (!purchase) return;
+  const bool playerIsWaiting = purchase->playerIsWaiting;
+  RemovePending(purchase);
   Platform::ReportCrash("In app purchase refused: " + status, "IAP refused for " + receipt.productId);
   if (status == "ReceiptAlreadyUsed") Store().ConfirmPurchase(receipt.orderId);
   if (!playerIsWaiting) return;

@@ -7,10 +7,6 @@
 #include "game/core/singleton.h"
 #include "platform/store/store.h"
 
-namespace com::kvib::qiv::action {
-struct RedeemReceiptResult;
-}
-
 namespace QIV::Backend {
 
 class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, public Platform::IStore::Listener {
@@ -58,7 +54,6 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   const Platform::Product* FindProduct(std::string_view productId) const;
   InAppPurchase* FindUnpaid(std::string_view productId);
   InAppPurchase* FindOrder(std::string_view orderId);
-  void AddPending(InAppPurchase purchase);
   void RemovePending(const InAppPurchase* purchase);
   void WaitBehindSpinner();
   Engine::Routine WaitForTimeout();
@@ -67,8 +62,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void ClearPurchase();
 
   void Redeem(const Platform::Receipt& receipt);
-  void Redeemed(const Platform::Receipt& receipt, const com::kvib::qiv::action::RedeemReceiptResult& result);
-  void Refused(const Platform::Receipt& receipt, const std::string& status, bool playerIsWaiting);
+  void Granted(const Platform::Receipt& receipt);
+  void Refused(const Platform::Receipt& receipt, const std::string& status);
   void TrackPurchase(const std::string& productId, bool success) const;
 
   bool storeWasAsked = false, initialized = false;

@@ -64,7 +64,8 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
   backend.Queue().ExecuteImmediate(purchase);
 
   const Engine::HttpReply failures[] = {
-      Engine::HttpReply::Failure("connection lost"), Engine::HttpReply::WithStatus(502, "<html>"),
+      Engine::HttpReply::Failure("connection lost"),
+      Engine::HttpReply::WithStatus(403, "<html>a hotel's login page"),
       Engine::HttpReply::WithStatus(200, "{\"code\":2"),
       Engine::HttpReply::WithStatus(200, std::string(100000, '[') + std::string(100000, ']')),
       Engine::HttpReply::WithStatus(429, R"({"code":429,"errorCode":1199})")};
@@ -106,7 +107,8 @@ TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
   backend.LogIn();
   backend.Queue().ExecuteImmediate(AddCoins(5));
   const std::string id = backend.Refuse(401, 1074).ActionId();
-  EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn());
+  backend.LogIn(/*playFabId=*/"");
+  EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn()) << "a ticket for nobody";
   backend.WaitForRequest();
   EXPECT_EQ(backend.Open(), Names{});
   backend.LogIn();
@@ -187,34 +189,51 @@ TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
 }
 
 TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
-  for (const std::string account : {"A1", "B2"}) {
-    SCOPED_TRACE(account);
-    const Engine::TemporaryFolder home;
-    std::string idInFlight;
-    {
-      ScriptedBackend backend(home.Path());
-      backend.LogIn("A1");
-      backend.Queue().ExecuteImmediate(AddCoins(1));
-      backend.AnswerScript();
-      backend.Queue().ExecuteImmediate(AddCoins(2));
-      idInFlight = backend.open.front().ActionId();
-      backend.Queue().EnqueueAction(AskForCatalog());
-      backend.Queue().EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchasePetVO{"Pet20"}));
-      backend.world.Kill();
-    }
+  const Engine::TemporaryFolder home;
+  std::string idInFlight;
+  {
     ScriptedBackend backend(home.Path());
-    EXPECT_EQ(backend.Queue().ActionQueueCount(), 2);
-    backend.LogIn(account);
-    backend.Queue().FlushActionQueue([](bool) {});
-    if (account == "A1") {
-      ASSERT_EQ(backend.Open(), Names{"addCurrencyV2 2"});
-      EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight);
-      EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
-    }
-    backend.world.Play(0.3);
-    EXPECT_EQ(backend.Open(), Names{});
-    EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+    backend.LogIn("A1");
+    backend.Queue().ExecuteImmediate(AddCoins(1));
+    backend.AnswerScript();
+    backend.Queue().ExecuteImmediate(AddCoins(2));
+    idInFlight = backend.open.front().ActionId();
+    backend.Queue().EnqueueAction(AskForCatalog());
+    backend.Queue().EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchasePetVO{"Pet20"}));
+    backend.Queue().EnqueueAction(SaveOf("of A1"));
+    backend.world.Kill();
   }
+  {
+    ScriptedBackend backend(home.Path());
+    EXPECT_EQ(backend.Queue().ActionQueueCount(), 3);
+    backend.LogIn("B2");
+    std::optional<bool> flushed;
+    backend.Queue().FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
+    EXPECT_EQ(flushed, false);
+    EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
+    EXPECT_FALSE(backend.Queue().HasPendingInventoryChanges());
+    backend.Queue().ExecuteImmediate(SaveOf("of B2"));
+    EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of B2");
+    backend.Queue().ExecuteImmediate(AddCoins(4));
+    backend.LogIn("A1");  // while that one is on its way, and fails
+    backend.Refuse(503);
+    backend.world.Play(0.1);
+    backend.world.Kill();
+  }
+  ScriptedBackend backend(home.Path());
+  backend.LogIn("A1");
+  backend.Queue().FlushActionQueue([](bool) {});
+  ASSERT_EQ(backend.Open(), Names{"addCurrencyV2 2"});
+  EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight);
+  EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
+  EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of A1");
+  backend.world.Play(0.3);
+  EXPECT_EQ(backend.Open(), Names{});
+  backend.LogIn("B2");
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.AnswerScript().Name(), "addCurrencyV2 4");
+  backend.world.Play(0.3);
+  EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 }
 
 TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {

@@ -117,6 +117,7 @@ TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools)
       Island().Pets().at(0)->Object().GetBelow<QIV::PetGraphicsTemplate>();
   auto& game = *QIV::ServiceLocator::GetGameService();
   for (const char* expected : {" unload0 load2 there2 ready", " ready"}) {
+    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();
     game.StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
     ASSERT_TRUE(Until([] { return !Metagame().Activated() && !Vexo::LoadingScreen::IsActive(); }));
     EXPECT_TRUE(Island().Pets().empty());
@@ -125,6 +126,7 @@ TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools)
     game.StartMetagame(/*levelWon=*/false);
     ASSERT_TRUE(AwaitIsland());
     EXPECT_EQ(Told(), expected);
+    EXPECT_TRUE(Backend().IsOnlineAndLoggedIn());
     EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
   }
   EXPECT_TRUE(model) << "it was destroyed with its island";

@@ -301,14 +301,16 @@ TEST(PowerUps, StepAsideForTheSpecialPowerAndComeBack) {
 
 TEST(LevelHelps, ArePaidOnceHoweverTheAnswerComes) {
   const auto faults = []() -> auto& { return Platform::Faults::Of(Platform::Service::Backend); };
+  std::unique_ptr<Engine::HttpRoute> refusal;
   const struct {
     const char* name;
     std::function<void()> arrange;
     int bundles;
-  } answers[] = {{"lost", [&] { faults().LoseNextAnswers(1); }, 1},
-                 {"after failures", [&] { faults().FailNext(2); }, 1},
-                 {"refused", [&] { faults().FailNext(1, 400); }, 0},
-                 {"late", [&] { faults().SetDelay(25); }, 1}};
+  } answers[] = {
+      {"lost", [&] { faults().LoseNextAnswers(1); }, 1},
+      {"after failures", [&] { faults().FailNext(2); }, 1},
+      {"refused", [&] { refusal.reset(new Engine::HttpRoute(AccountGame::Refusing("PurchaseItem"))); }, 0},
+      {"late", [&] { faults().SetDelay(25); }, 1}};
   for (const auto& [item, button] : {std::pair(ItemType::PowerUpFireball, "Fireball/Button"),
                                      std::pair(ItemType::AimLineExtension, "Boost1/Button")})
     for (const auto& answer : answers) {
@@ -330,6 +332,7 @@ TEST(LevelHelps, ArePaidOnceHoweverTheAnswerComes) {
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
       }
       Platform::Faults::Clear();
+      refusal.reset();
       EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price * answer.bundles);
       EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundles);
       EXPECT_EQ(game.OwnedOnBackend(item), 3 * answer.bundles);

@@ -150,9 +150,11 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
   EXPECT_EQ(TextAt(Screen<PurchaseConfirmUI>(), "Panel/Window/Amount"), "5x");
-  BackendFaults().FailNext(1, 400);
-  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-  ASSERT_TRUE(Tap("Dialog/Confirm"));
+  {
+    const Engine::HttpRoute refusal = Refusing("PurchaseItem");
+    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+    ASSERT_TRUE(Tap("Dialog/Confirm"));
+  }
   ExpectBalances(coins, gems);
   EXPECT_TRUE(answers.empty());
 
@@ -184,6 +186,35 @@ TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
     Screens().CloseAllPopups();
   }
   EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::WatchedAd});
+}
+
+TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
+  LoseAllLives();
+  const std::string player = User().PlayFabUserId();
+  ASSERT_TRUE(Start("friend"));
+  LivesService::Instance().SendLives({player});
+  ASSERT_TRUE(EmptyQueue());
+
+  Launch();
+  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives", "video_out_of_lives"};
+  ASSERT_TRUE(Load());
+  ASSERT_TRUE(AwaitIsland());
+  ASSERT_TRUE(Tap("MetagameUI/Play"));
+  ASSERT_TRUE(Tap("OutOfLivesUI/AskFriends"));
+  ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
+  ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
+  EXPECT_EQ(Lives(), 1);
+
+  // What else a player finds behind that button when he has looked at it for long.
+  ASSERT_TRUE(Start("friend"));
+  LivesService::Instance().SendLives({player});
+  ASSERT_TRUE(EmptyQueue());
+  ASSERT_TRUE(Start());
+  ASSERT_TRUE(AwaitIsland());
+  ASSERT_TRUE(Tap("MetagameUI/Lives"));
+  LivesService::Instance().SetLives(5);
+  ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
+  EXPECT_TRUE(Tap("Full/Ok"));
 }
 
 TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {

@@ -1,4 +1,5 @@
 #include "game/player/player_device.h"
+#include "game/player/store/in_app_purchase_service.h"
 
 namespace QIV::Backend {
 namespace {
@@ -73,7 +74,8 @@ TEST_F(ItemCatalog, ABoostWithoutItsBundleIsEmpty) {
 }
 
 TEST_F(ItemCatalog, WhileAStorePurchaseIsPendingOnlyCoinsAreSpent) {
-  User().SetStorePurchaseIsPending(true);
+  static_cast<Platform::IStore::Listener&>(InAppPurchaseService::Instance())
+      .ProcessPurchase({.productId = "Gems520", .orderId = "order1"});
   User().PurchaseItem(*Catalog().GetItem("Fireball"), {}, {});
   EXPECT_EQ(Waiting("PurchaseItem"), 0);
   User().PurchaseItem(*Catalog().GetItem("AimLineExtensionBundle"), {}, {});

@@ -145,6 +145,17 @@ TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
+TEST(Connect, OutlivesALoginThatFailsForAWhile) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  const std::string id = game.User().PlayFabUserId();
+  game.Launch("ann");
+  Faults::Of(Service::Backend).FailNext(2, 403);
+  ASSERT_TRUE(game.Ready());
+  EXPECT_EQ(Faults::Of(Service::Backend).Pending(), 0);
+  game.ExpectAccountAlsoAfterAKill("ann", id, 10, true);
+}
+
 TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
@@ -297,8 +308,11 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
   auto& lives = com::kvib::qiv::service::LivesService::Instance();
   lives.SetLives(1);
   EXPECT_EQ(game.LivesWaiting(), 1);
+  Faults::Of(Service::Backend).SetDelay(12);  // longer than its spinner
   lives.AcceptAndSendLivesBack({});
   ASSERT_TRUE(game.EmptyQueue());
+  Faults::Clear();
+  EXPECT_EQ(game.Notice(), "");
   EXPECT_EQ(game.Lives(), 2);
   EXPECT_EQ(game.LivesWaiting(), 0);
 

@@ -133,6 +133,23 @@ TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
   }
 }
 
+TEST(StorePurchase, GivesBackNothingThatThePlayerSpendsMeanwhile) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  const int coins = game.User().Coins.Value(), gems = game.User().Gems.Value();
+  Faults::Of(Service::Backend).SetDelay(1);
+  game.BuyWith(Outcome::Paid);
+  game.Play(0.5);  // the order is being redeemed
+  game.User().ConsumeCoins(coins);
+  ASSERT_TRUE(game.Until([&] {
+    EXPECT_EQ(game.User().Coins.Value(), 0);
+    EXPECT_EQ(game.User().Gems.Value(), game.heard.empty() ? gems : gems + productGems);
+    return game.heard == "successful confirmed " || testing::Test::HasFailure();
+  }));
+  Faults::Clear();
+  game.ExpectGems(gems + productGems);
+}
+
 TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
   Shopper game;
   ASSERT_TRUE(game.Begin());

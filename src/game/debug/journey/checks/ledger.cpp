@@ -16,6 +16,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/islands/island_upgrade_service.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
 
 namespace QIV::Debug {
@@ -155,7 +156,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
   }
 
   const Vexo::UIContainer* screen = Sight::StandingScreen();
-  ledger.hasPaidMoney |= user.StorePurchaseIsPending();
+  ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
   if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithoutWares;
   ledger.now.mainWins = user.CurrentLevel;

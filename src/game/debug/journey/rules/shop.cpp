@@ -18,6 +18,7 @@
 #include "game/metagame/shop/purchase_status_ui.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service.h"
 
 namespace QIV::Debug {
@@ -153,7 +154,7 @@ void CountFreeGems(Robot& robot) {
 /// By the embedded store's own list: an order counts when it leaves that list.
 void CountStoreOrders(Robot& robot) {
   auto& open = robot.Memory<StoreOrders>().open;
-  if (open.empty() && !Shopper().StorePurchaseIsPending()) return;
+  if (open.empty() && Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase()) return;
   std::map<std::string, std::string> listed;
   if (const auto text = Engine::Files::Read(Engine::Files::DataFolder() + "/store_orders.json")) {
     const Engine::Json orders = Engine::Json::parse(*text);

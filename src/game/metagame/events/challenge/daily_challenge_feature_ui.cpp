@@ -181,7 +181,11 @@ void Overview::RunIsOverFlow() {
 }
 
 void Overview::RunRewardFlow() {
-  if (!ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) return RewardNotClaimed();
+  Backend::BackendService& backend = *ServiceLocator::GetBackendService();
+  if (!backend.IsOnlineAndLoggedIn()) {
+    backend.ReLoginToPlayFab(/*showSpinner=*/false);
+    return RewardNotClaimed();
+  }
   const auto afterSpinner = [this](Step step) {
     return [self = Engine::Ref<Overview>(this), step](const auto* /*reward*/) {
       Vexo::LoadingScreen::HideSpinner();
