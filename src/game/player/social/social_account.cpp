@@ -141,8 +141,7 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
     Connect(token);
     UserService::Instance().PlayFabFacebookId = token.userId;
   };
-  const auto imported = [=, this](const BackendService::CombinedInfo& info) {
-    UserService::Instance().OnInventoryResult(info);
+  const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
     LoadingScreen::HideSpinner();
     if (IsStartScreenShowing())
@@ -164,8 +163,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
     user.Coins.Set(0);
     user.Gems.Set(0);
   };
-  const auto imported = [=, this](const BackendService::CombinedInfo& info) {
-    UserService::Instance().OnInventoryResult(info);
+  const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
     LoadingScreen::HideSpinner();
     if (screens && !IsStartScreenShowing()) screens->LoadActiveIsland();
