@@ -143,9 +143,8 @@ TEST_F(IslandLifeTest, APetWithoutAModelLeavesItsPlaceToTheNext) {
 
 TEST_F(IslandLifeTest, PetsLiveAtOnceWhereAnotherDeviceHasBuilt) {
   MarkBuilt(99, 0);  // as an import does it
-  std::size_t pets = 0;
-  for (bool hasPlace = true; hasPlace; ++pets) {
-    hasPlace = Island().HasFreeSpaceForNewPets();
+  constexpr std::size_t pets = 6;  // more than find a place at first
+  for (std::size_t i = 0; i < pets; ++i) {
     BuyPet();
     User().OnPetsUpdated.CallListeners();
   }
