@@ -43,7 +43,7 @@ void Launcher::RegisterOnce() {
   Engine::App::OnFocus().Add(Listen<&Launcher::ApplicationFocus>(this));
   if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
-    if (line) line->Initialize(*this, gameplayService->GameplayCamera());
+    if (line) line->Initialize(*this);
   if (pathRenderer) {
     pathRenderer->onRadialLineReachesImpactPoint.RegisterListener(
         Listen<&Launcher::RenderRadialAimHighlights>(this));

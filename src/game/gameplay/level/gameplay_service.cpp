@@ -37,6 +37,7 @@ void GameplayService::Initialize(IGameService& root, ILevelHost& levelHost) {
   ServiceLocator::GetCameraService()->SetGameplayCamera(gameplayCamera.Get());
   ui = &root.UI()->GetCachedUIContainer<UI::GameplayUI>();
 
+  ui->OnPopupOpenedOnTop.RegisterListener(Listen<&GameplayService::PopupOpenedOnTop>(this));
   onLevelEnded.RegisterListener(Listen<&GameplayService::LevelEnded>(this));
   endLevelCelebration->OnCelebrationStarted.RegisterListener(
       Listen<&GameplayService::CelebrationStarted>(this));

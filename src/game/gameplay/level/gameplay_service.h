@@ -94,6 +94,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   // a level begins
   void GameplayStarted(QIV::Gameplay::GameplayMode mode);
   void LeaveWithoutLevel(QIV::Gameplay::GameplayMode mode);
+  void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer*) { launcher->UserInputCancel(); }
   void MetagameStarted();
   void ActivateGameplayEnvironment();
   void BeginLevel(bool restart);

@@ -1,6 +1,7 @@
 // Leaving a level, in the whole game.
 #include "game/metagame/level_flow/ui_helper.h"
 
+#include "engine/input/input_script.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/events/challenge/challenge_screens_game.h"
 
@@ -62,6 +63,38 @@ TEST(UIHelper, ALevelThatIsLeftCountsAsLostOnlyOnceABubbleWasShot) {
     EXPECT_EQ(game.Lives(), challenge ? 3 : 2);
     EXPECT_EQ(game.User().LostLevels, lost + 1);
   }
+}
+
+TEST(UIHelper, EndsAnAimWithTheBackKey) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  const auto& launcher = game.Level().LauncherOfLevel();
+  const auto& line = *launcher.Object().Child("Aim")->Get<Gameplay::LauncherPreviewPathRenderer>();
+  const auto play = [&](const char* script) {
+    Engine::InputScript::Start("hand", script);
+    while (Engine::InputScript::Running()) game.Play(0.1);
+    game.Play(0.5);
+  };
+  constexpr const char* aim = "1 down 700,1200\n20 move 720,1200";
+  ASSERT_TRUE(game.EnterLevel());
+  play(aim);
+  EXPECT_FALSE(line.PreviewPoints().empty());
+  play("1 key Escape");
+  ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }, 5)) << "nothing was shot: the key leaves it";
+  play("1 up 720,1200");
+  EXPECT_TRUE(line.PreviewPoints().empty());
+
+  ASSERT_TRUE(game.EnterLevel());
+  Engine::TapTargets::Tap({540, 1200});
+  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && launcher.AllowInput(); }));
+  play(aim);
+  play("1 key Escape");
+  EXPECT_TRUE(line.PreviewPoints().empty());
+  play("1 up 720,1200");
+  EXPECT_EQ(game.Level().CurrentTurn(), 1) << "a shot beneath the dialog";
+  ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+  EXPECT_TRUE(game.Until([&] { return launcher.AllowInput(); }));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPa
       .Operations<&L::SetOpacity>();
 }
 
-void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Camera*) {
+void LauncherPreviewPathRenderer::Initialize(Launcher& owner) {
   if (launcher) return;
   launcher = &owner;
   currentPreviewPoints.reserve(PreviewPointAmount);
@@ -36,13 +36,16 @@ void LauncherPreviewPathRenderer::Initialize(Launcher& owner, const Engine::Came
 void LauncherPreviewPathRenderer::PreviewShot(Vec3 direction, Engine::Colour color, BubbleType type) {
   if (!launcher->AllowInput()) return ToggleInputNotAllowedBillboard({0, 1, 0}, false);
   for (auto& segment : aimLineSegmentList) segment->UpdateMaterial(aimLineConfiguration->MaterialFor(type));
-  const Engine::Camera* camera = ServiceLocator::GetCameraService()->GameplayCamera();
-  heightBorder = camera->GetTransform().Position().y +  // the camera follows the size of the screen
-                 camera->HalfHeight() * lineDrawingBorderHeightInPercent / 100;
   const Vec3 origin = launcher->BubbleHolder().FirstSlot().BubblePosition();
   currentPreviewPoints.clear();
   FindPreviewPath(Vec2(origin), Vec2(direction), false);
   if (currentPreviewPoints.size() >= 2) AimLineAssignPoints(color);
+}
+
+/// The camera follows the size of the screen.
+float LauncherPreviewPathRenderer::HeightBorder() const {
+  const Engine::Camera& camera = *ServiceLocator::GetCameraService()->GameplayCamera();
+  return camera.GetTransform().Position().y + camera.HalfHeight() * lineDrawingBorderHeightInPercent / 100;
 }
 
 /// Where the shot has to be for its first touch.
@@ -83,6 +86,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   Ending end = EndOf(hit, from, direction);
   const Vec2 centre = from + direction * hit.distance;
   // The line is cut there, not the way of the shot.
+  const float heightBorder = HeightBorder();
   const bool endsAtBorder = !extended && !afterBounce && centre.y >= heightBorder && direction.y > 1e-3f;
   if (endsAtBorder) end.point = Vec3(from + direction * ((heightBorder - from.y) / direction.y), 0);
   currentPreviewPoints.push_back(end.point);

@@ -6,9 +6,6 @@
 #include "game/gameplay/launcher/aim/aim_line_configuration.h"
 #include "game/gameplay/launcher/aim/aim_line_segment_view.h"
 
-namespace Engine {
-class Camera;
-}
 namespace QIV {
 enum class ItemType : std::int32_t;
 }
@@ -40,7 +37,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   EventList<const RadialImpactPoint&> onRadialLineReachesImpactPoint{2};
   EventList<const LinearImpactPoint&> onLinearLineReachesImpactPoint{2};
 
-  void Initialize(Launcher& launcher, const Engine::Camera* camera);
+  void Initialize(Launcher& launcher);
   void PreviewShot(Engine::Vec3 direction, Engine::Colour color, BubbleType type);
   void SetOpacity(float opacity);
   void Clear();
@@ -55,6 +52,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
     bool radial = false, hitTop = false;  // tells of an impact on an area
   };
   void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
+  float HeightBorder() const;  // where the first part of a plain line is cut, in the world
   Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
   bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
   void AimLineAssignPoints(Engine::Colour color);
@@ -78,7 +76,6 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   int normalBubbleMaxBounceAmount = 3;
 
   Launcher* launcher = nullptr;
-  float heightBorder = 0;
   std::vector<Engine::Vec3> currentPreviewPoints;
 };
 

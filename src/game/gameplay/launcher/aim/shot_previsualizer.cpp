@@ -108,11 +108,6 @@ Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
   return {pixel.x - (float(camera.Width()) - rackWidth) / 2, std::abs(pixel.y - (top - width))};
 }
 
-Vec2 ShotPrevisualizer::ClampIntoRack(Vec2 rackPixel) const {
-  const Vec2 size = rack->RackPixelDimensionInPixel();
-  return {std::clamp(rackPixel.x, 0.f, std::abs(size.x)), std::clamp(rackPixel.y, 0.f, std::abs(size.y))};
-}
-
 void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
   FindLinePositions(to, from);
   CreateHighlights();

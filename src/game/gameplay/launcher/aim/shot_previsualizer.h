@@ -68,7 +68,6 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   bool IsBarrier(const RackHexField& field) const;
   RackHexField* FieldAt(IntVector2 position) const { return rack->Item(position.x, position.y); }
   Engine::Vec2 ScreenToRack(Engine::Vec2 pixel) const;
-  Engine::Vec2 ClampIntoRack(Engine::Vec2 rackPixel) const;
 
   Engine::Ref<HexFieldHighlightPools> hexfieldHighlightPools;
   Engine::Ref<Rack> rack;
