@@ -22,7 +22,7 @@ Gameplay::LevelSetup DailyChallengeLevel() {
 Gameplay::LevelSetup CollectionEventLevel() {
   auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
   const int levelId = event.CurrentLevelId();
-  if (levelId == 0) return {};
+  if (!event.IsAllowedToPlay() || levelId == 0) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, event.LevelData().Get())};
 }
 }  // namespace

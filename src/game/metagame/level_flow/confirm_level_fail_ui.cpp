@@ -28,7 +28,7 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   Show();
   timeTillAutoDisappearance.Restart();
   const bool unlimited = Backend::UserService::Instance().HasUnlimitedLivesAvailable();
-  const bool costsALife = game.Gameplay()->GameplayMode() != GameplayMode::DailyChallenge;
+  const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   infinitySymbol->SetActive(unlimited);
   heartAnimator->Object().SetActive(costsALife);
   if (costsALife) heartAnimator->Set("UnlimitedLives", unlimited);

@@ -223,7 +223,15 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   game.User().HardLevelIds.LevelIds.push_back(2001);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
+  Engine::TapTargets::Tap({540, 1200});
+  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && game.Reaches("TopBar/Settings"); }));
+  game.PressBack();
+  ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
+  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
+  game.PressBack();
   game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
+  EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart")) << "it has cost no life";
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
   ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
@@ -233,6 +241,40 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   EXPECT_TRUE(game.ReturnsToIslandScreen());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
+  enum class End { BeforeTheStart, DuringALostLevel, BeforeTheRetry };
+  for (const End end : {End::BeforeTheStart, End::DuringALostLevel, End::BeforeTheRetry}) {
+    SCOPED_TRACE(static_cast<int>(end));
+    EventScreensGame game;
+    game.LaunchWithEvent();
+    ASSERT_TRUE(game.ArriveInEvent());
+    const auto endEvent = [&] {
+      Engine::App::Away(3 * game.day);
+      return game.Until([&] { return !game.Event().IsAllowedToPlay(); });
+    };
+    ASSERT_TRUE(game.OpenMain());
+    if (end == End::BeforeTheStart) {
+      ASSERT_TRUE(game.CounterRests());
+      ASSERT_TRUE(game.Tap("MainUI/Play"));
+      ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Play"); }));
+      ASSERT_TRUE(endEvent());
+      ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+      ASSERT_TRUE(game.Tap("MainUI/Close"));
+    } else {
+      ASSERT_TRUE(game.EnterEventLevel());
+      if (end == End::DuringALostLevel) ASSERT_TRUE(endEvent());
+      game.Level().OnLevelEnded().CallListeners(false);
+      if (end == End::BeforeTheRetry) {
+        ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
+        ASSERT_TRUE(endEvent());
+        ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+      }
+    }
+    EXPECT_TRUE(game.ReturnsToIslandScreen());
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
 }
 
 TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
