@@ -30,6 +30,7 @@ class RoutineService;
 namespace QIV {
 class CameraService;
 class IGameService;
+class LevelPlay;
 namespace Backend {
 class BackendService;
 }
@@ -117,6 +118,8 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static void SetCameraService(auto* service) { Set<CameraService>(service); }
   static IGameService* GetGameService() { return Get<IGameService>(); }
   static void SetGameService(auto* service) { Set<IGameService>(service); }
+  static LevelPlay* GetLevelPlay() { return Get<LevelPlay>(); }
+  static void SetLevelPlay(auto* host) { Set<LevelPlay>(host); }
   static Metagame::MetagameService* GetMetagameService() { return Get<Metagame::MetagameService>(); }
   static void SetMetaGameService(auto* service) { Set<Metagame::MetagameService>(service); }
   static Metagame::PetGraphicsPools* GetPetGraphicsPools() { return Get<Metagame::PetGraphicsPools>(); }

@@ -51,7 +51,7 @@ bool EventScreens::ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme
 
 bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
-  if (!challenge.IsIntroductionDue()) return false;
+  if (!challenge.IsIntroductionDue() || challenge.IsIntroDialogDone()) return false;
   afterChallengeIntroduction = onClosed;
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,

@@ -66,10 +66,7 @@ void LevelPlay::Describe(Engine::Description<LevelPlay>& d) {
   d.Base<Vexo::SceneBehaviour>().Fields<&LevelPlay::hopperABData, &LevelPlay::session, &LevelPlay::pet>();
 }
 
-LevelPlay& LevelPlay::Current() {
-  return static_cast<LevelPlay&>(
-      dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay()).Host());
-}
+LevelPlay& LevelPlay::Current() { return *ServiceLocator::GetLevelPlay(); }
 
 void LevelPlay::BeginWith(int level) { Engine::State::Part<LevelToBeginWith>().number = level; }
 bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<LevelToBeginWith>().number > 0; }
@@ -79,6 +76,7 @@ Gameplay::PostGameReward& LevelPlay::CurrentPostGameReward() {
 
 void LevelPlay::Initialize(IGameService& root) {
   game = &root;
+  ServiceLocator::SetLevelPlay(this);
   if (HasLevelToBeginWith())
     UserService::Instance().ToNextLevel(Engine::State::Part<LevelToBeginWith>().number - 1);
   auto& hud = root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
@@ -152,7 +150,10 @@ void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) { LevelReports::
 
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const service::ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
-  if (result.mode == GameplayMode::Standard) GrantStandardWin(result);
+  if (result.mode == GameplayMode::Standard)
+    GrantStandardWin(result);
+  else  // what was explained in it is known now; steps that belong to a level must not take it for theirs
+    FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
     service::CollectionEventService::Instance().LevelEnded(/*won=*/true);

@@ -25,8 +25,12 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
 
   EventList<PreGameBoostButton*> OnPurchaseWanted{1};
 
+  struct Look {
+    bool keepHighlight = false;
+    bool lessons = true;  // tutorials may point at it
+  };
   /// Locked before the boost's tutorial, and free during it.
-  void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, bool keepHighlight);
+  void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, Look look);
   ItemType Boost() const { return boost; }
   bool Sells() const { return sells; }
   bool Chosen() const { return BigButtonHighlight->ActiveSelf(); }

@@ -52,7 +52,7 @@ void PreGameBoostButton::Describe(Engine::Description<PreGameBoostButton>& d) {
 }
 
 void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned,
-                               bool keepHighlight) {
+                               Look look) {
   boost = boostType;
   const BoostLesson lesson = LessonOf(boost);
   const bool locked = lesson == BoostLesson::Ahead;
@@ -64,8 +64,8 @@ void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::S
   countContainer->SetActive(!sells);
   buyIcon->SetActive(sells && !locked);
   lockIcon->SetActive(locked);
-  ftueArrowHolder->SetID(ArrowOf(boost));
-  SetChosen(lesson == BoostLesson::JustDone || (keepHighlight && Chosen()));
+  ftueArrowHolder->SetID(look.lessons ? ArrowOf(boost) : FTUE::ArrowID::None);
+  SetChosen(lesson == BoostLesson::JustDone || (look.keepHighlight && Chosen()));
   if (locked) bigPurchaseSelectButton->SetInteractable(false);
 }
 
@@ -94,7 +94,8 @@ void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
     const ItemType boost = i < offers.size() ? offers[i].contentType : ItemType::Undefined;
     slot.Object().SetActive(pictures.ContainsKey(boost));
     if (pictures.ContainsKey(boost))
-      slot.SetUp(boost, pictures[boost], LevelPlay::Current().PreGameBoost().GetCount(boost), keepHighlight);
+      slot.SetUp(boost, pictures[boost], LevelPlay::Current().PreGameBoost().GetCount(boost),
+                 {.keepHighlight = keepHighlight, .lessons = gameplayMode == GameplayMode::Standard});
     else
       slot.SetChosen(false);
   }

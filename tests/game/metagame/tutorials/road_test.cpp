@@ -8,6 +8,7 @@
 #include "game/debug/journey/sight.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/ui_helper.h"
 #include "game/metagame/tutorials/aim_line_tutorial_finger.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
@@ -315,36 +316,42 @@ TEST(TutorialRoad, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(TutorialRoad, ABubbleIsIntroducedAgainUntilALevelWithItIsWon) {
-  constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles;
+TEST(TutorialRoad, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
+  constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles,
+                 wheel = Step::ContextualIntroToHamsterWheel;
   TutorialGame game;
   game.StartAsOlderPlayer(7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  const auto plays = [&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; };
   auto& progress = game.Tutorials().Progress();
-  const auto meetBoth = [&] {
-    for (const Step step : {puffballs, thorns}) progress.TriggerFTUEStep(step);
-    return game.Until([&] { return game.Shows(puffballs); });
+  const auto meet = [&](Step first, Step second) {
+    for (const Step step : {first, second}) progress.TriggerFTUEStep(step);
+    return game.Until([&] { return game.Shows(first); });
   };
-  ASSERT_TRUE(meetBoth());
+  ASSERT_TRUE(game.PlayUntil(plays));
+  ASSERT_TRUE(meet(puffballs, thorns));
   QIV::FTUE::FireLevelEvent(QIV::FTUE::LevelEvent::LevelLostPostGameScreen, 6);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
-  EXPECT_FALSE(progress.HasFTUEStepStarted(puffballs) || progress.HasFTUEStepStarted(thorns));
+  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
+  EXPECT_FALSE(progress.HasFTUEStepStarted(thorns)) << "it waited behind the first";
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
 
-  ASSERT_TRUE(meetBoth());
+  ASSERT_TRUE(meet(thorns, wheel));
   QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
-  EXPECT_FALSE(progress.HasFTUEStepStarted(puffballs)) << "the level was left";
+  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(thorns));
+  EXPECT_FALSE(progress.HasFTUEStepStarted(wheel)) << "the level was left";
   ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  ASSERT_TRUE(game.PlayUntil(plays));
 
-  ASSERT_TRUE(meetBoth());
-  ASSERT_TRUE(game.PlayUntilShown(thorns));
+  progress.TriggerFTUEStep(wheel);
+  ASSERT_TRUE(game.PlayUntilShown(wheel));
   ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentAndNextContextuals().empty(); }));
-  EXPECT_FALSE(game.IsComplete(puffballs));
-  game.Level().OnLevelEnded().CallListeners(true);
-  ASSERT_TRUE(game.Until([&] { return game.User().CurrentLevel == 7; }));
-  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs) && progress.HasFTUEStepBeenSaved(thorns));
+  EXPECT_FALSE(game.IsComplete(wheel));
+  // A challenge explains as well as any other level.
+  QIV::Gameplay::ILevelHost& host = *Engine::World::Current().Find<QIV::LevelPlay>(true);
+  host.GrantWin(
+      {*game.Level().Level(), QIV::Gameplay::GameplayMode::DailyChallenge, /*won=*/true, /*finalScore=*/0});
+  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(wheel));
 }
 
 TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {

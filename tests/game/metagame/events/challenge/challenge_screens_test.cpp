@@ -2,6 +2,7 @@
 #include "challenge_screens_game.h"
 #include "engine/system/settings.h"
 #include "engine/text/terms.h"
+#include "game/events/i_event_screens.h"
 #include "game/metagame/events/challenge/daily_challenge_level_ui.h"
 #include "game/metagame/events/challenge/daily_challenge_metagame_icon_view.h"
 #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
@@ -243,6 +244,19 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.EnterLevel());
+  Game::Configure({.id = "begun during the level"});
+  ASSERT_TRUE(game.Challenges().IsIntroductionDue());
+  ASSERT_TRUE(IEventScreens::Get().ShowChallengeIntroduction({}));
+  ASSERT_TRUE(game.Tap("Toaster/Close"));
+  ASSERT_TRUE(game.Until([&] { return game.Challenges().IsIntroDialogDone(); }, 3));
+  EXPECT_FALSE(IEventScreens::Get().ShowChallengeIntroduction({}));
+  EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island still shows it";
+}
+
 TEST(ChallengeEnd, CountsDownToNoLaterChallengeWhileTheNextOneRuns) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
@@ -266,13 +280,22 @@ TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
     });
     return seen;
   };
+  const auto arrowsOnBoosts = [&] {
+    std::vector<Gameplay::UI::PreGameBoostButton*> slots;
+    std::vector<Vexo::FTUE::UIArrowHolder*> holders;
+    panel.GetAllBelow(slots);
+    for (const auto* slot : slots) slot->Object().GetAllBelow(holders, /*inactiveToo=*/true);
+    return std::ranges::count_if(holders, [](auto* holder) { return holder->ID() != FTUE::ArrowID::None; });
+  };
   ASSERT_TRUE(game.Tap("MetagameUI/Play"));
   const std::string standard = look();
+  EXPECT_EQ(arrowsOnBoosts(), 3);
   game.PressBack();
 
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   EXPECT_EQ(panel.Find("Card/Ribbon/Label")->Get<Engine::Text>()->Value(), "Level 2 of 2");
+  EXPECT_EQ(arrowsOnBoosts(), 0) << "a lesson of a standard level has nothing to point at";
   EXPECT_NE(look().find("bees/leader"), std::string::npos);
   EXPECT_FALSE(panel.Find("Counters/Lives")->Active());
   game.PressBack();
