@@ -58,6 +58,7 @@ Result& Result::operator+=(const Result& other) {
   deadColors += other.deadColors;
   disagreements += other.disagreements;
   errors += other.errors;
+  sparingBlasts += other.sparingBlasts;
   stuck += other.stuck;
   turnTimes.insert(turnTimes.end(), other.turnTimes.begin(), other.turnTimes.end());
   return *this;
@@ -131,7 +132,7 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
   tremble.Seed(++games);
   level->StartLevel({data});
   turn = bubblesUsed = 0;
-  const int wrongDropsBefore = dropJudge.WrongDrops();
+  const int wrongDropsBefore = dropJudge.WrongDrops(), sparingBefore = blastJudge.SparingBlasts();
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   while (goesOn && !Over() && turn < mostTurns) {
@@ -140,6 +141,7 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
     if (log.is_open()) LogTurn();
   }
   result.disagreements += dropJudge.WrongDrops() - wrongDropsBefore;
+  result.sparingBlasts = blastJudge.SparingBlasts() - sparingBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
   result.errors = errors.count;
@@ -196,6 +198,7 @@ bool Game::PlayTurn(Result& result) {
 
 void Game::WatchTurn() {
   dropJudge.Watch(level->Rack());
+  blastJudge.Watch(level->Rack(), &level->LauncherOfLevel().ActiveBubble()->AsBubble());
   for (RackHexField* field : level->Rack().Fields())
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::BubbleGone>(this));
   ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();

@@ -15,6 +15,7 @@ struct Result {
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
   int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
   int disagreements = 0, errors = 0;
+  int sparingBlasts = 0;          // that left a bubble in reach
   int stuck = 0;                  // a turn waited for ever, or a move did nothing
   std::vector<double> turnTimes;  // seconds of game time from each shot until the launcher took the next
 
@@ -65,6 +66,7 @@ class Game : public Engine::Tracked {
   QIV::Gameplay::GameplayService* level = nullptr;
   std::unique_ptr<QIV::Debug::RobotPlayer> player;
   QIV::Debug::DropJudge dropJudge;
+  QIV::Debug::BlastJudge blastJudge;
   int bubblesUsed = 0;  // of the hopper, in this game
   std::ofstream log;
   std::vector<float> angles;

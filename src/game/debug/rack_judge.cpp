@@ -1,5 +1,6 @@
 #include "game/debug/rack_judge.h"
 
+#include "game/gameplay/bubbles/components/explosion.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/contracts/i_bubble_component.h"
@@ -58,6 +59,47 @@ void DropJudge::BubbleRemoved(RackHexField* field, IBubble* bubble) {
     return held.contains(next) && next->CurrentBubbleStatus() != BubbleStatus::Ghosting;
   };
   wrongDrops += field->Row() == 0 || std::ranges::any_of(HexOrientation::AllDirections, holds);
+}
+
+// ---- blasts
+
+struct BlastJudge::Blast : Engine::Tracked {
+  int radius = 0;
+  int* sparing = nullptr;
+
+  /// All that it has to destroy is gone when the blast is told.
+  void Exploded(RackHexField* center) {
+    std::vector<const RackHexField*> reached{center};
+    for (std::size_t next = 0, steps = 1; steps < static_cast<std::size_t>(radius); ++steps)
+      for (const std::size_t end = reached.size(); next < end; ++next)
+        for (HexOrientation::Direction d : HexOrientation::AllDirections)
+          if (const RackHexField* field = reached[next]->Neighbour(d);
+              field && std::ranges::find(reached, field) == reached.end())
+            reached.push_back(field);
+    *sparing += std::ranges::any_of(reached, [](const RackHexField* field) {
+      const IBubble* bubble = field->CurrentBubble();
+      return bubble && bubble->CurrentState() == BubbleState::Idle && !bubble->IsIndestructible();
+    });
+  }
+};
+
+BlastJudge::BlastJudge() = default;
+BlastJudge::~BlastJudge() = default;
+
+void BlastJudge::Watch(const Rack& rack, const IBubble* shot) {
+  Watch(shot);
+  for (const RackHexField* field : rack.Fields()) Watch(field->CurrentBubble());
+}
+
+void BlastJudge::Watch(const IBubble* bubble) {
+  using FireBall = BubbleComponents::BubbleComponentFireBall;
+  auto* fireball = bubble ? bubble->GetBubbleComponent<FireBall>() : nullptr;
+  if (!fireball) return;
+  std::unique_ptr<Blast>& blast = blasts[fireball];
+  if (!blast) blast = std::make_unique<Blast>();
+  blast->radius = fireball->GetImpactExtent();
+  blast->sparing = &sparingBlasts;
+  fireball->OnExploded().RegisterListener(Engine::Listen<&Blast::Exploded>(blast.get()));
 }
 
 }  // namespace QIV::Debug

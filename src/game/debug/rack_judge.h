@@ -1,5 +1,7 @@
 // An independent check of which bubbles the rack holds.
 #pragma once
+#include <map>
+#include <memory>
 #include <set>
 
 #include "engine/base/tracked.h"
@@ -8,6 +10,9 @@ namespace QIV::Gameplay {
 class IBubble;
 class Rack;
 class RackHexField;
+namespace BubbleComponents {
+class BubbleComponentFireBall;
+}
 }  // namespace QIV::Gameplay
 
 namespace QIV::Debug {
@@ -32,6 +37,23 @@ class DropJudge : public Engine::Tracked {
 
   const Gameplay::Rack* rack = nullptr;
   int wrongDrops = 0;
+};
+
+/// Counts the blasts of fireballs and bombs that spare a bubble in reach which nothing protects.
+class BlastJudge {
+ public:
+  BlastJudge();
+  ~BlastJudge();
+  /// Before each turn, with the bubble that will be shot.
+  void Watch(const Gameplay::Rack& rack, const Gameplay::IBubble* shot);
+  int SparingBlasts() const { return sparingBlasts; }
+
+ private:
+  struct Blast;
+  void Watch(const Gameplay::IBubble* bubble);
+
+  std::map<const Gameplay::BubbleComponents::BubbleComponentFireBall*, std::unique_ptr<Blast>> blasts;
+  int sparingBlasts = 0;
 };
 
 }  // namespace QIV::Debug

@@ -11,6 +11,8 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
   void Press(Engine::Vec3 at) { Tell(onInputBegan, at, 1); }
   void Move(Engine::Vec3 to) { Tell(onInputUpdated, to, 1); }
   void Lift(Engine::Vec3 at) { Tell(onLastingInputReleased, at, 0); }
+  /// Lifts it from the HUD, soon after it was put down.
+  void FlickOntoHud(Engine::Vec3 at) { Tell(onTapInputReleased, at, 0, /*onHud=*/true); }
 
   /// A second finger on the game.
   void Swap() { DebugSwapInput().CallListeners(); }
@@ -30,9 +32,9 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
 
  private:
   struct Touch : Info {
-    explicit Touch(Engine::Vec3 at) : at(at) {}
+    Touch(Engine::Vec3 at, bool onHud) : at(at), onHud(onHud) {}
     int Finger() const override { return 0; }
-    bool IsUIInput() const override { return false; }
+    bool IsUIInput() const override { return onHud; }
     bool IsInteractableUIInput() const override { return false; }
     Engine::Vec3 SingleInputScreenPosition() const override { return at; }
     Engine::Vec3 SingleInputWorldPosition() const override { return at; }
@@ -43,11 +45,12 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
     float DualInputHorizontalMoveDelta() const override { return 0; }
     const std::vector<Engine::UIHit>& InputRaycastResults() const override { return nothing; }
     Engine::Vec3 at;
+    bool onHud;
     std::vector<Engine::UIHit> nothing;
   };
-  void Tell(Vexo::Input::Gesture& gesture, Engine::Vec3 at, int fingers) {
+  void Tell(Vexo::Input::Gesture& gesture, Engine::Vec3 at, int fingers, bool onHud = false) {
     touches = fingers;
-    gesture.CallListeners(Touch(at));
+    gesture.CallListeners(Touch(at, onHud));
   }
 
   std::vector<Engine::Ref<const Engine::Tracked>> pausedBy;

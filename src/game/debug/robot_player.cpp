@@ -280,7 +280,7 @@ void RobotPlayer::Shoot(float degrees, bool fromBelow) {
   // A pull begins right behind the bubble: further out it might begin on the swap button.
   hand.Press(at(fromBelow ? -1.1f : 6));
   hand.Move(at(fromBelow ? -3 : 6));
-  hand.Lift(at(fromBelow ? -3 : 6));
+  fromBelow ? hand.FlickOntoHud(at(-3)) : hand.Lift(at(6));
 }
 
 }  // namespace QIV::Debug

@@ -50,7 +50,7 @@ class RobotPlayer {
   void Make(const Move& move);
   /// The best shot of the first bubble.
   Shot Choose() const;
-  /// From below the launcher it aims the other way round.
+  /// From below the launcher it aims the other way round: a quick pull that ends on the charge bar.
   void Shoot(float degrees, bool fromBelow = false);
   Shot Foresee(float degrees) const;
 

@@ -1,4 +1,5 @@
 // Bubbles that blow up others: what is left on the rack after each shot.
+#include "game/debug/rack_judge.h"
 #include "game/gameplay/bubbles/components/cluster_bomb.h"
 #include "game/gameplay/played_level.h"
 
@@ -161,6 +162,20 @@ TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
   const auto& slot = level.Service().LauncherOfLevel().BubbleHolder().FirstSlot();
   EXPECT_LT(glm::distance(slot.Bubble()->BubbleObject().GetTransform().Position(), slot.BubblePosition()),
             0.01f);
+}
+
+TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
+  PlayedLevel level("def F FireBall", R"(
+    1 1 2 2 3 3 2 4 2 2 1
+     . . . . 1 2 . . . .
+    . . . . . F . . . . .)");
+  Debug::BlastJudge judge;
+  judge.Watch(level.Service().Rack(), nullptr);
+  RackHexField& center = level.Field(5, 2);
+  center.CurrentBubble()->GetBubbleComponent<BubbleComponentFireBall>()->OnExploded().CallListeners(&center);
+  EXPECT_EQ(judge.SparingBlasts(), 1) << "nothing has gone";
+  level.ShootAt(2, 0);
+  EXPECT_EQ(judge.SparingBlasts(), 1) << "that one took all";
 }
 
 }  // namespace
