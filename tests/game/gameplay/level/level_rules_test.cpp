@@ -58,6 +58,7 @@ TEST(LevelRules, KeepRoomForTheWallsOfBosses) {
       {"def B 147 Staging r=2", good, nullptr},  // what lies below the wall hangs on it
       {"def B 147 Staging r=3", good, "needs row 1 for a wall"},
       {"def B 147", good, "needs row -1 for a wall"},
+      {"def B 147 Staging r=-1", good, "at least one row above"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.kinds);

@@ -53,6 +53,8 @@ class BubbleComponentStagingData : public BubbleComponentData {
   int DistanceToBarrier() const { return r; }  // in rows
 
  private:
+  void AfterRead() override { Engine::Require(r >= 1, "the wall is at least one row above the boss"); }
+
   bool d = false;
   int r = 5;
 };
