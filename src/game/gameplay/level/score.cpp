@@ -40,7 +40,8 @@ int ScoreData::ValueOf(ScoreReason reason) const {
 
 void Score::Describe(Engine::Description<Score>& d) {
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&Score::scoreData, &Score::scorePool, &Score::swipeScorePools, &Score::swipeScorePositions>();
+      .Fields<&Score::scoreData, &Score::scorePool, &Score::swipeScorePools, &Score::swipeScorePositions,
+              &Score::bonusPositions, &Score::bonusColour>();
 }
 
 void Score::Inject(IGameplayService& level) {
@@ -125,17 +126,13 @@ void Score::ShowBonus(int remainingBubbles, Engine::Vec3 at) {
 }
 
 void Score::UpdateBonus() {
-  // Left and right in turn, on three heights, so that no number covers another.
-  constexpr Engine::Vec2 places[] = {{-1.7f, 1.2f}, {1.7f, 1.9f},  {-2.2f, 2.6f},
-                                     {1.9f, 0.9f},  {-1.5f, 3.6f}, {2.3f, 3.1f}};
-  constexpr Engine::Colour violet{0.45f, 0.3f, 0.85f};  // stands out before the sunset
   if (bonus.shown >= bonus.bubbles) return;
   bonus.seconds += Vexo::Time::Animation::DeltaTime();
   if (bonus.seconds * static_cast<float>(bonus.bubbles) < secondsOfBonus * static_cast<float>(bonus.shown))
     return;
-  const Engine::Vec2 place = places[static_cast<std::size_t>(bonus.shown++) % std::size(places)];
+  const Engine::Vec2 place = bonusPositions[static_cast<std::size_t>(bonus.shown++) % bonusPositions.size()];
   scorePool->Spawn(&Object(), bonus.at + Engine::Vec3(place, 0))
-      .Show(scoreData->scoreForRemaining, violet, scoreData->timeTillScoreIsDespawned);
+      .Show(scoreData->scoreForRemaining, bonusColour, scoreData->timeTillScoreIsDespawned);
   onScoreUpdated.CallListeners(score.Value() + bonus.shown * scoreData->scoreForRemaining);
 }
 

@@ -68,6 +68,8 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   Engine::Ref<ScorePool> scorePool;
   std::vector<Engine::Ref<ScoreSwipePool>> swipeScorePools;  // for chains of 1 to 4, and for great matches
   std::vector<Engine::Ref<Engine::SceneObject>> swipeScorePositions;
+  std::vector<Engine::Vec2> bonusPositions;  // above the place of ShowBonus, in turn
+  Engine::Colour bonusColour;
 
   Vexo::Fresh<int> score{0};
   int matchLength = -1;  // of this turn's last match; -1: none
