@@ -99,6 +99,21 @@ class GameWithHelps : public AccountGame {
     });
   }
 
+  /// What the end of a level tells analytics of the things that help.
+  static std::vector<std::string> Reports() {
+    std::vector<std::string> reports;
+    const auto number = [](std::optional<float> value) {
+      return value ? std::to_string(static_cast<int>(*value)) : std::string("-");
+    };
+    for (const auto& e : com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents())
+      if (e.kingdom == "inventory" && e.phylum != "consumption")
+        reports.push_back("inventory " + e.phylum + ": " + number(e.float1) + ' ' + number(e.float2) + ' ' +
+                          number(e.float3));
+      else if (e.kingdom == "powerup_used" || e.kingdom == "boosters_used")
+        reports.push_back(e.kingdom + ' ' + e.phylum + ": " + number(e.float2) + " left, " +
+                          number(e.float4) + " used");
+    return reports;
+  }
   static int Owned(ItemType item) { return LevelPlay::Current().PreGameBoost().GetCount(item); }
   int OwnedOnBackend(ItemType item) {
     for (const auto& instance : OnBackend().UserInventory)
@@ -437,7 +452,19 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
   EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), 2);
   EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 15);
 
+  game.Give(ItemType::PowerUpFireball, 2);
+  ASSERT_TRUE(game.Tap("Fireball/Button"));
+  ASSERT_TRUE(game.Shoot());
+  const std::size_t reported = game.Reports().size();
   ASSERT_TRUE(game.Lose());
+  auto reports = game.Reports();
+  reports.erase(reports.begin(), reports.begin() + static_cast<std::ptrdiff_t>(reported));
+  const std::string balances = std::to_string(game.User().Gems.Value()) + ' ' +
+                               std::to_string(game.User().Coins.Value()) + ' ' + std::to_string(game.Lives());
+  EXPECT_EQ(reports, (std::vector<std::string>{"powerup_used PowerUpFireball: 1 left, 1 used",
+                                               "boosters_used AdditionalHopperBubbles: 2 left, 1 used",
+                                               "inventory currencies: " + balances,
+                                               "inventory boosters: 2 - -", "inventory powerups: 1 - -"}));
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Settle());
   EXPECT_EQ(game.Bubbles(), plain);
