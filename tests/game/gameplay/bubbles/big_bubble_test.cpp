@@ -1,5 +1,6 @@
 #include "game/gameplay/bubbles/components/big_bubble.h"
 
+#include "engine/scene/content_check.h"
 #include "game/debug/rack_judge.h"
 #include "game/gameplay/played_level.h"
 #include "game/gameplay/rack/rack_hex_field.h"
@@ -140,5 +141,18 @@ TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3)"));
 }
+TEST(FootprintCheck, RefusesATemplateThatIsNotAsLargeAsItsKind) {
+  Engine::TestWorld world;
+  Engine::Bundle& bundle = Engine::Assets::AddText(
+      {{"AnimalBubbleR2.tree",
+        "AnimalBubbleR2 +Bubble highlightType=R2 +BubbleComponentBigBubble bubbleRadius=2\n"},
+       {"AnimalBubbleR3.tree",
+        "AnimalBubbleR3 +Bubble highlightType=R2 +BubbleComponentBigBubble bubbleRadius=2\n"}});
+  std::vector<std::string> mistakes;
+  Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) { mistakes.push_back(mistake); });
+  EXPECT_EQ(mistakes, (std::vector<std::string>{"AnimalBubbleR3: the highlightType of this kind is R3",
+                                                "AnimalBubbleR3: the bubbleRadius of this kind is 3"}));
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -53,6 +53,7 @@ class BubbleComponentBigBubble : public BubbleComponentBiggerThan1Bubble<BubbleC
   static void Describe(Engine::Description<BubbleComponentBigBubble>& d) {
     d.Base<BubbleComponentBiggerThan1Bubble>().Fields<&BubbleComponentBigBubble::bubbleRadius>();
   }
+  int Radius() const { return bubbleRadius; }
   bool CheckIfBubbleFitsOnRack(RackHexField& center) override;
   void ClearOutOverlappingNeighbours(RackHexField& center, const DestroyAction& destroy) override;
   void FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) override;

@@ -1,0 +1,32 @@
+// How large a kind is stands in its template, and in GetFootprint for all who see only its type, as the
+// checks of levels do. ./dev pack refuses a template that says otherwise.
+#include "engine/scene/content_check.h"
+#include "game/gameplay/bubbles/components/big_bubble.h"
+#include "game/gameplay/bubbles/components/spawner.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+
+namespace QIV::Gameplay::BubbleComponents {
+namespace {
+
+void CheckFootprint(Engine::SceneObject& root, const Engine::ContentCheck::Tell& tell) {
+  const auto* bubble = root.Get<IBubble>();
+  const auto type = Engine::NamesOf<BubbleType>::Value(root.Name());
+  if (!bubble || !type) return;
+  const HexFieldHighlightTypes footprint = BubbleTypeExtension::GetFootprint(*type);
+  const std::string name(Engine::NamesOf<HexFieldHighlightTypes>::Name(footprint));
+  if (bubble->HighlightType() != footprint)
+    tell(root.Where() + ": the highlightType of this kind is " + name);
+  const int radius = footprint == HexFieldHighlightTypes::R2   ? 2
+                     : footprint == HexFieldHighlightTypes::R3 ? 3
+                                                               : 1;
+  if (const auto* big = root.Get<BubbleComponentBigBubble>(); big && big->Radius() != radius)
+    tell(root.Where() + ": the bubbleRadius of this kind is " + std::to_string(radius));
+  if (const auto* cover = root.Get<BubbleComponentSpawnerUnderCover>();
+      cover && cover->CoverRadius() != radius)
+    tell(root.Where() + ": the coverRadius of this kind is " + std::to_string(radius));
+}
+
+const Engine::ContentCheck footprintCheck(&CheckFootprint);
+
+}  // namespace
+}  // namespace QIV::Gameplay::BubbleComponents
