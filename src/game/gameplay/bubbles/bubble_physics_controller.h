@@ -1,8 +1,8 @@
 // The flight of a shot, from the push of the launcher to its first touch, and the fall of a dropped bubble.
 #pragma once
 #include "engine/physics/body.h"
+#include "game/core/physics/trigger_content_list.h"
 #include "game/gameplay/bubbles/bubble_physics_data.h"
-#include "game/gameplay/bubbles/trigger_content_list.h"
 #include "game/gameplay/contracts/i_bubble.h"
 
 namespace QIV::Gameplay {

@@ -174,4 +174,11 @@ Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetSpecialPFX(SpecialPFX k
   return bubbleSpecialPFXTemplatePools.TryGetValue(kind, pool) ? &pool->Spawn(position) : nullptr;
 }
 
+Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetSpecialPFX(SpecialPFX kind,
+                                                                    const RackHexField& field) {
+  auto* effect = GetSpecialPFX(kind, field.GetTransform().Position());
+  if (effect) effect->Object().SetParent(&field.Rack()->RackObject());
+  return effect;
+}
+
 }  // namespace QIV::Gameplay

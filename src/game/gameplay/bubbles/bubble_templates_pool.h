@@ -49,6 +49,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   IBubble& GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position = {0, 0, 0});
   /// None when the kind has no effect.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position);
+  /// In that field, also while the rack scrolls.
+  Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, const RackHexField& field);
   Vexo::PoolSystem::ScenePoolItem* GetMatchingPFX(const IBubble& bubble, Engine::Vec3 position);
   void InterruptAllBubbles();
   void DespawnAllBubbles();

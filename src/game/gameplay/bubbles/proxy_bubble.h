@@ -37,6 +37,10 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   RackHexField* ParentHexField() const override { return Ask(&IBubble::ParentHexField, nullptr); }
   void AssignParentHexField(RackHexField*) override {}
   bool IsProxy() const override { return true; }
+  IBubble& Whole() override {
+    IBubble* bubble = ActualBubble();
+    return bubble ? *bubble : *this;
+  }
   bool Initialized() const override { return Ask(&IBubble::Initialized, false); }
   int NumberOfBounces() const override { return Ask(&IBubble::NumberOfBounces, 0); }
   bool WasPlacedOnRackSinceStart() const override { return Ask(&IBubble::WasPlacedOnRackSinceStart, false); }

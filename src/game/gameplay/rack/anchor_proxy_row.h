@@ -12,7 +12,11 @@ class AnchorProxyRow {
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
 
   int Row() const { return row; }
-  void Reset(int to = 0) { row = to; }
+  void Reset() {
+    row = 0;
+    simulationTurn = rowBeforeSimulation = -1;
+    changedDuringSimulation = false;
+  }
   /// Looks upwards from a row for the first one that no field of the cluster reaches. Unless forced, never
   /// downwards.
   void Recompute(int fromRow, int clusterID, bool forced);

@@ -13,8 +13,6 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleComponentAnchorPointData, BubbleComponentAnchorPoint);
 
 namespace {
-/// Parts of a big bubble go back to a pool, so whoever listens for long listens to the whole.
-IBubble& Whole(IBubble& bubble) { return *bubble.GetBubbleComponent<IBubble>(); }
 bool IsAnchoredBy(RackHexField& field, const RackHexField& anchor) {
   const auto& anchors = field.Anchors();
   return std::find(anchors.begin(), anchors.end(), &anchor) != anchors.end();
@@ -70,9 +68,8 @@ void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHe
   anchoredFields.push_back(&start);
   start.OnBubbleWasRemoved.RegisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
   if (&start != &anchor)
-    Whole(*start.CurrentBubble())
-        .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-        .RegisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    start.CurrentBubble()->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
+        Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (RackHexField* next = start.Neighbour(d)) InformAllConnectedBubblesAboutThisAnchor(*next, anchor);
 }
@@ -83,7 +80,8 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbo
   RackHexField* own = bubble->ParentHexField();
   if (!own || (parent != own && !IsAnchoredBy(*parent, *own))) {
     if (parent->CurrentBubble())
-      Whole(*parent->CurrentBubble())
+      parent->CurrentBubble()
+          ->Whole()
           .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
           .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
     return;
@@ -98,9 +96,8 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbo
 void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble) {
   using Self = BubbleComponentAnchorPoint;
   if (formerBubble)
-    Whole(*formerBubble)
-        .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-        .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    formerBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
+        Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
   field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
   std::erase(anchoredFields, field);
   UpdateVisuals();
@@ -110,7 +107,8 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
   using Self = BubbleComponentAnchorPoint;
   for (RackHexField* field : anchoredFields) {
     if (field->CurrentBubble())
-      Whole(*field->CurrentBubble())
+      field->CurrentBubble()
+          ->Whole()
           .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
           .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
     field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
@@ -131,7 +129,7 @@ void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
     for (RackHexField& field : HexCircle::Ring(own, radius)) {
       IBubble* neighbour = field.CurrentBubble();
       if (!neighbour) continue;
-      if (&Whole(*neighbour) == bubble.Get())
+      if (&neighbour->Whole() == bubble.Get())
         ownParts = true;
       else
         ListenToNeighbour(*neighbour);
@@ -141,7 +139,7 @@ void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
 
 void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   using Self = BubbleComponentAnchorPoint;
-  IBubble& whole = Whole(neighbour);
+  IBubble& whole = neighbour.Whole();
   whole.OnMatched().RegisterListener(Listen<&Self::DirectNeighbourMatched>(this));
   whole.OnAboutToBeDestroyed().RegisterListener(Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
   whole.OnDespawnedWithReference().RegisterListener(Listen<&Self::StopListeningToNeighbour>(this));

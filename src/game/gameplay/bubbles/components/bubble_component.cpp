@@ -39,10 +39,12 @@ bool BubbleComponentBase::CallComponentResolvingOnParentHexField() const {
   return !field || field->ResolveBubbleComponents();
 }
 
-void BubbleComponentBase::ShowEffect(SpecialPFX kind, Engine::Vec3 position,
-                                     const RackHexField* goesWith) const {
-  auto* effect = gameplayService->BubblePool().GetSpecialPFX(kind, position);
-  if (effect && goesWith) effect->Object().SetParent(&goesWith->Rack()->RackObject());
+void BubbleComponentBase::ShowEffect(SpecialPFX kind) const {
+  BubbleTemplatesPool& pool = gameplayService->BubblePool();
+  if (const RackHexField* field = bubble->ParentHexField())
+    pool.GetSpecialPFX(kind, *field);
+  else
+    pool.GetSpecialPFX(kind, GetTransform().Position());
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

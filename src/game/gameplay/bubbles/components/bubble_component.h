@@ -46,8 +46,8 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   bool IsTurnToAct(int period) const;
   /// True when nothing is left to wait for.
   bool CallComponentResolvingOnParentHexField() const;
-  /// With a field it moves as the rack does.
-  void ShowEffect(SpecialPFX kind, Engine::Vec3 position, const RackHexField* goesWith = nullptr) const;
+  /// Where the bubble is.
+  void ShowEffect(SpecialPFX kind) const;
 
   Engine::Ref<IBubble> bubble;  // on the same object, unless content names another
   bool isComponentActive = true;

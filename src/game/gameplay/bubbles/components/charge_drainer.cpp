@@ -67,7 +67,7 @@ void BubbleComponentChargeDrainer::Drain() {
   gameplayService->DrainCharger(drainAmountInPercent);
   Audio::PlaySound(Audio::AudioActionNames::PlayChargeIsDrainedSound);
   const Engine::Vec3 position = GetTransform().Position();
-  ShowEffect(drainPFX, position, bubble->ParentHexField());
+  ShowEffect(drainPFX);
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
   auto* effect = pool.GetSpecialPFX(lerpingFromChargbarPFX, charger ? charger->WorldPosition() : position);
   if (!effect) return;  // without a picture it has arrived

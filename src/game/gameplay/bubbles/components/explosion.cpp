@@ -45,20 +45,14 @@ static void PlayExplosion(BubbleType kind) {
 
 void BubbleComponentFireBallExplosion::Explode(RackHexField& center) {
   DespawnIdleEffect();
-  ShowEffect(specialFXToBePlayedOnExplosion, center);
+  pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, center);
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
     field.DestroyBubble(false);
     if (explosionRadius >= 3 && &field != &center)
-      ShowEffect(specialFXToBePlayedOnExplosion, field);  // one effect can't fill so much
+      pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field);  // one effect can't fill so much
   }
   OnExploded.CallListeners(&center);
   PlayExplosion(kind);
-}
-
-/// It goes with the rack when that scrolls.
-void BubbleComponentFireBallExplosion::ShowEffect(SpecialPFX kind, RackHexField& field) const {
-  if (auto* effect = pool->GetSpecialPFX(kind, field.GetTransform().Position()))
-    effect->Object().SetParent(&field.Rack()->RackObject());
 }
 
 // ---- when it goes off
@@ -87,7 +81,7 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   currentState = States::Cooking;
   parentHexField = field;
   cookingTimeOnRack.Start();
-  explosion.ShowEffect(specialFXWhileCooking, *field);
+  gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);
   field->HitByEffectBubble([this] { return IsDoneCooking(); });
 }
 

@@ -46,7 +46,6 @@ class BubbleComponentFireBallExplosion {
   void Initialize(const IBubble& bubble, int radius, BubbleTemplatesPool& pool, Effects effects);
   void DespawnIdleEffect();
   void Explode(RackHexField& center);
-  void ShowEffect(SpecialPFX kind, RackHexField& field) const;
 
  private:
   BubbleType kind = BubbleType::None;  // gives the sound, also when the bubble itself is long gone

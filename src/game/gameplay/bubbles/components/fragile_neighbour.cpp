@@ -60,7 +60,7 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHex
 void BubbleComponentFragileNeighbour::TakeDamage() {
   currentHealth = std::max(0, currentHealth - 1);
   UpdateOverlay();
-  FirePFX(bubble->ParentHexField());
+  FirePFX();
   animationDelay.Restart();
   if (currentHealth > 0) {
     currentState = States::SuicidePrevented;
@@ -93,9 +93,9 @@ void BubbleComponentFragileNeighbour::UpdateOverlay() {
       overlay->SetActive(!isUsingMultiStageHiding || static_cast<int>(health) == currentHealth);
 }
 
-void BubbleComponentFragileNeighbour::FirePFX(RackHexField* goesWith) {
+void BubbleComponentFragileNeighbour::FirePFX() {
   const auto health = static_cast<std::size_t>(currentHealth);
-  if (health < damageTakenPFX.size()) ShowEffect(damageTakenPFX[health], GetTransform().Position(), goesWith);
+  if (health < damageTakenPFX.size()) ShowEffect(damageTakenPFX[health]);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

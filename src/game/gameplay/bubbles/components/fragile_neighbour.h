@@ -31,9 +31,9 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   void TakeDamage();
   bool DamageAnimationFinished();
   void UpdateOverlay();
-  void FirePFX(RackHexField* goesWith);
-  void BubbleGoes(RackHexField*) { FirePFX(nullptr); }
-  void BubbleFellOffScreen(IBubble*) { FirePFX(nullptr); }
+  void FirePFX();
+  void BubbleGoes(RackHexField*) { FirePFX(); }
+  void BubbleFellOffScreen(IBubble*) { FirePFX(); }
 
   int maxHealth = 2;
   bool noDamageFromMatchedBubbles = false;

@@ -120,7 +120,7 @@ Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
   for (float time = 0, passed = 0; !shown || time < curve.Length();) {
     ice->SetColour({1, 1, 1, std::clamp(curve.At(time), 0.f, 1.f)});
     if (!shown && passed >= freezer->TimeDelayForFreezingEffect()) {
-      ShowEffect(freezer->FreezeEffect(), GetTransform().Position(), bubble->ParentHexField());
+      ShowEffect(freezer->FreezeEffect());
       shown = true;
     }
     co_await Engine::NextFrame();
@@ -164,7 +164,7 @@ void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
 
 void BubbleComponentFrozenBubble::BreakIce() {
   if (!freezer) return;
-  ShowEffect(freezer->ShatteringPFX(), GetTransform().Position(), bubble->ParentHexField());
+  ShowEffect(freezer->ShatteringPFX());
   Audio::PlaySound(Audio::AudioActionNames::PlayIceBreaksSound);
   Clear();
 }

@@ -19,9 +19,6 @@ Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
   };
   return Engine::State::Part<Shared>().delay;
 }
-
-/// A part of a big bubble speaks for the whole.
-IBubble& Whole(IBubble& bubble) { return *bubble.GetBubbleComponent<IBubble>(); }
 }  // namespace
 
 void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscured>& d) {
@@ -80,7 +77,7 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& own) {
 }
 
 void BubbleComponentObscured::ListenTo(RackHexField& neighbour) {
-  IBubble& whole = Whole(*neighbour.CurrentBubble());
+  IBubble& whole = neighbour.CurrentBubble()->Whole();
   whole.OnPreparingForMatching().RegisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
   if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
     neighboursListenedTo.push_back(&whole);
@@ -90,9 +87,8 @@ void BubbleComponentObscured::ListenTo(RackHexField& neighbour) {
 void BubbleComponentObscured::Forget(RackHexField* neighbour, IBubble* formerBubble) {
   neighbour->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::Forget>(this));
   if (formerBubble)
-    Whole(*formerBubble)
-        .OnPreparingForMatching()
-        .DeregisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+    formerBubble->Whole().OnPreparingForMatching().DeregisterListener(
+        Listen<&Self::NeighbourAboutToBeMatched>(this));
 }
 
 void BubbleComponentObscured::LeftItsField(RackHexField* own, IBubble*) {
@@ -179,7 +175,7 @@ void BubbleComponentObscured::Reveal() {
   if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Clear");
   currentState = States::Revealing;
   durationForClearing.Restart();
-  ShowEffect(revealFX, GetTransform().Position(), bubble->ParentHexField());
+  ShowEffect(revealFX);
   Audio::PlaySound(Audio::AudioActionNames::PlayTapPetReactionSound);
 }
 

@@ -22,7 +22,7 @@ void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
     if (rack->DestroyBubbleAtPositionIfPossible(place.x, place.y)) {
       const RackHexField* field = rack->Item(place.x, place.y);
       if (!field->CurrentBubble())  // a protected bubble takes the hit and stays
-        ShowEffect(victimParticle, field->GetTransform().Position(), field);
+        gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);
     }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
     beam->Object().GetTransform().SetRotation(

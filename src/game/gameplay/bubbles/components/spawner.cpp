@@ -19,11 +19,9 @@ ENGINE_REGISTER(BubbleComponentSpawnerData, BubbleComponentSpawner, BubbleCompon
 static void SpawnInto(RackHexField& field, BubbleType type, SpecialPFX effect, BubbleTemplatesPool& pool,
                       IRackForBubbles& rack) {
   field.RemoveCurrentBubble();
-  const Engine::Vec3 position = field.GetTransform().Position();
-  rack.AssignNewBubble(&field, pool.GetBubble(type, position).bubble, SpawningState::Spawned);
-  // It goes with the rack when that scrolls.
-  if (auto* light = pool.GetSpecialPFX(effect, position))
-    light->Object().SetParent(&field.Rack()->RackObject());
+  rack.AssignNewBubble(&field, pool.GetBubble(type, field.GetTransform().Position()).bubble,
+                       SpawningState::Spawned);
+  pool.GetSpecialPFX(effect, field);
 }
 
 // ---- every few turns

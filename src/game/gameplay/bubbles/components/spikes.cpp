@@ -1,6 +1,7 @@
 #include "game/gameplay/bubbles/components/spikes.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 
@@ -61,8 +62,9 @@ void BubbleComponentSpikes::ExecuteEffect() {
   const bool gone = suckInOtherBubble ? neighbour->TakeCurrentBubbleOutAndTreatAsDestruction() != nullptr
                                       : neighbour->DestroyBubble(false);
   if (gone) {
-    ShowEffect(pfxOnOtherBubble, neighbour->GetTransform().Position(), neighbour);
-    ShowEffect(pfxOnThisBubble, parent->GetTransform().Position(), parent);
+    BubbleTemplatesPool& effects = gameplayService->BubblePool();
+    effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
+    effects.GetSpecialPFX(pfxOnThisBubble, *parent);
     if (animator && animator->Ready()) animator->Fire(animationTriggerOnPoppingAnotherBubble);
     // What would blow up in its mouth it spits out.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {

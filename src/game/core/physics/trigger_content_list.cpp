@@ -1,4 +1,4 @@
-#include "game/gameplay/bubbles/trigger_content_list.h"
+#include "game/core/physics/trigger_content_list.h"
 
 namespace Vexo::Physics {
 
