@@ -112,7 +112,8 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
 
   game.Input()->Pause(this, {.inputHandler = true});
   Show();
-  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, user.CurrentLevel);
+  const bool standard = gameplayMode == GameplayMode::Standard;  // lessons of a level keep off event levels
+  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);
   if (user.CurrentLevel <= lastLevelToStartAtOnce) return StartGameplay(/*immediately=*/true);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // the event may have started a boost's tutorial
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)

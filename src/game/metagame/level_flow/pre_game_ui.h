@@ -27,7 +27,7 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
 
   struct Look {
     bool keepHighlight = false;
-    bool lessons = true;  // tutorials may point at it
+    bool lessons = true;  // tutorials may point at it, and give one away
   };
   /// Locked before the boost's tutorial, and free during it.
   void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, Look look);

@@ -54,7 +54,8 @@ void PreGameBoostButton::Describe(Engine::Description<PreGameBoostButton>& d) {
 void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned,
                                Look look) {
   boost = boostType;
-  const BoostLesson lesson = LessonOf(boost);
+  BoostLesson lesson = LessonOf(boost);
+  if (!look.lessons && lesson != BoostLesson::Ahead) lesson = BoostLesson::Past;  // the gift is the lesson's
   const bool locked = lesson == BoostLesson::Ahead;
   free = lesson == BoostLesson::Running || lesson == BoostLesson::JustDone;
   sells = !free && owned < 1;

@@ -151,6 +151,7 @@ TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
 
     for (const int left : {2, 1}) {
       ASSERT_TRUE(game.Ready());
+      game.Level().DrainCharger(100);  // a full one would load a bubble of its own
       ASSERT_TRUE(game.Tap(c.button));
       ASSERT_TRUE(game.Armed());
       ASSERT_TRUE(game.Shoot());

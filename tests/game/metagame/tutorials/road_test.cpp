@@ -9,6 +9,7 @@
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
 #include "game/metagame/tutorials/aim_line_tutorial_finger.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
@@ -352,6 +353,30 @@ TEST(TutorialRoad, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   host.GrantWin(
       {*game.Level().Level(), QIV::Gameplay::GameplayMode::DailyChallenge, /*won=*/true, /*finalScore=*/0});
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(wheel));
+}
+
+TEST(TutorialRoad, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
+  struct Event : Engine::Tracked, QIV::IEventLevels {
+    QIV::Gameplay::LevelSetup LevelToPlay(QIV::Gameplay::GameplayMode) override {
+      return {.level = Engine::Load<QIV::Gameplay::LevelData>("Levels/2001")};
+    }
+    int RemaingPumpkinsInLevel() const override { return 0; }
+  } event;
+  constexpr Step lesson = Step::PregameBoosterIntroAdditionalSlotLevel15Start1;
+  TutorialGame game;
+  game.StartAsOlderPlayer(15);
+  ASSERT_TRUE(game.PlayUntil([&] { return game.Reaches("MetagameUI/Play") && game.InputIsFree(); }));
+  QIV::LevelPlay::Current().SetEventLevels(&event);
+  using PreGameUI = QIV::Gameplay::UI::PreGameUI;
+  auto& screen = QIV::ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
+  screen.Show(*QIV::ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
+              QIV::Gameplay::GameplayMode::CollectionEvent);
+  game.Play(3);
+  EXPECT_TRUE(game.Reaches("PreGameUI/Play"));
+  EXPECT_FALSE(game.Shows(lesson));
+  screen.Close();
+  QIV::LevelPlay::Current().SetEventLevels(nullptr);
+  EXPECT_TRUE(game.PlayUntilShown(lesson));
 }
 
 TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
