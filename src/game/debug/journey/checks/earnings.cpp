@@ -67,6 +67,12 @@ void OpenPurse(Robot& robot, Earnings& earnings) {
   if (earnings.areUnknown) return;
   auto& usual = robot.Memory<FirstPurse>().amounts;
   if (!usual) usual = earnings.first;
+  // Connecting begins a new account, and may have paid before the curtain opens over it.
+  const Earnings::Amounts connected = Earnings::Amounts(*usual) += earnings.linkReward;
+  if (earnings.first != usual && earnings.first == connected) {
+    earnings.first = usual;
+    earnings.linkRewardPaid = true;
+  }
   if (earnings.first != usual)
     robot.Fail("a new account begins with " + std::to_string(earnings.first->coins) + " coins and " +
                std::to_string(earnings.first->gems) + " gems");
@@ -76,10 +82,10 @@ const Check earningsCheck("earnings", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.OfAccount<Earnings>();
-  if (!earnings.first && user.isCompletelyLoaded && !robot.AccountId().empty()) OpenPurse(robot, earnings);
   if (const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
       rewards && !user.FacebookToken.tokenString.empty())
     earnings.linkReward = AmountsOf(rewards->FacebookLinkReward());
+  if (!earnings.first && user.isCompletelyLoaded && !robot.AccountId().empty()) OpenPurse(robot, earnings);
   const auto before = std::exchange(robot.OfAccount<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
   if (before.start != robot.Starts() || user.CurrentLevel != before.level + 1 || !Sight::Level()) return;
   const Earnings::Amounts pay = earnings.levels[user.CurrentLevel] = PayOfLastWin();
