@@ -136,7 +136,7 @@ void Journey::TakeTurn(Robot& whose) {
 /// Mishaps cost days and levels, so the promises hold for a journey without them.
 void Journey::CloseLedger() {
   const Ledger& ledger = player.Memory<Ledger>();
-  if (!options.figures.empty()) WriteFigures(ledger, options.figures);
+  if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
   if (const std::string broken = ledger.BrokenPromises();
       !broken.empty() && !mishaps.Any() && report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ": the player who never pays\n" + broken;

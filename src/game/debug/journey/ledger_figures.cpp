@@ -134,7 +134,7 @@ void WriteWholeFile(const std::string& file, const std::string& text) {
 
 }  // namespace
 
-void WriteFigures(const Ledger& ledger, const std::string& file) {
+void WriteFigures(const Ledger& ledger, const std::string& player, const std::string& file) {
   const auto picture = std::filesystem::path(file).replace_extension(".svg");
   std::vector<Standing> days = ledger.days;
   days.push_back(ledger.now);
@@ -142,10 +142,9 @@ void WriteFigures(const Ledger& ledger, const std::string& file) {
 
   std::ostringstream out;
   out << "# What a player earns and spends who never pays\n"
-      << "Written by `./dev journey --until end --figures FILE`. Each day the robot feeds its pets, tries "
-         "the "
-      << "daily challenge, and wins up to " << Thrift::mainWinsADay << " main levels and "
-      << Thrift::eventWinsADay
+      << "Written by `./dev journey --until end --player " << player << " --figures FILE`. Each day the "
+      << "robot feeds its pets, tries the daily challenge, and wins up to " << Thrift::mainWinsADay
+      << " main levels and " << Thrift::eventWinsADay
       << " of a collection event. It finishes each island, with its pets and its chest, "
       << "before it unlocks the next. The most wins in a row after which it could buy nothing: "
       << ledger.mostWinsWithoutWares << ".\n\n![Coins and islands](" << picture.filename().string()
