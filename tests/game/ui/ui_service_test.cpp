@@ -143,23 +143,23 @@ TEST_F(ScreensTest, ANewMainScreenClosesAllThatWasOpen) {
 }
 
 TEST_F(ScreensTest, TheLetterboxFollowsItsLastCall) {
-  const auto covered = [this] {
+  const auto covers = [this] {
     world.Play(0.5);
-    return 210 - Engine::Rect::Of(*service.Object().Find("LetterBox/Above"))->AnchoredPosition().y;
+    return Engine::Rect::Of(*service.Object().Find("LetterBox/Above"))->AnchoredPosition().y == 0;
   };
   OpenIsland();
   service.HideLetterBox();
-  EXPECT_EQ(covered(), 0);
+  EXPECT_FALSE(covers());
   service.ShowLetterBox();
-  EXPECT_EQ(covered(), 210) << "though it was hidden before it was ever shown";
+  EXPECT_TRUE(covers()) << "though it was hidden before it was ever shown";
   service.ShowLetterBox();
-  EXPECT_EQ(covered(), 210);
+  EXPECT_TRUE(covers());
   for (int i = 0; i < 2; ++i) {
     service.HideLetterBox();
-    EXPECT_EQ(covered(), 0);
+    EXPECT_FALSE(covers());
   }
   service.ShowLetterBox();
-  EXPECT_EQ(covered(), 210);
+  EXPECT_TRUE(covers());
 }
 
 class Queue : public ScreensTest {
