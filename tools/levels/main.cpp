@@ -121,9 +121,37 @@ static void UpdateTable(Table table) {
   if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
 }
 
-static int Check(const Table& table) {
+/// The share of all fields covered by either drawing that both cover, in per cent.
+static int Alike(const std::vector<QIV::Gameplay::BubbleData>& one,
+                 const std::vector<QIV::Gameplay::BubbleData>& other) {
+  const auto covers = [](const auto& fields, std::size_t i) {
+    return i < fields.size() && fields[i].BubbleType() != QIV::Gameplay::BubbleType::None;
+  };
+  int both = 0, either = 0;
+  for (std::size_t i = 0; i < std::max(one.size(), other.size()); ++i) {
+    both += covers(one, i) && covers(other, i);
+    either += covers(one, i) || covers(other, i);
+  }
+  return 100 * both / std::max(1, either);
+}
+
+/// How many pairs of levels look like one another from afar.
+static int CheckOutlines(const std::map<int, LevelFile>& levels) {
+  constexpr int mostAlike = 80;
+  std::map<int, Engine::Asset<LevelData>> drawings;
   int wrong = 0;
+  for (const auto& [level, file] : levels) {
+    const auto& drawing = drawings[level] = LevelData::Read(file.text, file.path).release();
+    for (const auto& [before, other] : drawings)
+      if (before != level && Alike(drawing->RackData().Content(), other->RackData().Content()) > mostAlike)
+        std::fprintf(stderr, "the outlines of levels %d and %d are too much alike\n", before, level), ++wrong;
+  }
+  return wrong;
+}
+
+static int Check(const Table& table) {
   const auto levels = AllLevels();
+  int wrong = CheckOutlines(levels);
   for (const auto& [level, file] : levels)
     if (const auto row = table.find(level);
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
@@ -153,8 +181,10 @@ int main(int count, char** words) {
           "--tune",
           "gives the levels that it plays the shots that they should have, and seeds that can be won", tune),
       Engine::Takes("--picture", "FILE", "draws these levels side by side, and plays none", picture),
-      Engine::Takes("--check", "only tells whether the table is up to date, and all levels in their bands",
-                    check)};
+      Engine::Takes(
+          "--check",
+          "only tells whether the table is up to date, all levels in their bands, and no two outlines alike",
+          check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
 
   try {
