@@ -154,7 +154,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
-  bool IsFurtherThanLocal(const Player& remote) const;
+  bool IsFurther(const Player& one, const Player& other) const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

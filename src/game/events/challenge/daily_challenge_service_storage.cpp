@@ -50,7 +50,11 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   } catch (const std::exception&) {
     return Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
-  if (playerData && !IsFurtherThanLocal(remote)) return;
+  if (playerData && !IsFurther(remote, *playerData)) {
+    // A kill may have come between our file and the backend, and another device would begin without this.
+    if (IsFurther(*playerData, remote)) SavePlayerData(/*saveRemotely=*/true);
+    return;
+  }
 
   if (!playerData || playerData->Id != remote.Id || playerData->ThemeIndex != remote.ThemeIndex) {
     isIntroDialogDone = false;
@@ -62,12 +66,11 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   OnRemotePlayerDataAdopted.CallListeners();
 }
 
-bool DailyChallengeService::IsFurtherThanLocal(const Player& remote) const {
-  if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
-  const Player& local = *playerData;
-  return remote.Id != local.Id || remote.ThemeIndex > local.ThemeIndex ||
-         (remote.ThemeIndex == local.ThemeIndex && remote.LevelIndex > local.LevelIndex) ||
-         (remote.Failed && !local.Failed) || remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
+bool DailyChallengeService::IsFurther(const Player& one, const Player& other) const {
+  if (!dailyChallenge || one.Id != dailyChallenge->Id) return false;
+  return one.Id != other.Id || one.ThemeIndex > other.ThemeIndex ||
+         (one.ThemeIndex == other.ThemeIndex && one.LevelIndex > other.LevelIndex) ||
+         (one.Failed && !other.Failed) || one.IntroductionDoneIndex > other.IntroductionDoneIndex;
 }
 
 void DailyChallengeService::Clear() {
