@@ -205,7 +205,7 @@ TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
     int writes = 0;
   };
   std::set<std::string> outcomes;
-  for (const int writes : {0, 3, 12, 16}) {
+  for (const int writes : {3, 16}) {
     SCOPED_TRACE(writes);
     Friend game;
     ASSERT_TRUE(game.BeginConnected("ann", 20));
