@@ -163,6 +163,9 @@ void IslandService::IslandUpgradeCompletedForceInput() {
   Vexo::Input::IEventInput& input = *gameService->Input();
   upgradeToasterIsOpen = UpgradeToaster().InitializedOrOpen();
   if (input.IsPaused() || !upgradeToasterIsOpen) return;
+  // A late answer may have opened a popup on it while the camera flew back.
+  if (ServiceLocator::GetUIService()->GetTopUIContainer() != &UpgradeToaster())
+    return CloseUpgradeToasterAtOnce();
   input.Pause(this, {.ui = true});
   input.OnTapInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   input.OnLastingInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));

@@ -228,6 +228,10 @@ TEST_F(IslandLifeTest, ADialogThatComesInBetweenCanBeClosed) {
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_GT(Screens().PopupCount(), 0) << "the toaster";
   ASSERT_TRUE(dialogComes());
+
+  BuyUpgrade("major3", true);
+  ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
+  ASSERT_TRUE(dialogComes()) << "on the toaster, before the camera is back";
 }
 
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {

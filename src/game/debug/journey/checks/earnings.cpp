@@ -61,21 +61,18 @@ Earnings::Amounts PayOfLastWin() {
   return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
 }
 
+/// A new account that was connected at once may hold the reward for it already.
 void OpenPurse(Robot& robot, Earnings& earnings) {
   const Backend::UserService& user = Backend::UserService::Instance();
-  earnings.first = {user.Coins.Value(), user.Gems.Value()};
+  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
+  earnings.first = owned;
   if (earnings.areUnknown) return;
   auto& usual = robot.Memory<FirstPurse>().amounts;
-  if (!usual) usual = earnings.first;
-  // Connecting begins a new account, and may have paid before the curtain opens over it.
-  const Earnings::Amounts connected = Earnings::Amounts(*usual) += earnings.linkReward;
-  if (earnings.first != usual && earnings.first == connected) {
-    earnings.first = usual;
-    earnings.linkRewardPaid = true;
-  }
-  if (earnings.first != usual)
-    robot.Fail("a new account begins with " + std::to_string(earnings.first->coins) + " coins and " +
-               std::to_string(earnings.first->gems) + " gems");
+  if (!usual) usual = owned;
+  earnings.first = usual;
+  if (!earnings.Explain(owned, /*levelsWon=*/0))
+    robot.Fail("a new account begins with " + std::to_string(owned.coins) + " coins and " +
+               std::to_string(owned.gems) + " gems");
 }
 
 const Check earningsCheck("earnings", [](Robot& robot) {

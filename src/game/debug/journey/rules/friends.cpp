@@ -1,5 +1,6 @@
 // Connecting with friends: now and then, and seldom out again. In a conflict of accounts the robot keeps what
 // it has played for, unless it has set out for another account.
+#include "engine/system/device.h"
 #include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/rule.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
@@ -10,7 +11,10 @@
 namespace QIV::Debug {
 
 namespace {
-bool WantsAnotherAccount(Robot& robot) { return !robot.Memory<AccountPlan>().wanted.empty(); }
+bool WantsAnotherAccount(Robot& robot) {
+  return !robot.Memory<AccountPlan>().wanted.empty() &&
+         Engine::Device::Network() != Engine::Reachability::None;
+}
 
 const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
   constexpr float chanceOfConnecting = 0.3f, chanceOfLoggingOut = 0.05f;
