@@ -22,11 +22,11 @@ constexpr Card cards[] = {
     {Mishap::KillWhileWriting, "kill-while-writing", 1},
     {Mishap::SlowAnswers, "slow", 2, /*survived=*/false},
     {Mishap::Pages, "pages", 2, /*survived=*/false},
-    {Mishap::WrongClock, "clock", 1, /*survived=*/false},
+    {Mishap::WrongClock, "clock", 1},
     {Mishap::FullDisk, "full-disk", 1, /*survived=*/false},
     {Mishap::OtherAccount, "other-account", 1, /*survived=*/false},
-    {Mishap::LongPresses, "long-presses", 0, /*survived=*/false},
-    {Mishap::OfflineLessons, "offline-lessons", 0, /*survived=*/false},
+    {Mishap::LongPresses, "long-presses", 0},
+    {Mishap::OfflineLessons, "offline-lessons", 0},
     {Mishap::SharedAccount, "shared-account", 0, /*survived=*/false},
 };
 constexpr std::string_view allSurvived = "all";

@@ -64,10 +64,12 @@ void Mishaps::GameStarts(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }
 
-/// What could not be written may be lost, so all that the robot knows of the account is what it finds.
+/// What could not be written may be lost, so all that the robot knows of the account is what it finds. A game
+/// that is closed saves all of it, where the disk has room.
 void Mishaps::GameEnds(Robot& robot) {
-  constexpr double secondsUntilAllIsWritten = 15;
-  if (sinceFullDisk > secondsUntilAllIsWritten || robot.AccountId().empty()) return;
+  constexpr double secondsUntilAllIsWritten = 300;
+  const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
+  if (sinceFullDisk > unsafe || robot.AccountId().empty()) return;
   robot.Note("may have lost what the full disk did not take");
   robot.ForgetWhatIsKnown();
   robot.OfAccount<Earnings>().areUnknown = true;

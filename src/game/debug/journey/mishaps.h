@@ -21,6 +21,8 @@ class Mishaps {
   void GameEnds(Robot& robot);
   /// Before each frame. A kill shows in Simulation::Killed, at once or some writes later.
   void Step(Robot& robot, double seconds);
+  /// The game may log that it can't save.
+  bool HidesErrors() const { return sinceFullDisk < 1; }
   /// The player closes the game.
   bool WantsQuit() const { return wantsQuit; }
   /// From a second to days.
