@@ -39,7 +39,7 @@ constexpr const char* firstScene = "PreBoot";
 constexpr double frameLengths[] = {1 / 60., 1 / 30., 1 / 30., 1 / 20.};  // of the seed's phone
 constexpr std::size_t longestNote = 200;
 constexpr float chanceOfGuestsTurn = 0.15f;
-constexpr double longestGuestsTurn = 90;  // seconds
+constexpr double longestGuestsTurn = 150;  // seconds
 
 /// The game also reports failed calls, so a report is a note and no fault.
 class CrashReportNotes : public Platform::ICrashReports {

@@ -13,6 +13,7 @@
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "platform/faults.h"
+#include "platform/social/embedded_social.h"
 
 namespace QIV::Debug {
 
@@ -59,6 +60,9 @@ void Mishaps::GameStarts(Robot& robot) {
   if (robot.IsBehind()) offline.secondsLeft = fullDisk.secondsLeft = 0;
   Device::SetNetwork(offline.secondsLeft > 0 ? Reachability::None : Reachability::WiFi);
   Engine::Simulation::FillDisk(fullDisk.secondsLeft > 0);
+  if (fullDisk.secondsLeft > 0) sinceFullDisk = 0;
+  if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
+    social->People().Join({.id = "77", .name = "Cleo"});  // somebody else whom the login window offers
   if (deck->Has(Mishap::WrongClock)) DeviceClock::GameStarts(robot, random);
   untilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));

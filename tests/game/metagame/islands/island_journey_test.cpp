@@ -23,7 +23,9 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
       }
   };
   const auto watch = [&](Debug::Robot& robot) {
-    if (robot.AccountId().empty() || !IslandGame::Metagame().IslandLoaded()) return;
+    if (robot.AccountId().empty() || !ServiceLocator::GetMetagameService() ||
+        !IslandGame::Metagame().IslandLoaded())
+      return;
     if (!std::exchange(furnished, true)) furnish();
     if (robot.Time() < secondsOfFurnishing)  // the test's gifts don't count
       robot.OfAccount<Debug::Earnings>() = {
