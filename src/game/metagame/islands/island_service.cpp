@@ -157,15 +157,15 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});
   upgradeToasterIsOpen = true;
+  // A late answer may open a popup on it while the camera still flies back.
+  UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
+  UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
 void IslandService::IslandUpgradeCompletedForceInput() {
   Vexo::Input::IEventInput& input = *gameService->Input();
   upgradeToasterIsOpen = UpgradeToaster().InitializedOrOpen();
   if (input.IsPaused() || !upgradeToasterIsOpen) return;
-  // A late answer may have opened a popup on it while the camera flew back.
-  if (ServiceLocator::GetUIService()->GetTopUIContainer() != &UpgradeToaster())
-    return CloseUpgradeToasterAtOnce();
   input.Pause(this, {.ui = true});
   input.OnTapInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   input.OnLastingInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));

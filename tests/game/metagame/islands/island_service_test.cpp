@@ -142,7 +142,7 @@ TEST_F(IslandLifeTest, APetWithoutAModelLeavesItsPlaceToTheNext) {
 }
 
 TEST_F(IslandLifeTest, PetsLiveAtOnceWhereAnotherDeviceHasBuilt) {
-  MarkBuilt(99, 0);  // as an import does it
+  MarkBuilt(99, 0);                // as an import does it
   constexpr std::size_t pets = 6;  // more than find a place at first
   for (std::size_t i = 0; i < pets; ++i) {
     BuyPet();
@@ -228,10 +228,16 @@ TEST_F(IslandLifeTest, ADialogThatComesInBetweenCanBeClosed) {
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_GT(Screens().PopupCount(), 0) << "the toaster";
   ASSERT_TRUE(dialogComes());
+}
 
-  BuyUpgrade("major3", true);
+TEST_F(IslandLifeTest, ADialogOnTheToasterCanBeClosedAlsoBeforeTheCameraIsBack) {
+  BuyUpgrade("major1", true);
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
-  ASSERT_TRUE(dialogComes()) << "on the toaster, before the camera is back";
+  Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  ASSERT_TRUE(Tap("Dialog/Confirm"));
+  EXPECT_TRUE(ComesToRest());
 }
 
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
