@@ -138,6 +138,7 @@ TEST_F(LauncherByHand, ShootsWithinItsCones) {
   } cases[] = {{"flat, at 73 degrees", {5.7f, 1.75f}, {5.7f, 1.75f}, true},
                {"too flat", {5.7f, 1.3f}, {5.7f, 1.3f}, false},
                {"on the loaded bubble", {0.1f, 0.4f}, {0.1f, 0.4f}, false},
+               {"a pull that begins above the loaded bubble's rim", {0.2f, 1.2f}, {0.4f, -3}, true},
                {"a pull that ends on the swap button", {-0.3f, -1.2f}, {-2, -2.2f}, true},
                {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false}};
   for (const auto& c : cases) {
