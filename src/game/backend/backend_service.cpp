@@ -169,14 +169,25 @@ void BackendService::ShowUpdateDialog() {
   // The one of the loading bar lies above that alone: later a finger would reach the game beside it.
   UpdateAppUI* dialog = updateUI.Get();
   if (Vexo::UIService* screens = ServiceLocator::GetUIService();
-      screens && !Vexo::LoadingScreenProgress::IsActive())
+      screens && !Vexo::LoadingScreenProgress::IsActive()) {
     dialog = &screens->GetUIContainer<UpdateAppUI>();
+    dialog->OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&BackendService::UpdateDialogCovered>(this));
+    dialog->OnClosed.RegisterListener(Engine::Listen<&BackendService::UpdateDialogClosed>(this));
+  }
   if (!dialog) return;
   const auto openStore = [this](ConfirmUI&) {
     lostFocusByForceUpdate = true;
     Engine::Device::Open(UserService().UpdateData.androidData.link);
   };
   dialog->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
+}
+
+// A screen that comes by itself, or a change of the main screen, must not lead past it.
+void BackendService::UpdateDialogCovered(Vexo::UIContainer* dialog, Vexo::UIContainer*) {
+  dialog->InstantClose();
+}
+void BackendService::UpdateDialogClosed(Vexo::UIContainer*) {
+  CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
 }
 
 void BackendService::OnApplicationPause(bool paused) {

@@ -14,6 +14,9 @@
 #include "game/player/records/reward_data.h"
 
 class UpdateAppUI;
+namespace Vexo {
+class UIContainer;
+}
 
 namespace QIV::Backend {
 
@@ -149,6 +152,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void HandleFailedPlayfabLogin();
   void GoToErrorState(const std::string& message);
   void ShowUpdateDialog();
+  void UpdateDialogCovered(Vexo::UIContainer* dialog, Vexo::UIContainer* popup);
+  void UpdateDialogClosed(Vexo::UIContainer* dialog);
   void OnApplicationPause(bool paused);
   void OnApplicationQuit();
 

@@ -11,6 +11,7 @@
 #include "game/account_game.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/reward_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "platform/addresses.h"
 #include "platform/faults.h"
@@ -142,9 +143,21 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   GoAwayAndComeBack();
   ASSERT_TRUE(game.Tap("UpdateAppUI/Confirm", 30));
   EXPECT_FALSE(game.Reaches("StartScreen/Play"));
-  ServiceLocator::GetUIService()->BackButtonPressed();
-  game.Play(1);
-  EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+  const struct {
+    const char* name;
+    std::function<void()> happens;
+  } cases[] = {
+      {"the back key", [] { ServiceLocator::GetUIService()->BackButtonPressed(); }},
+      {"a screen that comes by itself",
+       [] { ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show("Oh", "dear"); }},
+      {"a way to the island that had begun before", [] { ServiceLocator::GetGameService()->StartGame(); }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    c.happens();
+    game.Play(5);
+    EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+    EXPECT_EQ(Engine::TapTargets::All().size(), 1u) << "something beside it can be tapped";
+  }
   GoAwayAndComeBack();
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
