@@ -182,12 +182,12 @@ bool Launcher::IsOnSwapButton(const InputInfo& info) const {
 void Launcher::UserInputBegan(const InputInfo& info) {
   aimingFinger = info.Finger();
   lostFocus = false;
+  inputStartPositionState = lastInputState = InputPositionState::Invalid;
   if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
     if (info.IsUIInput() && !IsOnSwapButton(info)) UserInputCancel();
     return;
   }
   if (inputHandler->TouchCount() > 1) return SecondFingerDown();
-  inputStartPositionState = lastInputState = InputPositionState::Invalid;
   currentOpacity = 0;
   if (visualizer) visualizer->ClearTarget();
   launcherState = IsOnSwapButton(info) ? LauncherState::ExchangeBubble : LauncherState::PreviewShot;

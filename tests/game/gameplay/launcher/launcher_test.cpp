@@ -58,6 +58,9 @@ TEST_F(LauncherByHand, AThumbAtTheEdgeDoesNotDisturbTheAim) {
   Play("1 down 700,1200\n20 down 200,1300 finger=1\n26 up 200,1300 finger=1\n40 up 700,1200");
   ASSERT_EQ(watcher.shots.size(), 1u);
   EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &first->BubbleObject());
+  level->Clear();
+  Play("1 down 700,1200\n2 down 200,1300 finger=1");
+  EXPECT_EQ(Engine::Input::Touches().size(), 2u) << "islands are zoomed with two fingers";
 }
 
 TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
@@ -190,6 +193,29 @@ TEST_F(LauncherByHand, ShootsWithQuickPullsAndFlicksThatEndOnTheHud) {
       EXPECT_EQ(watcher.shots.size(), 1u);
       EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle);
     }
+}
+
+TEST_F(LauncherByHand, ATapOnTheSwapButtonNeverShoots) {
+  const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
+  const auto take = [&](Engine::InputEvent::Kind kind, Vec2 fromBubble, int button = 0) {
+    Engine::Input::Take(
+        {kind, button, Vec2(level->GameplayCamera()->WorldToScreen(bubble + Vec3(fromBubble, 0)))});
+    world.Step();
+  };
+  using enum Engine::InputEvent::Kind;
+  constexpr Vec2 pull{-0.1f, -1.4f}, swapButton{-2, -2.2f};
+  take(MouseDown, {0, -1.2f});
+  take(MouseMove, pull);
+  take(MouseDown, pull, /*button=*/1);  // swaps
+  take(MouseUp, pull, /*button=*/1);
+  take(MouseUp, pull);
+  ASSERT_FALSE(launcher->AllowInput()) << "the bubbles are still on their way";
+  WaitForShot();
+  level->LauncherOfLevel().BubbleHolder().AllowSwapping = false;  // as with a power-up
+  take(MouseDown, swapButton);
+  take(MouseUp, swapButton);
+  world.Play(0.1);
+  EXPECT_TRUE(watcher.shots.empty());
 }
 
 TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
