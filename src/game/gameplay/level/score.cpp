@@ -126,7 +126,7 @@ void Score::ShowBonus(int remainingBubbles, Engine::Vec3 at) {
 }
 
 void Score::UpdateBonus() {
-  if (bonus.shown >= bonus.bubbles) return;
+  if (bonus.shown >= bonus.bubbles || bonusPositions.empty()) return;
   bonus.seconds += Vexo::Time::Animation::DeltaTime();
   if (bonus.seconds * static_cast<float>(bonus.bubbles) < secondsOfBonus * static_cast<float>(bonus.shown))
     return;
