@@ -87,15 +87,20 @@ TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne
 }
 
 TEST_F(MetagameServiceTest, WhoHasNoIslandGetsItWhenTheNoticeHasClosedEvenByTheBackKey) {
-  expectedErrors = 1;
+  expectedErrors = 2;
   User().SaveUserData();
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Start());
   const std::string package = Engine::Files::Package();
   Engine::Files::SetPackage(Home());
-  const auto noticed = Tap("StartScreen/Play") && Until([] { return Reaches("Dialog/Confirm"); });
+  const auto noticed = [this] { return Until([] { return Reaches("Dialog/Confirm"); }); };
+  bool noticedAgain = false;
+  if (Tap("StartScreen/Play") && noticed()) {
+    Screens().BackButtonPressed();
+    noticedAgain = Until([] { return !Reaches("Dialog/Confirm"); }, 5) && noticed();
+  }
   Engine::Files::SetPackage(package);
-  ASSERT_TRUE(noticed);
+  ASSERT_TRUE(noticedAgain);
   EXPECT_FALSE(Metagame().IslandLoaded());
   Screens().BackButtonPressed();
   EXPECT_TRUE(AwaitIsland());

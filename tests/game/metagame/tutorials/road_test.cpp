@@ -168,6 +168,28 @@ TEST(TutorialRoad, ACalmPressAlsoClosesAHintOnTheIsland) {
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
 
+TEST(TutorialRoad, TellsAMilestoneWhenThePlayerSeesItsStep) {
+  using enum QIV::FTUE::DataCortexFTUEEvent;
+  constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
+  TutorialGame game;
+  const auto told = [&](auto event) {
+    return std::ranges::count(game.User().FiredDataCortexFTUEEvents, event) > 0;
+  };
+  game.Launch();
+  ASSERT_TRUE(game.Tap("Terms/Accept"));
+  ASSERT_TRUE(game.Until([&] { return told(StartScreenReached); }));
+  EXPECT_FALSE(told(LoadingScreenPassed));
+
+  game.StartAsOlderPlayer(7);
+  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  game.Tutorials().Progress().ResetFTUEStep(fullChargeBar);
+  game.Tutorials().Progress().TriggerFTUEStep(fullChargeBar);
+  ASSERT_TRUE(game.PlayUntilShown(fullChargeBar));
+  EXPECT_FALSE(told(ChargeBarFull));
+  ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(fullChargeBar); }));
+  EXPECT_TRUE(game.Until([&] { return told(ChargeBarFull); }, 2)) << "whatever becomes of the level";
+}
+
 TEST(TutorialRoad, AGiftedPowerUpComesAfterTheLessonsOwn) {
   constexpr QIV::ItemType gift = QIV::ItemType::PowerUpRainbowBlast;
   TutorialGame game;
