@@ -69,7 +69,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
   // The queue file comes first: after a kill, what the other files show must be on its way to the backend.
-  const auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
+  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
     ActionService::Instance().EnqueueAction(
         ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO(
@@ -78,6 +78,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
+  islands.SaveUserIslandUpgradeDataToDisk();  // once more, where the disk was full when they changed
   const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
