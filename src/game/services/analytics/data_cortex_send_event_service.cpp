@@ -20,8 +20,13 @@ namespace {
 constexpr int statusDelivered = 200;
 constexpr const char* lastVersionWithUnversionedEvents = "1.4.1";
 
+std::string AboutQueueFile(const std::string& what) {
+  return what + " | Path: '" + Engine::Files::DataFolder() + '/' + Sender::SAVE_FILE_NAME +
+         "' | Is Encrypted: True ";
+}
+
 void ReportQueueFile(std::string_view step, const std::string& what) {
-  Platform::ReportCrash("DataCortexSendEventService." + std::string(step), what + " | Is Encrypted: True ");
+  Platform::ReportCrash("DataCortexSendEventService." + std::string(step), AboutQueueFile(what));
 }
 }  // namespace
 
@@ -74,7 +79,11 @@ void Sender::ReadQueue() {
   const bool exists = Engine::Files::Exists(queueFile.Path());
   const auto result = queueFile.Read([&](std::string_view json) {
     model::DataCortexModel read;
-    Engine::FromJsonText(read, json);
+    try {
+      Engine::FromJsonText(read, json);
+    } catch (const std::exception&) {
+      throw std::runtime_error(AboutQueueFile("Unable to deserialize data cortex model"));
+    }
     queue = std::move(read);
   });
   if (result != QIV::Backend::CacheFile::ReadResult::Taken) {
