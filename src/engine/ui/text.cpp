@@ -22,7 +22,7 @@ void Text::Describe(Description<Text>& d) {
   d.Base<Graphic>()
       .Fields<&Text::text, &Text::key, &Text::font, &Text::size, &Text::lineSpacing, &Text::align,
               &Text::wrap, &Text::shrink, &Text::rich, &Text::evenDigits, &Text::edge, &Text::weight,
-              &Text::edgeWidth, &Text::edgeDrop>()
+              &Text::edgeWidth, &Text::edgeDrop, &Text::sameSizeAs>()
       .Word<&Text::ReadText>("text")
       .Changed<&Text::Touch>();
 }
@@ -36,6 +36,7 @@ void Text::ReadText(std::string_view value, const ReadContext&) {
 void Text::Touch() {
   Change();
   ChangeLength();
+  if (sameSizeAs) sameSizeAs->Change();
 }
 
 void Text::Set(std::string_view value) {
@@ -52,7 +53,9 @@ void Text::SetKey(std::string_view value) {
 }
 
 const std::string& Text::Value() const { return key.empty() ? text : Terms::Get(key); }
-bool Text::Outdated() const { return !key.empty() && builtTerms != Terms::Version(); }
+bool Text::Outdated() const {
+  return (!key.empty() && builtTerms != Terms::Version()) || builtBeside != Companion();
+}
 
 TextStyle Text::Style(const Engine::Font& face) const {
   return {.font = &face, .size = size, .lineSpacing = lineSpacing, .rich = rich, .evenDigits = evenDigits};
@@ -78,13 +81,23 @@ void Text::Fit(TextStyle& style, const Box& area) const {
     return setter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
   };
   if (fits() || !shrink || area.width <= 0 || area.height <= 0) return;
-  float small = size * smallest, large = size;
+  float small = style.size * smallest, large = style.size;
   for (int i = 0; i < 7; ++i) {
     style.size = (small + large) / 2;
     (fits() ? small : large) = style.size;
   }
   style.size = small;
   fits();
+}
+
+float Text::FittingSize() const {
+  const Asset<Engine::Font> face = font ? font : Engine::Font::Standard();
+  if (!face) return size;
+  const Box area = Rect::Of(Object())->Area();
+  TextStyle style = Style(*face);
+  if (wrap) style.width = area.width;
+  Fit(style, area);
+  return style.size;
 }
 
 /// Lines in the middle look best when they are about as long, and a last word alone looks lost.
@@ -109,6 +122,8 @@ void Text::Build(const Box& area) {
   if (!face) return;
   TextStyle style = Style(*face);
   if (wrap) style.width = area.width;
+  builtBeside = Companion();
+  if (builtBeside) style.size = std::min(style.size, builtBeside->FittingSize());
   Fit(style, area);
   if (align.at.x == 0.5f) Balance(style);
 

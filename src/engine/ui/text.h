@@ -36,6 +36,8 @@ class Text : public Graphic {
   /// Clear for none.
   Colour Edge() const { return edge; }
   void SetEdge(Colour value) { edge = value, Change(); }
+  /// How large its letters are in its area now.
+  float FittingSize() const;
 
  protected:
   void Build(const Box& area) override;
@@ -48,6 +50,10 @@ class Text : public Graphic {
   void ReadText(std::string_view value, const ReadContext& c);
   TextStyle Style(const Engine::Font& face) const;
   void Fit(TextStyle& style, const Box& area) const;
+  /// The text that it keeps to, while that can be seen.
+  const Text* Companion() const {
+    return sameSizeAs && sameSizeAs->ActiveAndEnabled() ? sameSizeAs.Get() : nullptr;
+  }
   void Balance(TextStyle& style) const;
   /// The text is written once for each of these, one above the other.
   struct Layer {
@@ -65,7 +71,10 @@ class Text : public Graphic {
   bool wrap = true, shrink = true, rich = true, evenDigits = false;
   Colour edge{0, 0, 0, 0};
   float weight = 0.05f, edgeWidth = 0.22f, edgeDrop = 0.05f;  // parts of the size
+  Ref<Text> sameSizeAs;  // labels side by side name each other, so that a long one shrinks both
+
   std::uint32_t builtTerms = 0;
+  const Text* builtBeside = nullptr;
 };
 
 }  // namespace Engine

@@ -108,6 +108,19 @@ TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
   EXPECT_NEAR(Rect::Of(*row.Find("Price"))->Width(), 60 + 120, 0.01f);
 }
 
+TEST_F(Texts, LabelsSideBySideShrinkTogether) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Wide size=400,100 +Text text=abcd size=40 wrap=no sameSizeAs=/Narrow
+  Narrow size=40,100 +Text text=ab size=40 wrap=no sameSizeAs=/Wide
+)");
+  Text& narrow = *page.Find("Narrow")->Get<Text>();
+  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "both fit";
+  narrow.Set("abcd");
+  EXPECT_NEAR(Ends(page).x, 520, 1);
+  narrow.Object().SetActive(false);
+  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "alone";
+}
+
 TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
   SceneObject& page = Put("Page at=fill +Canvas\n  Score size=400,100 +Text evenDigits=yes edge=#4a2340");
   Text& score = *page.Find("Score")->Get<Text>();

@@ -1,0 +1,34 @@
+// Wick looks over the edge of many panels, and speaks above them in lessons. Nobody should see him twice.
+#pragma once
+#include "engine/ui/image.h"
+#include "game/core/scene_behaviour.h"
+#include "game/util/fresh.h"
+
+namespace Vexo::FTUE {
+
+/// On the head beside a toaster's words: somebody speaks while it is active.
+class SpeakingHead : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<SpeakingHead>& d) { d.Base<SceneBehaviour>(); }
+  static Fresh<bool>& Speaks();
+
+  void Enabled() override { Speaks().Set(true); }
+  void Disabled() override { Speaks().Set(false); }
+};
+
+/// On a picture of the cat behind a panel: clear while somebody speaks.
+class PeekingCat : public SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<PeekingCat>& d);
+
+  void Created() override;
+  void Enabled() override { Fade(SpeakingHead::Speaks(), 0); }
+
+ private:
+  void Fade(bool somebodySpeaks, float seconds);
+  void SpeakerChanged(bool speaks) { Fade(speaks, 0.15f); }
+
+  Engine::Ref<Engine::Image> picture;
+};
+
+}  // namespace Vexo::FTUE
