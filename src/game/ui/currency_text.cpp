@@ -1,5 +1,7 @@
 #include "game/ui/currency_text.h"
 
+#include "game/ui/widgets/grouped_digits.h"
+
 ENGINE_REGISTER(CurrencyText);
 
 void CurrencyText::Describe(Engine::Description<CurrencyText>& d) {
@@ -8,5 +10,5 @@ void CurrencyText::Describe(Engine::Description<CurrencyText>& d) {
 
 void CurrencyText::Initialize(const Engine::Asset<Engine::Sprite>& sprite, int price) {
   currencyImage->SetSprite(sprite);
-  currencyAmountText->Set(price >= 1 ? std::to_string(price) : "");
+  currencyAmountText->Set(price >= 1 ? QIV::UI::Grouped(price) : "");
 }

@@ -3,6 +3,7 @@
 #include "game/events/collection/collection_event_service.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/player/user_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
 ENGINE_REGISTER(QIV::Metagame::PreGameCollectionEventUI, PostGameCollectionEventUI);
@@ -62,7 +63,7 @@ void PostGameCollectionEventUI::Show(int coins, std::string_view heading, int le
     ThemedGraphic::ReskinAll(Object(), theme->Postgame(), isHardLevel);
   for (const auto& object : hardLevel) object->SetActive(isHardLevel);
   coinContainer->SetActive(coins > 0);
-  amount.Overwrite(coins).Draw(*coinAmountText);
+  QIV::UI::AppendGrouped(amount.Clear(), coins).Draw(*coinAmountText);
   amount.Overwrite(com::kvib::qiv::service::CollectionEventService::Instance().ItemsPerLevel())
       .Draw(*itemAmountText);
   headerText->Set(heading);

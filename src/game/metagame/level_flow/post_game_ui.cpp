@@ -70,7 +70,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
       UserService::Instance().IsHardLevel(level.LevelId()), game.Gameplay()->GameplayMode());
   background->SetSprite(SpriteConfiguration::Instance()->PostGameBackground());
   coinContainer->SetActive(coins > 0);
-  digits.Overwrite(coins).Draw(*coinText);
+  QIV::UI::AppendGrouped(digits.Clear(), coins).Draw(*coinText);
 
   auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
   const bool eventForm = event.IsAllowedToPlay() && game.StartedGameplayFromCollectionUI() &&

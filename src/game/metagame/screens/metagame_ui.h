@@ -16,7 +16,7 @@
 #include "game/ui/ui_container.h"
 #include "game/ui/ui_mask.h"
 #include "game/ui/value_holder_pool.h"
-#include "game/util/string_builder.h"
+#include "game/ui/widgets/grouped_digits.h"
 
 namespace QIV::Metagame::UI {
 
@@ -96,7 +96,7 @@ class MetagameUI : public Vexo::UIContainer {
   void HandOverPostGameReward();
   void OnPostGameBannerClosed(Vexo::UIContainer*);
   void MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popup);
-  void DrawNumber(Engine::Text& text, int value) { number.Overwrite(value).Draw(text); }
+  void DrawNumber(Engine::Text& text, int value) { QIV::UI::AppendGrouped(number.Clear(), value).Draw(text); }
   void DrawLives(int lives) { DrawNumber(*livesCounterText, lives); }
   void DrawGems(int gems) { DrawNumber(*gemCounterText, gems); }
   void OnCoinsChanged(int coins);

@@ -12,6 +12,7 @@
 #include "game/ui/confirm_ui.h"
 #include "game/ui/rendering/model_icon.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
 ENGINE_REGISTER(SpawnpointIndicatorView);
@@ -69,7 +70,7 @@ void OrderBoardItem::Initialize(const Upgrade& upgrade, bool isMajor, std::funct
   onBought = std::move(bought);
   preview->SetSprite(PictureOfUpgrade(upgrade, isMajor));
   preview->SetEnabled(preview->HasSprite());
-  price->Set(std::to_string(Cost()));
+  price->Set(QIV::UI::Grouped(Cost()));
   background->SetSprite(isMajor ? majorUpgradeBackground : minorUpgradeBackground);
   if (isMajor) PointTutorialAt(upgrade, parentContainer);
 
@@ -88,7 +89,7 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
   onBought = std::move(bought);
   preview->SetSprite(unlock.Sprite);
   preview->SetEnabled(preview->HasSprite());
-  price->Set(std::to_string(Cost()));
+  price->Set(QIV::UI::Grouped(Cost()));
   const bool available = com::kvib::qiv::service::IslandUpgradeService::Instance().IsIslandFullyUpgraded();
   background->SetSprite(available ? islandUnlockBackground : upgradeNotAvailableBackground);
   itemText->Set(Loc::ScriptLocalization::OrderBoard::DescriptionIslandUnlock());

@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/ui/scroll_view.h"
 #include "game/metagame/screens/order_board_item.h"
+#include "game/ui/widgets/grouped_digits.h"
 
 namespace QIV {
 
@@ -26,7 +27,7 @@ class OrderBoardUI : public UI::UIContainer {
   void FitPanel();
   void ContinueTutorial();
   void BuyNextIsland();
-  void DrawCoins(int coins) { coinCounterText->Set(std::to_string(coins)); }
+  void DrawCoins(int coins) { coinCounterText->Set(QIV::UI::Grouped(coins)); }
 
   Engine::Ref<OrderBoardItemPool> itemPool;
   Engine::Ref<Engine::SceneObject> content;

@@ -6,6 +6,7 @@
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/sprite_configuration.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/loca_helper.h"
 
 namespace QIV::UI {
@@ -72,7 +73,7 @@ void PetListElement::ShowState(bool reachable) {
                            : com::kvib::lib::util::LocaHelper::GetLocalizationWithAmount(
                                  "PetList/BeatMoreLevels", offer.missingLevels, /*fillInAmount=*/true));
   button->SetActive(reachable && !offer.owned);
-  petPrice->Set(std::to_string(offer.cost.price));
+  petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
   highlighter->SetActive(!offer.owned && offer.missingLevels == 0 &&
                          DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));

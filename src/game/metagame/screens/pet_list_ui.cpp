@@ -11,6 +11,7 @@
 #include "game/player/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/ui_arrow_holder.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Metagame::UI {
@@ -57,7 +58,7 @@ void PetListUI::Created() {
   UserService::Instance().Coins.Get(this, Engine::Listen<&PetListUI::ShowCoins>(this));
 }
 
-void PetListUI::ShowCoins(int coins) { coinsText->Set(std::to_string(coins)); }
+void PetListUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins)); }
 
 void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   EndClosing();

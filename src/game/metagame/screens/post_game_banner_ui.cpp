@@ -11,6 +11,7 @@
 #include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 
 namespace QIV::Metagame::UI {
 
@@ -120,7 +121,7 @@ void PostGameBannerUI::Update() {
   if (!dooberingStarted) StartFlight();
   DrawAmounts(animationDuration.PercentageRemaining());
   animationIsDone = animationDuration.Ended();
-  if (animationIsDone) autoCloseAfterSeconds.Start();
+  if (animationIsDone) EndFlight();
 }
 
 void PostGameBannerUI::StartFlight() {
@@ -135,12 +136,23 @@ void PostGameBannerUI::StartFlight() {
                               totalCollectionEventCurrencyToGrant);
 }
 
+/// Until the banner closes it says what was won, since a box with a 0 looks like no reward.
+void PostGameBannerUI::EndFlight() {
+  autoCloseAfterSeconds.Start();
+  DrawAmounts(1);
+  for (Engine::Text* text : {coinAmount.Get(), collectionEventCurrencyAmount.Get()})
+    Engine::Tween::ScaleFrom(text->Object(), Engine::Vec3(1.2f), 0.16f);
+}
+
 void PostGameBannerUI::DrawAmounts(float remaining) {
   const auto part = [remaining](int total) {
     return static_cast<int>(static_cast<float>(total) * remaining);
   };
-  amount.Overwrite(part(totalCoinsToGrant)).Draw(*coinAmount);
-  amount.Overwrite(part(totalCollectionEventCurrencyToGrant)).Draw(*collectionEventCurrencyAmount);
+  const auto draw = [&](int total, Engine::Text& text) {
+    QIV::UI::AppendGrouped(amount.Clear(), part(total)).Draw(text);
+  };
+  draw(totalCoinsToGrant, *coinAmount);
+  draw(totalCollectionEventCurrencyToGrant, *collectionEventCurrencyAmount);
 }
 
 // ---- Closing

@@ -34,6 +34,7 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   void ShowAfterTutorialStep();
   Engine::Routine AwaitTutorialStep();
   void StartFlight();
+  void EndFlight();
   void DrawAmounts(float remaining);
   bool IsOnTop();
   void TapInputReleased(const Vexo::Input::IInputInformation&);

@@ -175,7 +175,7 @@ void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
   items[slot]->Initialize(
       SpriteConfiguration::Instance()->GetItemSprite(
           reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds),
-      {}, std::to_string(reward.itemType == ItemType::Pet ? 1 : reward.amount));
+      {}, QIV::UI::Grouped(reward.itemType == ItemType::Pet ? 1 : reward.amount));
   const auto inChest = ServiceLocator::GetGameService()->TextureConfig()->GetItemTexture(reward.itemType);
   for (const auto* chest : {&chestRewards, &petChestRewards}) {
     if (slot >= chest->size()) continue;

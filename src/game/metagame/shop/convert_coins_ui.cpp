@@ -13,6 +13,7 @@
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 #include "platform/backend/coin_price.h"
 
@@ -59,10 +60,10 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
         PetList::NotEnoughCoinsHeader(), PetList::NotEnoughCoinsInfo(), PetList::NotEnoughCoinsButton(),
         toShop, {}, /*confirmOnly=*/false);
   }
-  coinText->Set(std::to_string(user.Coins.Value()));
-  gemText->Set(std::to_string(user.Gems.Value()));
-  coinAmount->Set(std::to_string(missingCoins));
-  diamondAmount->Set(std::to_string(gemCost));
+  coinText->Set(QIV::UI::Grouped(user.Coins.Value()));
+  gemText->Set(QIV::UI::Grouped(user.Gems.Value()));
+  coinAmount->Set(QIV::UI::Grouped(missingCoins));
+  diamondAmount->Set(QIV::UI::Grouped(gemCost));
   ShowCloseButtons(MayDeclineConversion());
   Show();
 }

@@ -5,6 +5,7 @@
 #include "game/events/collection/collection_event_theme_config.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/store/in_app_purchase_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Metagame::UI {
@@ -34,7 +35,7 @@ void DiamondShopItem::Show(DiamondShopItemVO record) {
 
 void DiamondShopItem::UpdateContents() {
   const bool gems = shopItemVO.gemAmount > 0;
-  amountText->Set(std::to_string(gems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
+  amountText->Set(QIV::UI::Grouped(gems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
   coinCurrencyImage->SetActive(!gems);
   gemsCurrencyImage->SetActive(gems);
   coinBackground->SetActive(shopItemVO.coinAmount > 0);
@@ -76,7 +77,7 @@ void DiamondShopItem::UpdatePrice() {
   const bool forGems = shopItemVO.priceCurrency == gemsCode, free = IsFree(shopItemVO);
   priceCurrencyGem->SetActive(forGems && !waiting);
   priceTextWithCurrency->Object().SetActive(forGems && !waiting);
-  priceTextWithCurrency->Set(std::to_string(shopItemVO.priceAmount));
+  priceTextWithCurrency->Set(QIV::UI::Grouped(shopItemVO.priceAmount));
   priceTextNoCurrency->Object().SetActive(!forGems && !waiting);
   priceTextNoCurrency->Set(
       free ? Loc::ScriptLocalization::Misc::Free()

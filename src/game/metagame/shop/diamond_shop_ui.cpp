@@ -17,6 +17,7 @@
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Metagame::UI {
@@ -51,8 +52,8 @@ void DiamondShopUI::Created() {
   UserService::Instance().Gems.Get(this, Listen<&DiamondShopUI::ShowGems>(this));
 }
 
-void DiamondShopUI::ShowCoins(int coins) { coinsText->Set(std::to_string(coins)); }
-void DiamondShopUI::ShowGems(int gems) { gemsText->Set(std::to_string(gems)); }
+void DiamondShopUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins)); }
+void DiamondShopUI::ShowGems(int gems) { gemsText->Set(QIV::UI::Grouped(gems)); }
 
 void DiamondShopUI::Show(IGameService&, std::function<void()> onStorePurchase) {
   if (!PurchaseFlow::CheckOnline()) return;

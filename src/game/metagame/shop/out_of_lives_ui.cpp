@@ -16,6 +16,7 @@
 #include "game/services/social/facebook_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 #include "platform/crash_reports.h"
 
@@ -104,7 +105,7 @@ void OutOfLivesUI::Show(Callback onDone) {
   ShowWayOut(isAdAvailable);
   LabelAskFriendsButton();
   if (const auto* refill = PurchaseFlow::RefillLivesItem())
-    refillPrice->Set(std::to_string(PurchaseFlow::GetItemPriceAndCurrency(*refill).price));
+    refillPrice->Set(QIV::UI::Grouped(PurchaseFlow::GetItemPriceAndCurrency(*refill).price));
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
   Show();
 }

@@ -11,6 +11,7 @@
 #include "game/metagame/shop/shop_texts.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 
 namespace QIV {
 
@@ -116,7 +117,7 @@ void PurchaseConfirmUI::BaseShow() {
   description->Set(offer.description);
   amount->Set(offer.amount);
   image->SetSprite(offer.sprite);
-  (desperateBuy ? gemAmountDB : confirmButtonText)->Set(std::to_string(offer.price));
+  (desperateBuy ? gemAmountDB : confirmButtonText)->Set(QIV::UI::Grouped(offer.price));
   (desperateBuy ? currencyImageDB : currencyImage)
       ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
@@ -126,7 +127,7 @@ void PurchaseConfirmUI::BaseShow() {
   Show();
 }
 
-void PurchaseConfirmUI::ShowGems(int gems) { gemAmount->Set(std::to_string(gems)); }
+void PurchaseConfirmUI::ShowGems(int gems) { gemAmount->Set(QIV::UI::Grouped(gems)); }
 
 int PurchaseConfirmUI::SecondsLeft() const {
   return std::max(static_cast<int>(std::floor(timerDuration.TimeRemaining())), 0);

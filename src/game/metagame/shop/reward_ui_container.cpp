@@ -5,6 +5,7 @@
 #include "game/events/challenge/themed_part.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/themed_graphic.h"
+#include "game/metagame/shop/shop_texts.h"
 #include "game/player/user_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
@@ -58,7 +59,8 @@ void RewardUIContainer::Claim() {
 void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
   using Self = RewardUIController;
   d.Base<DynamicUIContent>()
-      .Fields<&Self::text, &Self::background, &Self::rewardImages, &Self::rewardAmounts>()
+      .Fields<&Self::text, &Self::background, &Self::rewardImages, &Self::rewardAmounts, &Self::slots,
+              &Self::slotsWidth, &Self::largestSlots>()
       .Operations<&Self::Claim>();
 }
 
@@ -68,20 +70,22 @@ void RewardUIController::Initialize() {
   const RewardUIContainer& popup = Container();
   if (popup.UIType() == RewardUIType::CollectionEvent) ReskinForCollectionEvent();
   const Backend::ILiveEvents* events = Backend::UserService::Instance().LiveEvents();
-  StringBuilder lines(500), amount(8);
+  StringBuilder lines(500);
   for (std::size_t i = 0; i < std::min(popup.Rewards().size(), rewardImages.size()); ++i) {
     const Reward& reward = popup.Rewards()[i];
     if (reward.itemType == ItemType::CI && !(events && events->IsCollectionEventOpen())) continue;
     const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
     rewardImages[i]->Object().Parent()->SetActive(true);
     rewardImages[i]->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));
-    rewardAmounts[i]->Set(amount.OverwriteWithFormat(Terms::Misc::ItemGrantedAmount(), count).ToString());
+    rewardAmounts[i]->Set(GrantedAmountText(count));
     if (popup.PetId() == RewardUIContainer::Pet::None) continue;
     if (!lines.ToString().empty()) lines.Append('\n');
     lines.AppendFormat(Terms::Pets::PowerUpFound(), count,
                        ItemTypeStringExtension::ToTranslation(reward.itemType),
                        Backend::Data::PetData::PetIdExtension::ToTranslation(popup.PetId()));
   }
+  if (slots && slots->Width() > 0)
+    slots->GetTransform().SetLocalScale(std::min(largestSlots, slotsWidth / slots->Width()));
   text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
 }

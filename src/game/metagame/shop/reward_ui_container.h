@@ -61,6 +61,8 @@ class RewardUIController : public UI::DynamicUIContent {
   Engine::Ref<Engine::Image> background;                 // of the collection event's skin
   std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
   std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
+  Engine::Ref<Engine::Rect> slots;  // a row that grows to its width: two rewards are larger than four
+  float slotsWidth = 802, largestSlots = 1.5f;
 };
 
 }  // namespace QIV

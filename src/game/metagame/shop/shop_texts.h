@@ -1,5 +1,6 @@
 // Texts that several shop screens put together.
 #pragma once
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
 
@@ -13,9 +14,10 @@ inline std::string FormatTerm(std::string_view term,
   return std::string(text.AppendFormat(term, first, second).ToString());
 }
 
-/// "x3"
+/// "x3", "x1,500"
 inline std::string GrantedAmountText(int amount) {
-  return FormatTerm(Loc::ScriptLocalization::Misc::ItemGrantedAmount(), amount);
+  return FormatTerm(Loc::ScriptLocalization::Misc::ItemGrantedAmount(),
+                    std::string_view(UI::Grouped(amount)));
 }
 
 }  // namespace QIV

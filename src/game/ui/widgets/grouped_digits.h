@@ -14,4 +14,9 @@ inline Vexo::GCFree::Strings::StringBuilder& AppendGrouped(Vexo::GCFree::Strings
       .Append(number % 1000, /*padding=*/3);
 }
 
+inline std::string Grouped(std::int64_t number) {
+  Vexo::GCFree::Strings::StringBuilder text(16);
+  return std::string(AppendGrouped(text, static_cast<int>(number)).ToString());
+}
+
 }  // namespace QIV::UI
