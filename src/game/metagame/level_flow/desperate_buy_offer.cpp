@@ -61,9 +61,12 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
     return;
   namespace Text = Loc::ScriptLocalization::Gameplay;
   auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>();
-  screen.SetTimer(static_cast<float>(Backend::BackendSettings::Instance().timerLength));
+  const auto& settings = Backend::BackendSettings::Instance();
+  const std::string objective = ObjectiveText(offer, collectiblesLeft);
+  if (settings.useTimerForDesperateBuy) screen.SetTimer(static_cast<float>(settings.timerLength));
   screen.SetOverlayEffect(Vexo::UIOverlayEffect::BlackFade);
-  screen.ShowDesperateBuyPurchase(Text::DBHeader(), Text::DBDefault(), ObjectiveText(offer, collectiblesLeft),
+  const bool showsObjective = !settings.useTimerForDesperateBuy && !objective.empty();
+  screen.ShowDesperateBuyPurchase(Text::DBHeader(), showsObjective ? objective : Text::DBDefault(), objective,
                                   bubbles, confirm, *item, GameData::Instance().DesperateBuyIcon(), cancel,
                                   levelId);
 }

@@ -91,8 +91,8 @@ class BackendSettings : public Engine::Resource {
   int seedUpdateDelay = 12;  // hours
   float expertWinRatio = 0.2f;
 
-  bool useTimerForDesperateBuy = true;
-  int timerLength = 10;  // seconds that the continue offer waits
+  bool useTimerForDesperateBuy = true;  // else the continue offer says at once what is missing
+  int timerLength = 10;                 // seconds that the continue offer waits
   int petShopUpdateLength = 8;
   int petRefreshTimer = 24;  // hours
   int petsUsedLevelBarrier = 20, petRewardsStartLevel = 4;

@@ -357,6 +357,22 @@ TEST(LevelHelps, ArePaidOnceHoweverTheAnswerComes) {
     }
 }
 
+TEST(ContinueOffer, SaysAtOnceWhatIsMissing) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  const Gameplay::ContinueOffer offer{.level = *game.Level().Level(),
+                                      .mode = Gameplay::GameplayMode::Standard,
+                                      .objectiveValue = 9,
+                                      .objectiveTarget = 11,
+                                      .cheated = true,
+                                      .answer = game.Level()};
+  LevelPlay::Current().DesperateBuy().Show(offer, /*collectiblesLeft=*/0);
+  auto& screen = ServiceLocator::GetUIService()->GetCachedUIContainer<PurchaseConfirmUI>().Object();
+  EXPECT_EQ(screen.Find("Panel/Description")->Get<Engine::Text>()->Value(),
+            Gameplay::DesperateBuyOffer::ObjectiveText(offer, 0));
+  EXPECT_FALSE(screen.Find("Panel/Timer")->ActiveSelf());
+}
+
 TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));
