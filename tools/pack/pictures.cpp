@@ -26,7 +26,7 @@ struct Look {
   std::vector<float> size, borders, pivot{0.5f, 0.5f};
   float pixelsPerUnit = 100;
   float raster = 1.5f;  // sharp on a phone 1440 wide, also when it swells a little
-  bool alone = false;
+  bool alone = false, fitted = false;
 
   void Take(Fields& fields) {
     fields.Take("size", size, 1, 2);
@@ -35,6 +35,7 @@ struct Look {
     fields.Take("pixelsPerUnit", pixelsPerUnit);
     fields.Take("raster", raster);
     fields.Take("alone", alone);
+    fields.Take("fitted", fitted);
     if (borders.size() == 3) fields.Fail("borders needs 1, 2 or 4 numbers");
     for (float length : size)
       if (length <= 0) fields.Fail("size must be above 0");
@@ -153,6 +154,7 @@ class Planner {
     picture.name = std::move(name);
     picture.sprite = own.Sprite(svg.Size());
     picture.alone = own.alone;
+    picture.fitted = own.fitted;
     picture.width = std::max(1, int(std::lround(picture.sprite.size.x * own.raster)));
     picture.height = std::max(1, int(std::lround(picture.sprite.size.y * own.raster)));
     const int room = picture.alone ? pageSize : pageSize - 2 * pageGap;

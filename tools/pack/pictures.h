@@ -4,7 +4,7 @@
 //     normal                              layers by their ids: ui/button#normal; "whole" is the whole drawing
 //     dim draws=[normal veil]             several as one
 // Also: pivot=0.5,0, raster=2 (texels a pixel), alone=yes (on a page of its own, for what is big or
-// repeated).
+// repeated), fitted=yes (as large as what is drawn, for one thing out of a drawing).
 #pragma once
 #include "engine/assets/packed_page.h"
 #include "engine/assets/packed_sprites.h"
@@ -17,7 +17,7 @@ struct Picture {
   std::string name;               // "ui/button#pressed"
   Engine::PackedSprite sprite{};  // all but its place
   int width = 0, height = 0;      // texels of the whole picture
-  bool alone = false;
+  bool alone = false, fitted = false;
   Job job;
 
   bool Trimmed() const { return !alone && !sprite.borders; }

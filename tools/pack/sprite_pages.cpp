@@ -48,6 +48,10 @@ std::vector<Sprite> Draw(const std::vector<Picture>& pictures, Store& store, Mis
     const float across = record.size.x / float(picture.width), up = record.size.y / float(picture.height);
     record.drawn = {float(drawn.x) * across, float(drawn.y) * up, float(record.width) * across,
                     float(record.height) * up};
+    if (picture.fitted) {
+      record.size = {record.drawn.width, record.drawn.height};
+      record.drawn.left = record.drawn.bottom = 0;
+    }
     sprites[i] = {picture.name, record, picture.alone, std::move(product), drawn};
   });
   return sprites;

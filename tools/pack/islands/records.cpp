@@ -19,10 +19,16 @@ std::string Postcard(const Island& island, const Bundle& game) {
   return std::string(draftPostcard);
 }
 
+std::string Landmark(const Island& island, const Bundle& game) {
+  const std::string postcard = Postcard(island, game);
+  return " landmark=" + (postcard == draftPostcard ? postcard : postcard + "#landmark");
+}
+
 std::string Record(const Island& island, const Island* next, const Bundle& game) {
   const std::string id = std::to_string(island.id);
   std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
                      " assetBundleName=" + island.bundle + " sprite=" + Postcard(island, game) +
+                     Landmark(island, game) +
                      " defaultCameraDistance=" + Figure(island.head.Number("distance", -1)) +
                      " defaultCameraRotation=" + Figure(-island.head.Number("turn", 0)) +
                      "\n  islandUpgrade TreasureChestBundleId=TreasureChest" + id +

@@ -71,7 +71,7 @@ void MetagameProgressBar::ShowIsland(const IslandData& island) {
 void MetagameProgressBar::UpdateIcon(int islandIndex) {
   if (islandIndex == -1) islandIndex = Backend::UserService::Instance().CurrentIsland;
   if (const IslandData* island = ServiceLocator::GetBackendService()->GetIslandData(islandIndex))
-    islandIcon->SetSprite(island->Sprite());
+    islandIcon->SetSprite(island->Landmark());
 }
 
 // ---- Stars

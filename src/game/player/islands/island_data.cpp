@@ -21,7 +21,7 @@ const auto* ProgressOn(const IslandData& island) {
 void IslandData::Describe(Engine::Description<IslandData>& d) {
   using I = IslandData;
   d.Base<Resource>()
-      .Fields<&I::sceneGuid, &I::sceneName, &I::id, &I::sprite, &I::assetBundleName,
+      .Fields<&I::sceneGuid, &I::sceneName, &I::id, &I::sprite, &I::landmark, &I::assetBundleName,
               &I::defaultCameraDistance, &I::defaultCameraRotation, &I::islandUpgrade>();
 }
 

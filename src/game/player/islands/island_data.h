@@ -34,6 +34,8 @@ class IslandData : public Engine::Resource {
   const std::string& SceneGuid() const { return sceneGuid; }
   const std::string& AssetBundleName() const { return assetBundleName; }
   const Engine::Asset<Engine::Sprite>& Sprite() const { return sprite; }
+  /// What the island is known by, where its whole picture would be too small.
+  const Engine::Asset<Engine::Sprite>& Landmark() const { return landmark ? landmark : sprite; }
   /// 0 or less: that of the camera's settings.
   float DefaultCameraDistance() const { return defaultCameraDistance; }
   /// Degrees around y.
@@ -61,7 +63,7 @@ class IslandData : public Engine::Resource {
  private:
   std::string sceneGuid, sceneName;
   int id = 0;
-  Engine::Asset<Engine::Sprite> sprite;
+  Engine::Asset<Engine::Sprite> sprite, landmark;
   std::string assetBundleName;
   float defaultCameraDistance = -1, defaultCameraRotation = 0;
   IslandUpgradeVO islandUpgrade;
