@@ -1,5 +1,7 @@
 #include "game/tutorial/ui_arrow.h"
 
+#include <cmath>
+
 #include "engine/ui/canvas.h"
 #include "game/ui/ui_rect_extensions.h"
 
@@ -26,11 +28,15 @@ void UIArrow::LateUpdate() {
   if (!screen) return;
   const Engine::Box area = Engine::Rect::Of(screen->Object())->Area();
   const float y = screen->GetTransform().PointToLocal(GetTransform().Position()).y;
-  const bool fromBelow = alwaysFromBelow || y > area.bottom + fromBelowAbove * area.height;
-  const Engine::Vec2 edge{0.5f, fromBelow ? 0 : 1};
+  const bool isHigh = y > area.bottom + fromBelowAbove * area.height;
+  const Engine::Vec2 from = side == Engine::Vec2{0, 0} ? Engine::Vec2{0, isHigh ? -1.f : 1.f} : side;
+  const Engine::Vec2 edge{(1 + from.x) / 2, (1 + from.y) / 2};
   if (pointer->LeastAnchor() == edge) return;
   pointer->SetAnchors(edge, edge);
-  pointer->GetTransform().SetLocalScale({1, fromBelow ? -1 : 1, 1});
+  // Flipped rather than turned round, so that its light stays on the left.
+  const float up = from.y < 0 ? -1.f : 1.f;
+  pointer->GetTransform().SetLocalScale({1, up, 1});
+  pointer->GetTransform().SetLocalAngles({0, 0, glm::degrees(-up * std::atan2(from.x, up * from.y))});
 }
 
 void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {

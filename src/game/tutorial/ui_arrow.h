@@ -7,7 +7,8 @@
 
 namespace Vexo::FTUE {
 
-/// Fills its holder. It points from above, or from below when the holder is high on the screen.
+/// Fills its holder. It points from above, or from below when the holder is high on the screen, unless the
+/// holder names a side.
 class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   enum class State { Idle, AnimatingOut, Despawned };
@@ -16,7 +17,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   bool Active() const { return currentState == State::Idle; }
   /// A cut-out of the holder's size.
   UIMask* Spot() const { return spot.Get(); }
-  void SetAlwaysFromBelow(bool value) { alwaysFromBelow = value; }
+  /// Where it stands, seen from the holder's middle: 0,-1 is below it, 1,1 at its upper right corner.
+  void SetSide(Engine::Vec2 value) { side = value; }
   /// It goes back to its pool at the end.
   void AnimateOut();
 
@@ -31,7 +33,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<Engine::Rect> pointer;
   Engine::Ref<UIMask> spot;
   float fromBelowAbove = 0.6f;  // of the screen's height
-  bool alwaysFromBelow = false;
+  Engine::Vec2 side{0, 0};
   State currentState = State::Despawned;
 };
 

@@ -23,7 +23,7 @@ void HangInto(Engine::SceneObject& object, Engine::SceneObject& parent) {
 void UIArrowHolder::Describe(Engine::Description<UIArrowHolder>& d) {
   using T = UIArrowHolder;
   d.Base<SceneBehaviour>()
-      .Fields<&T::id, &T::targetButton, &T::parentUIContainer, &T::areaToMask, &T::pointsFromBelow>();
+      .Fields<&T::id, &T::targetButton, &T::parentUIContainer, &T::areaToMask, &T::arrowSide>();
 }
 
 void UIArrowHolder::SetID(ArrowID value) {
@@ -55,7 +55,7 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
   UIArrow& arrow = arrowPool.Spawn(&Object());
   HangInto(arrow.Object(), Object());
   Engine::Rect::Of(arrow.Object())->SetOffsets({0, 0}, {0, 0});
-  arrow.SetAlwaysFromBelow(pointsFromBelow);
+  arrow.SetSide(arrowSide);
   arrow.OnDespawned().RegisterListener(Listen<&UIArrowHolder::ArrowDespawned>(this, &arrow));
   assignedArrow = &arrow;
   if (UIContainer* screen = ParentUIContainer())

@@ -51,7 +51,7 @@ class UIArrowHolder : public SceneBehaviour {
   Engine::Ref<Engine::Button> targetButton;
   Engine::Ref<UIContainer> parentUIContainer;
   Engine::Ref<UIMask> areaToMask;
-  bool pointsFromBelow = false;  // wherever it stands, since a text above the button must stay readable
+  Engine::Vec2 arrowSide{0, 0};  // of the button, so that nothing is covered; 0,0: above, or below when high
 
   Engine::Ref<UIArrow> assignedArrow;
   Engine::Ref<UICoverButton> currentCoverButton;
