@@ -116,7 +116,7 @@ TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
   game.SetOnline(false);  // the report waits
   ASSERT_TRUE(game.WinLevel());
   EXPECT_EQ(textOn(screens.GetCachedUIContainer<Gameplay::UI::PostGameUI>(), "Panel/Standard/Ribbon/Label"),
-            "Level 7 is lit!");
+            "Level 7 done!");
   const auto reports = game.Queue().Waiting<com::kvib::qiv::action::TuningSystemLevelEndAction>();
   ASSERT_EQ(reports.size(), 1u);
   EXPECT_EQ(reports[0]->Record().level, 8);
