@@ -35,8 +35,10 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12");
   EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
 
-  game.Play(1.7);
-  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), "0");
+  game.Play(1.2);
+  EXPECT_NE(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before)) << "they fly";
+  game.Play(0.5);
+  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(CoinsShown(), std::to_string(after));
   ASSERT_TRUE(game.Until([&] { return game.Top() != "PostGameBannerUI"; }, 1.5));
 
