@@ -197,9 +197,10 @@ bool Write(const std::string& path, std::string_view bytes) {
   if (file.Open() && file.Write(bytes) && file.Flush() && file.Close() &&
       std::rename(fresh.c_str(), path.c_str()) == 0)
     return true;
-  const std::string why = std::strerror(errno);
+  const int error = errno;
   ::unlink(fresh.c_str());
-  Log::Error("can't write " + path + ": " + why);
+  // A full disk is no fault of ours, and passes.
+  (error == ENOSPC ? Log::Warning : Log::Error)("can't write " + path + ": " + std::strerror(error));
   failedToSave = true;
   return false;
 }

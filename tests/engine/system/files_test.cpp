@@ -17,6 +17,7 @@
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/settings.h"
+#include "engine/system/simulation.h"
 #include "engine/system/temporary_folder.h"
 
 namespace Engine {
@@ -82,6 +83,21 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   std::size_t left = 0;
   for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator(Files::DataFolder())) ++left;
   EXPECT_EQ(left, 1u);
+}
+
+TEST(Files, OnlyAFullDiskIsAWarning) {
+  TestWorld world;
+  Log::Quiet(true);
+  struct Lines : Tracked {
+    void Add(const LogLine& line) { kinds.push_back(line.kind); }
+    std::vector<LogKind> kinds;
+  } lines;
+  Log::OnLine().Add(Listen<&Lines::Add>(&lines));
+  Simulation::FillDisk(true);
+  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/player.dat", "new"));
+  Simulation::FillDisk(false);
+  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/nowhere/player.dat", "new"));
+  EXPECT_EQ(lines.kinds, (std::vector{LogKind::Warning, LogKind::Error}));
 }
 
 TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
