@@ -14,7 +14,7 @@ class ILiveEvents {
   virtual ~ILiveEvents() = default;
   /// For each of the two title keys that an import holds. What these two throw is reported.
   virtual void ImportTitleData(std::string_view key, const std::string& json) = 0;
-  /// The value of dailyChallengeUserKey.
+  /// The value of dailyChallengeUserKey; empty when the backend has none.
   virtual void ImportPlayerData(const std::string& json) = 0;
   /// The player changes to another account: both forget the old one.
   virtual void Clear() = 0;

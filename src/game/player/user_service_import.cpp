@@ -101,10 +101,11 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
 
   const std::string* onlineData = processUserData ? info.FindUserData(titleKeyUserData) : nullptr;
   ImportIslandUpgrades(info, /*compareScores*/ onlineData != nullptr);
-  if (ILiveEvents* events = LiveEvents())
-    ImportValue(info.FindUserData(ILiveEvents::dailyChallengeUserKey),
-                ImportReportName(ILiveEvents::dailyChallengeUserKey),
+  if (ILiveEvents* events = LiveEvents(); events && !info.UserData.empty()) {
+    const std::string none, *challenge = info.FindUserData(ILiveEvents::dailyChallengeUserKey);
+    ImportValue(challenge ? challenge : &none, ImportReportName(ILiveEvents::dailyChallengeUserKey),
                 [&](const std::string& json) { events->ImportPlayerData(json); });
+  }
   if (const std::string* rewards = info.FindUserData(RewardService::PLAYFAB_TITLE_DATA_KEY))
     RewardService::Instance().UpdateRewards(*rewards);
 

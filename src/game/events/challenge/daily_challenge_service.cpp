@@ -78,8 +78,9 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
 void DailyChallengeService::GameInitializationFinished() {
   if (std::exchange(gameIsInitialized, true)) return;
   using Self = DailyChallengeService;
-  ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(
-      Listen<&Self::MetagameStarted>(this));
+  ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(Listen<&Self::StartIfAble>(this));
+  // Another account or device may have come to the level that challenges need.
+  QIV::Backend::UserService::Instance().OnProgressLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
   LevelSession().OnLevelStarted().RegisterListener(Listen<&Self::LevelStarted>(this));
   LevelSession().OnLevelEnded().RegisterListener(Listen<&Self::LevelEnded>(this));
   UpdateCurrentChallenge();  // also for its rewards: a first login brings the catalog after the configuration

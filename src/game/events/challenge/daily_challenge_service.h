@@ -126,6 +126,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   // ---- files and backend (daily_challenge_service_storage.cpp)
   void DeserializeRemoteConfig(const std::string& json);
+  /// Empty: the backend has no record.
   void DeserializeRemotePlayerData(const std::string& json);
   void SavePlayerData(bool saveRemotely);
   /// For a change of account: progress, file and all that has yet to be shown go. The configuration stays.
@@ -144,7 +145,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Engine::Routine UpdateCurrentChallengeAfter(Vexo::DateTime date);
   void CleanUp();
 
-  void MetagameStarted() { StartDailyChallenge(/*forceStart=*/false); }
+  void StartIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   void LevelStarted();
   void FinishTheme();
   void Fail();
@@ -154,7 +155,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
-  bool IsFurther(const Player& one, const Player& other) const;
+  bool ReplacesLocal(const Player& remote) const;
+  bool IsBehindLocal(const Player& remote) const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

@@ -1,5 +1,6 @@
 // The daily challenge's configuration and progress: in the cache files, and from and to the backend.
 #include <nlohmann/json.hpp>
+#include <tuple>
 
 #include "engine/base/log.h"
 #include "engine/base/stack.h"
@@ -43,16 +44,16 @@ void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
 }
 
 void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json) {
-  if (json.empty()) return;
+  // A kill may have come between our file and the backend, and another device would begin without this.
+  if (json.empty()) return SavePlayerData(/*saveRemotely=*/true);
   Player remote;
   try {
     remote = ReadChallengeRecord<Player>(json);
   } catch (const std::exception&) {
     return Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
-  if (playerData && !IsFurther(remote, *playerData)) {
-    // A kill may have come between our file and the backend, and another device would begin without this.
-    if (IsFurther(*playerData, remote)) SavePlayerData(/*saveRemotely=*/true);
+  if (playerData && !ReplacesLocal(remote)) {
+    if (IsBehindLocal(remote)) SavePlayerData(/*saveRemotely=*/true);
     return;
   }
 
@@ -66,11 +67,21 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   OnRemotePlayerDataAdopted.CallListeners();
 }
 
-bool DailyChallengeService::IsFurther(const Player& one, const Player& other) const {
-  if (!dailyChallenge || one.Id != dailyChallenge->Id) return false;
-  return one.Id != other.Id || one.ThemeIndex > other.ThemeIndex ||
-         (one.ThemeIndex == other.ThemeIndex && one.LevelIndex > other.LevelIndex) ||
-         (one.Failed && !other.Failed) || one.IntroductionDoneIndex > other.IntroductionDoneIndex;
+bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
+  if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
+  const Player& local = *playerData;
+  return remote.Id != local.Id || remote.ThemeIndex > local.ThemeIndex ||
+         (remote.ThemeIndex == local.ThemeIndex && remote.LevelIndex > local.LevelIndex) ||
+         (remote.Failed && !local.Failed) || remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
+}
+
+/// Also once the challenge is over: a device without a record would take up the one that the backend has.
+bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
+  if (remote.Id != playerData->Id) return dailyChallenge && playerData->Id == dailyChallenge->Id;
+  const auto progress = [](const Player& record) {
+    return std::tuple(record.ThemeIndex, record.LevelIndex, record.Failed, record.IntroductionDoneIndex);
+  };
+  return progress(remote) < progress(*playerData);
 }
 
 void DailyChallengeService::Clear() {

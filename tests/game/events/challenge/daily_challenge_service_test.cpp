@@ -4,6 +4,7 @@
 #include "engine/app/app.h"
 #include "engine/system/files.h"
 #include "game/backend/actions/reward_actions.h"
+#include "game/events/challenge/save_daily_challenge_player_action.h"
 #include "game/events/i_event_screens.h"
 #include "game/metagame/islands/island_game.h"
 #include "game/metagame/islands/scripted_events.h"
@@ -302,6 +303,45 @@ TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
   const auto onBackend = game.OnBackend();
   EXPECT_EQ(game.Record().LevelIndex, 1);
   EXPECT_EQ(Json::parse(*onBackend.FindUserData("DailyChallenge"))["LevelIndex"], 1);
+}
+
+TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  game.PlayLevel(true);
+  const struct {
+    const char* remote;
+    bool sends;
+  } steps[] = {{"", true},
+               {R"({"Id": "today", "LevelIndex": 0})", true},
+               {R"({"Id": "yesterday", "ThemeIndex": 1})", true},
+               {R"({"Id": "today", "LevelIndex": 1})", false},
+               {nullptr, false},  // it ends
+               {R"({"Id": "today", "LevelIndex": 0, "Failed": true})", true},
+               {R"({"Id": "today", "LevelIndex": 2})", false},
+               {R"({"Id": "tomorrow"})", false}};
+  for (const auto& [remote, sends] : steps) {
+    SCOPED_TRACE(remote ? remote : "end");
+    game.SetOnline(true);
+    ASSERT_TRUE(game.EmptyQueue());
+    game.SetOnline(false);
+    if (remote)
+      game.Service().DeserializeRemotePlayerData(remote);
+    else
+      Engine::App::Away(2 * hour);
+    EXPECT_EQ(game.Queue().IsInQueue<action::PlayFabSaveDailyChallengePlayerAction>(), sends);
+    EXPECT_EQ(game.Record().LevelIndex, 1);
+  }
+}
+
+TEST(DailyChallenge, BeginsWhenAnotherDeviceHasReachedItsLevel) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 1)}));
+  ASSERT_FALSE(game.Service().PlayerData());
+  ChallengeRules::CombinedInfo info;
+  Vexo::SetValue(info.UserData, QIV::Backend::UserData::titleKeyUserData, {R"({"currentLevel": 20})"});
+  game.User().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/true, /*processUserData=*/true);
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
 TEST(DailyChallenge, AnotherAccountBeginsWithoutARecord) {
