@@ -21,14 +21,21 @@ struct CalendarWatch {
 
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
+  const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
+  if (const auto& last = seen.record;
+      last && last->Id == now.Id &&
+      (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
+    // A device that has missed the rest of a challenge keeps its own record of it once that is over.
+    const auto& running = DailyChallengeService::Instance().DailyChallenge();
+    if (running && running->Id == now.Id)
+      robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
+    return;
+  }
   const auto before = std::exchange(seen.record, now);
   if (!before || before->Id != now.Id) {
     robot.Note("is started on the challenge " + now.Id);
     return robot.NoteDelicateMoment();
   }
-  const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
-  if (place(now) < place(*before) || now.Failed < before->Failed || now.Completed < before->Completed)
-    return robot.Fail("the challenge was at " + before->ToString() + ", and is back at " + now.ToString());
   if (place(now) == place(*before) && now.Failed == before->Failed) return;
 
   robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
