@@ -89,6 +89,8 @@ void Robot::Fail(std::string what) {
 void Robot::GameStarts(int number) {
   Note("starts the game");
   starts = number;
+  // What was seen during a change of account that a kill has undone is not of the account that loads now.
+  if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
     ForgetAccount();
     isBehind = true;
