@@ -77,11 +77,20 @@ void BackendClient::Call(std::string_view operation, const Json& request, OnResu
                         .headers = {{"Content-Type", "application/json"}},
                         .body = request.is_null() ? "{}" : Compact(request),
                         .secondsInAll = RequestTimeoutMs / 1000.0};
-  if (IsClientLoggedIn() && !operation.starts_with("Login"))
+  std::string account;  // whose answer it will be; a login's tells that itself
+  if (IsClientLoggedIn() && !operation.starts_with("Login")) {
     call.headers.push_back({"X-Authorization", sessionTicket});
-  Engine::HttpRequest::Start(
-      std::move(call), {this, [this, onResult = std::move(onResult), onError = std::move(onError)](
-                                  const Engine::HttpReply& reply) { TakeReply(reply, onResult, onError); }});
+    account = playFabId;
+  }
+  const auto take = [this, account, onResult = std::move(onResult),
+                     onError = std::move(onError)](const Engine::HttpReply& reply) {
+    if (account.empty() || account == playFabId) return TakeReply(reply, onResult, onError);
+    // The login to another account has overtaken it: its balances and ids are not those of who plays now.
+    if (onError)
+      onError({serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::ConnectionError, "ConnectionError",
+               "Another account has logged in"});
+  };
+  Engine::HttpRequest::Start(std::move(call), {this, take});
 }
 
 void BackendClient::ExecuteCloudScript(std::string_view function, const Json& parameter,

@@ -216,7 +216,7 @@ void EmbeddedBackend::Open() {
     ReplaceByCopy();
     database = OpenDatabase(options.databasePath);
   }
-  copiedAt = Engine::Clock::TrueUtcMilliseconds();
+  copiedAt = Engine::Clock::ServerUtcMilliseconds();
 }
 
 /// What is there is kept as ".broken". Without a copy all begins anew.
@@ -238,7 +238,7 @@ void EmbeddedBackend::ReplaceByCopy() {
 
 void EmbeddedBackend::KeepCopy() {
   if (!database || Engine::Simulation::Killed()) return;
-  copiedAt = Engine::Clock::TrueUtcMilliseconds();
+  copiedAt = Engine::Clock::ServerUtcMilliseconds();
   try {
     database->CopyTo(CopyPath());
   } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older one is still there

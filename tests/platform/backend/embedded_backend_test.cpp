@@ -283,6 +283,19 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
   }
 }
 
+TEST_F(EmbeddedBackendTest, KeepsACopyNowAndThenHoweverTheDeviceIsSet) {
+  Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + 5 * 3600 * 1000);
+  Restart();
+  ada = LogIn("ada's phone");
+  const std::string copy = Options().databasePath + ".before";
+  std::filesystem::remove(copy);
+  ada.Balance("CO");
+  EXPECT_FALSE(std::filesystem::exists(copy)) << "each call would write the whole file";
+  Clock::Skip(11 * 60);
+  ada.Balance("CO");
+  EXPECT_TRUE(std::filesystem::exists(copy));
+}
+
 TEST_F(EmbeddedBackendTest, LivesReachTheirRecipientsInTheSendersOwnName) {
   const Client bob = LogIn("bob's phone");
   ada.Send("LinkFacebookAccount", Token("11"));

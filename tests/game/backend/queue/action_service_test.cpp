@@ -236,6 +236,31 @@ TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 }
 
+TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
+  ScriptedBackend backend;
+  backend.LogIn("A1");
+  int pulls = 0, paid = 0;
+  const auto pull = std::make_shared<PlayFabGetPlayerCombinedInfoAction>();
+  pull->RegisterOnDoneCallback([&] { ++pulls; });
+  const auto coins = AddCoins(3);
+  coins->RegisterOnDoneCallback([&] { ++paid; });
+  backend.Queue().ExecuteImmediate(coins);
+  backend.Queue().ExecuteImmediate(pull);
+  backend.LogIn("B2");
+  const ScriptedBackend::Json info{{"InfoResultPayload", ScriptedBackend::Json::object()}};
+  const std::string idOfCoins = backend.AnswerScript().ActionId();
+  backend.Answer(info);
+  EXPECT_EQ(pulls + paid, 0);
+
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.Open(), Names{"GetPlayerCombinedInfo"}) << "once more, for the new one";
+  backend.Answer(info);
+  EXPECT_EQ(pulls, 1);
+  backend.LogIn("A1");
+  backend.WaitForRequest();
+  EXPECT_EQ(backend.AnswerScript().ActionId(), idOfCoins) << "the backend knows that it is done";
+}
+
 TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {
   ScriptedBackend backend;
   backend.LogIn();
