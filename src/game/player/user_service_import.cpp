@@ -81,9 +81,9 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
     };
     for (const auto& [key, value] : members.items()) {
       if (takes(key, value)) continue;
-      const bool isNumber =
-          value.is_string() && takes(key, Engine::Json::parse(value.get<std::string>(), nullptr, false));
-      if (!isNumber && key == "currentLevel") throw;
+      const Engine::Json quoted =
+          value.is_string() ? Engine::Json::parse(value.get<std::string>(), nullptr, false) : Engine::Json();
+      if (!(quoted.is_number() && takes(key, quoted)) && key == "currentLevel") throw;
     }
     Platform::ReportCrash(ImportReportName(UserData::titleKeyUserData), fault.what(), Engine::StackOfThrow());
     return online;

@@ -131,7 +131,8 @@ TEST_F(RecordImport, AMalformedValueIsReportedAndTheRestTakenIn) {
 TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
   const std::string unreadable = "{\"Upgrades\":[{\"IslandIndex\":\"two\"}]}";
   const struct {
-    const char *name, *record;
+    const char* name;
+    std::string record;
     int level;
     bool isSaved;
   } cases[] = {
@@ -142,6 +143,9 @@ TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
       {"its level as text", R"({"savedAt":1,"currentLevel":"40","lostLevels":7,"hasRatedUs":true})", 40,
        true},
       {"its level is none", R"({"savedAt":1,"currentLevel":[]})", 0, false},
+      {"its level is endless brackets in a text",
+       R"({"savedAt":1,"currentLevel":")" + std::string(300'000, '[') + std::string(300'000, ']') + "\"}", 0,
+       false},
       {"no JSON", "currentLevel 40", 0, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
