@@ -81,7 +81,8 @@ void LookAtGroup(Robot& robot) {
   for (const auto& other : payload->participants) group.total += other.collectedItems;
   for (const int index : payload->collectedRewards) {
     if (!group.counted.insert(index).second) continue;
-    const auto& reward = group.rewards.at(static_cast<std::size_t>(index));
+    if (index >= std::ssize(group.rewards)) continue;  // first seen when its event was over
+    const auto& reward = group.rewards[static_cast<std::size_t>(index)];
     robot.Note("has claimed " + reward.itemId);
     robot.NoteProgress();
     robot.OfAccount<Earnings>().other += Earnings::ContentsOf(reward.itemId);
