@@ -73,7 +73,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   };
   /// Logs in to another account, whose data wins over the player's record.
   void SwitchToFacebookAccount(AccountSwitch change);
-  /// Nothing happens before the game root exists, offline, while logged in, or while one runs.
+  /// Nothing happens before the game root exists, offline, while logged in, or while a login runs.
   void ReLoginToPlayFab(bool showSpinner);
 
   // ---- Refreshes: backend_service_refresh.cpp
@@ -193,6 +193,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   int newestLogin = 0;  // the steps of an older one are dropped
   bool isCurrentlyInTheProcessOfRelogin = false;
+  std::weak_ptr<ActionBaseGeneric> loginOfOtherAccount;  // while it is on its way
   std::optional<CombinedInfo> playFabPlayerInfo;
   std::vector<std::function<void()>> onInventoryTaken;
 

@@ -108,8 +108,10 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
     login = std::make_shared<action::PlayFabLoginAndroidAction>(change.deviceId);
   else
     login = std::make_shared<action::PlayFabLoginFacebookAction>(change.accessToken);
-  login->RegisterErrorEvent([onFailed = change.onFailed](const std::string&) {
+  login->RegisterErrorEvent([this, onFailed = change.onFailed](const std::string&) {
+    loginOfOtherAccount.reset();
     if (onFailed) onFailed();
+    ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
   });
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   login->OnDone().RegisterListener([this, change, changesBefore](const LoginResult& result) {
@@ -119,11 +121,13 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
                                            .forcePlayfabDataCopy = true,
                                            .accountSwitch = change}));
   });
+  loginOfOtherAccount = login;
   ActionService::Instance().ExecuteImmediate(login);
 }
 
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!ServiceLocator::GetGameService() || !IsOnline() || IsOnlineAndLoggedIn()) return;
+  if (!loginOfOtherAccount.expired()) return;  // the later answer would bring the old account back
   if (std::exchange(isCurrentlyInTheProcessOfRelogin, true)) return;
   if (showSpinner) Vexo::LoadingScreen::ShowSpinner({}, BackendClient::RequestTimeoutMs / 1000);
   const auto end = [this, showSpinner] {

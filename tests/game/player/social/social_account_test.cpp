@@ -8,6 +8,7 @@
 #include <set>
 
 #include "engine/system/crypto.h"
+#include "game/backend/actions/account_actions.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/messages/message_service.h"
@@ -227,6 +228,48 @@ TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
     outcomes.insert(game.User().PlayFabUserId());
   }
   EXPECT_EQ(outcomes.size(), 2u) << "one of the kills must come before the change, one within it";
+}
+
+TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  const std::string ann = game.User().PlayFabUserId();
+  game.Build(1);
+  ASSERT_TRUE(game.Begin("bob", 10));
+  const std::string bob = game.User().PlayFabUserId();
+  game.Build(2);
+  const auto loseSession = [] {
+    BackendClient::Instance().ForgetAllCredentials();
+    Friend::Backend().ReLoginToPlayFab(/*showSpinner=*/false);
+  };
+  {
+    ASSERT_TRUE(game.ConnectAs("Ann"));
+    ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+    const Engine::HttpRoute refused(
+        Platform::Addresses::Backend() + "/Client/LoginWithFacebook",
+        [&](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) {
+          loseSession();
+          respond(Engine::HttpReply::WithStatus(400, R"({"code":400,"errorCode":1000})"));
+        });
+    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+    game.Play(3);
+    EXPECT_EQ(game.Notice(), Terms::Error::Text());
+    EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
+    game.ExpectAccount(bob, 10, false);
+  }
+  ServiceLocator::GetUIService()->CloseAllPopups();
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  Faults::Of(Service::Backend).SetDelay(1);
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  using Login = com::kvib::qiv::action::PlayFabLoginFacebookAction;
+  ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
+  loseSession();
+  game.Play(2);
+  Faults::Clear();
+  game.Play(5);
+  EXPECT_EQ(BackendClient::Instance().PlayFabId(), ann);
+  game.ExpectAccountAlsoAfterAKill("bob", ann, 20, true);
 }
 
 TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorials) {
