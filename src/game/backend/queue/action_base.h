@@ -76,6 +76,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool ChangesInventory() const { return false; }
   /// It only asks: the request carries no action id.
   virtual bool IsReadOnly() const { return false; }
+  /// After a change of account it is sent for the new one. All others are for whom they were made.
+  virtual bool IsForAnyAccount() const { return IsReadOnly(); }
   /// It outlives the process in the queue file, as GetActionVO gives it.
   virtual bool IsPersisted() const { return false; }
   virtual std::optional<SerializedActionVO> GetActionVO() const { return {}; }

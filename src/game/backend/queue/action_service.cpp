@@ -111,7 +111,7 @@ void ActionService::FollowAccount() {
   actionQueue.clear();
   for (const ActionPtr& action : all) {
     // One from before the first login is for the account that this has made; a question is for any.
-    if (action->accountId.empty() || action->IsReadOnly()) {
+    if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = account;
       if (action->OverrideExistingActionOnEnqueue()) NewestOverride(*action) = action->sequence;
     }
@@ -234,7 +234,7 @@ bool ActionService::IsOverridden(const Action& action) {
 }
 
 bool ActionService::IsForeign(const Action& action) const {
-  return action.NeedsPlayFabLogin() && !action.IsReadOnly() && !action.accountId.empty() &&
+  return action.NeedsPlayFabLogin() && !action.IsForAnyAccount() && !action.accountId.empty() &&
          !account.empty() && action.accountId != account;
 }
 

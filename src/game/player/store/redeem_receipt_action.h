@@ -21,6 +21,8 @@ class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult>
  public:
   explicit RedeemReceiptAction(Platform::Receipt receipt) : receipt(std::move(receipt)) {}
   bool ChangesInventory() const override { return true; }
+  /// Whoever plays gets what was paid on this device, as after a restart.
+  bool IsForAnyAccount() const override { return true; }
 
  private:
   bool Send() override;

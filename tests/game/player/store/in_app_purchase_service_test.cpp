@@ -179,6 +179,27 @@ TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
   EXPECT_GE(paid, 3);
 }
 
+TEST(StorePurchase, ArrivesWithTheNextAccountWhenTheChangeOvertakesIt) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  const std::string first = game.User().PlayFabUserId();
+  Engine::HttpRoute::Respond answerOrder;
+  {
+    const Engine::HttpRoute scripts(
+        Platform::Addresses::Backend() + "/Client/ExecuteCloudScript",
+        [&](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) { answerOrder = respond; });
+    game.BuyWith(Outcome::Paid);
+    ASSERT_TRUE(game.Until([&] { return answerOrder != nullptr; }));
+  }
+  game.Backend().SwitchToFacebookAccount({.deviceId = "another"});
+  game.Play(2);
+  ASSERT_NE(game.User().PlayFabUserId(), first);
+  const int gems = game.User().Gems.Value();
+  answerOrder(Engine::HttpReply::Failure("connection lost"));
+  game.Play(3);
+  game.ExpectGems(gems + productGems);
+}
+
 TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
   const auto hoursLeft = [] {
     return std::chrono::round<std::chrono::hours>(ServicesGame::User().TimeLeftForUnlimitedLives()).count();
