@@ -314,10 +314,11 @@ void ActionService::EndFlushIfDone() {
 void ActionService::Restore() {
   const std::string path = QueueFilePath();
   if (!Engine::Files::Exists(path) || RestoreFrom(path)) return;
-  // The next save takes its place, and what it holds may be worth a repair.
+  // What it holds may be worth a repair.
   if (const auto damaged = Engine::Files::Read(path)) Engine::Files::Write(path + ".broken", *damaged);
   const std::string older = Engine::Files::OlderCopy(path);
-  fileIsStale = Engine::Files::Exists(older) && RestoreFrom(older);
+  // In its place, or the next save would keep the damaged file as the older copy.
+  if (Engine::Files::Exists(older) && Engine::Files::Rename(older, path)) RestoreFrom(path);
 }
 
 /// All or nothing. The file stays: it is right until the first of its actions is answered, and one that was

@@ -312,8 +312,8 @@ TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
   Engine::Files::Write(Engine::Files::OlderCopy(path), whole);
   EXPECT_EQ(restore(richer), 3);
   EXPECT_EQ(Engine::Files::Read(path + ".broken"), richer);
+  EXPECT_EQ(Engine::Files::Read(path), whole) << "it becomes the older copy of the next save";
   crashes.Take();
-  std::filesystem::remove(Engine::Files::OlderCopy(path));
 
   Engine::Random random;
   random.Seed(1);
