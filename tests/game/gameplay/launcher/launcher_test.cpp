@@ -224,9 +224,11 @@ TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
     Play("1 tap 540,1200");
     world.Play(frames / 60.);
     Engine::Screen::SetSize(1080, frames % 20 ? 2400 : 1920);
-    WaitForShot();
+    const auto isOver = [&] { return level->State() != GameplayService::States::Playing; };
+    for (int i = 0; i < 1200 && !Ready() && !isOver(); ++i) world.Step();
+    if (isOver()) break;
+    ASSERT_TRUE(Ready()) << level->Rack().OpenWaits();
     EXPECT_TRUE(level->Rack().IsReadyForNextMove()) << level->Rack().OpenWaits();
-    if (level->State() != GameplayService::States::Playing) break;
   }
   EXPECT_GT(watcher.shots.size(), 8u);
 }
