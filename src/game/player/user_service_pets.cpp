@@ -10,6 +10,7 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/islands/island_data.h"
 #include "game/player/islands/island_upgrade_service.h"
+#include "game/player/records/backend_settings.h"
 #include "game/player/user_service.h"
 
 namespace QIV::Backend {

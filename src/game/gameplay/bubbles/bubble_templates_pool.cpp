@@ -3,6 +3,7 @@
 #include "game/gameplay/bubbles/colored_bubble.h"
 #include "game/gameplay/contracts/bubble_color_type_converter.h"
 #include "game/gameplay/contracts/i_bubble_component.h"
+#include "game/gameplay/rack/rack_hex_field.h"
 
 namespace QIV::Gameplay {
 
