@@ -56,7 +56,9 @@ void Gallery::Started() {
   } else if (plan.page.empty()) {
     Show(0);
   } else if (!Open(plan.page)) {
-    Log::Error("There is no page \"" + plan.page + '"');
+    std::string all;
+    for (const std::string& page : pages) all += ' ' + page;
+    Log::Error("There is no page \"" + plan.page + "\". These are there:" + all);
     App::Quit(1);
   }
 }

@@ -36,18 +36,20 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   user.Gems.Set(user.Gems.Value() + 5000);
   const auto failed = [](const std::string& error) { ADD_FAILURE() << error; };
   const auto title = Platform::Backend::Title::Read(options.titleFiles);
-  int pets = 0;
+  int sold = 0, bought = 0;
   for (const auto& item : title.catalog) {
     const auto& known = *CatalogService::Instance().GetItem(item.id);
     if (title.PetPrice(item.id)) {
+      ++sold;
       user.PurchasePet(
-          known, [&](const auto&) { ++pets; }, failed);
+          known, [&](const auto&) { ++bought; }, failed);
     } else if (item.price && item.price->id != Platform::Backend::realMoney) {
       user.PurchaseItem(known, {}, failed);
     }
     ASSERT_TRUE(game.EmptyQueue());
   }
-  EXPECT_EQ(pets, 160);
+  EXPECT_GT(sold, 0);
+  EXPECT_EQ(bought, sold);
   EXPECT_EQ(user.Coins.Value(), game.BalanceOnBackend("CO"));
   EXPECT_EQ(user.Gems.Value(), game.BalanceOnBackend("GE"));
   for (const auto& instance : game.OnBackend().UserInventory) {

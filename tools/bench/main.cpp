@@ -35,7 +35,7 @@ static bool Report(const Figure& figure) {
     std::fprintf(stderr, "%s: %s\n", figure.name.c_str(), fault.what());
   }
   std::printf("%-48s %10.4g %-6s %s %-8.4g %s\n", figure.name.c_str(), value, figure.unit.c_str(),
-              figure.bound.most ? "<=" : ">=", figure.bound.value, holds ? "holds" : "short");
+              figure.bound.most ? "<=" : ">=", figure.bound.value, holds ? "holds" : "BROKEN");
   std::fflush(stdout);
   return holds;
 }
@@ -50,9 +50,14 @@ static bool ReportFromOwnProcess(const Figure& figure) {
 int main(int count, char** words) {
   auto figures = Bench::All();
   std::sort(figures.begin(), figures.end(), [](auto* a, auto* b) { return a->name < b->name; });
+  if (count >= 2)
+    std::erase_if(figures, [&](auto* figure) { return figure->name.find(words[1]) == std::string::npos; });
+  if (figures.empty()) {
+    std::fprintf(stderr, "no figure has \"%s\" in its name\n", words[1]);
+    return 2;
+  }
   bool all = true;
   for (const Bench::Figure* figure : figures) {
-    if (count >= 2 && figure->name.find(words[1]) == std::string::npos) continue;
     const bool alone = count >= 2 && figure->name == words[1];
     const bool apart = figure->process == Bench::Process::Own && !alone;
     all &= apart ? Bench::ReportFromOwnProcess(*figure) : Bench::Report(*figure);

@@ -90,7 +90,10 @@ Job DrawingJob(const Source& source, const Picture& picture, const std::vector<s
     try {
       if (trimmed) pixels = Trim(pixels, x, y);
     } catch (const std::runtime_error& fault) {
-      throw std::runtime_error(source.file + ": " + name + ": " + fault.what());
+      std::string what = source.file + ": " + name + ": " + fault.what();
+      for (const std::string& id : ids)
+        what += "; is " + id + " the id of something drawn, not of a definition?";
+      throw std::runtime_error(what);
     }
     DrawnPicture{x, y, {pixels.width, pixels.height, Engine::PageFormat::Colour, pixels.bytes}}.Write(
         product);

@@ -27,6 +27,9 @@ int main(int count, char** words) {
       Engine::TestWorld world;
       const Engine::OffscreenGraphics graphics(108, 192);  // the sheets are drawn into targets of their own
       Engine::OpenContent();
+      if (std::ranges::none_of(Gallery::IslandShow::All(),
+                               [&](auto& data) { return order.Wants(data->SceneName()); }))
+        throw std::runtime_error("there is no island " + order.only);
       sheets.draw(world, order);
     }
     return 0;

@@ -66,7 +66,7 @@ Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadC
   } catch (const NeedsItself& e) {
     context.Fail(e.what());
   }
-  context.Fail("nothing at \"" + std::string(path) + '"');
+  context.Fail("there is no picture or file \"" + std::string(path) + '"');
 }
 
 void Detail::WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context) {

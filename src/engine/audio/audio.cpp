@@ -12,6 +12,7 @@
 #include "engine/base/stack.h"
 #include "engine/base/state.h"
 #include "engine/describe/values.h"
+#include "engine/scene/content_check.h"
 #include "engine/scene/frame.h"
 #include "engine/system/simulation.h"
 
@@ -29,6 +30,7 @@ struct SoundEvent {
   float duckTo = 1, duckSeconds = 0;
   std::uint32_t tag = 0;
   double lastFired = -1;
+  int line = 0;
 };
 
 class Player {
@@ -126,6 +128,17 @@ class Player {
     if (unpacking.valid()) PieceReady();
   }
 
+  /// Tells what play passes over in silence.
+  void Check(const BundleEntry& file, const ContentCheck::Tell& tell) {
+    ReadEvents(file);
+    for (const auto& [name, event] : events)
+      for (const std::string& path : event.playlist)
+        if (std::ranges::none_of(Assets::Bundles(),
+                                 [&](auto& bundle) { return bundle->File().Find(path, AssetKind::Music); }))
+          tell(std::string(file.source) + ':' + std::to_string(event.line) + ": there is no music \"" + path +
+               '"');
+  }
+
  private:
   void Apply(std::size_t bus, float seconds) {
     const float duck = bus == Bus("Music") ? ducked : 1;
@@ -138,6 +151,7 @@ class Player {
     for (auto& line : tree.Lines()) {
       SoundEvent event;
       event.bus = Bus("Action");
+      event.line = line.number;
       if (!line.children.empty()) event.sound = folder + std::string(line.head);
       for (auto& [key, value] : line.pairs) {
         const ReadContext context{tree, line.number, nullptr};
@@ -229,6 +243,12 @@ class Player {
 };
 
 Player& Playing() { return State::Part<Player>(); }
+
+const ContentCheck soundsCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+  if (file.Extension() != "sounds") return false;
+  Player().Check(file, tell);
+  return true;
+});
 
 }  // namespace
 

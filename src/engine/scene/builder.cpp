@@ -234,7 +234,8 @@ void Builder::Say(Focus& focus, const Tree::Pair& pair, int number) {
 // A behaviour that content names with "+Class".
 Behaviour& Builder::Named(SceneObject& object, bool copy, std::string_view name, int number) {
   const ClassInfo* info = FindClass(name);
-  if (!info || !info->make || !info->Is(ClassOf<Behaviour>())) tree.Fail(number, "no class " + Quoted(name));
+  if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))
+    tree.Fail(number, "no class " + Quoted(name) + "; is it misspelt, or without ENGINE_REGISTER?");
   if (copy || name == "Rect")
     for (auto& own : object.behaviours)
       if (own->Class().Is(*info)) return *own;

@@ -1,5 +1,7 @@
 #include "engine/scene/content_check.h"
 
+#include <utility>
+
 #include "engine/assets/bundle.h"
 #include "engine/describe/mistakes.h"
 #include "engine/scene/builder.h"
@@ -17,8 +19,31 @@ std::vector<ContentCheck::File>& Files() {
   return all;
 }
 
-void Look(SceneObject& root, const ContentCheck::Tell& tell) {
-  for (auto look : Trees()) look(root, tell);
+/// "Shop/Panel/Title Text: …" gets the file and the line of that object, or of the nearest one above it
+/// there.
+std::string WithPlace(const Tree& tree, const std::string& mistake) {
+  const std::vector<Tree::Line>* lines = &tree.Lines();
+  std::string_view path = mistake;
+  int number = 0;
+  while (lines) {
+    const auto* above = std::exchange(lines, nullptr);
+    for (const Tree::Line& line : *above) {
+      const std::string_view name =
+          line.head == "new" && !line.pairs.empty() ? line.pairs[0].value : line.head;
+      if (name.empty() || !path.starts_with(name)) continue;
+      const std::string_view rest = path.substr(name.size());
+      if (rest.empty() || std::string_view("/ :").find(rest[0]) == std::string_view::npos) continue;
+      number = line.number;
+      path = rest.substr(1);
+      if (rest[0] == '/') lines = &line.children;
+      break;
+    }
+  }
+  return number ? tree.File() + ':' + std::to_string(number) + ": " + mistake : mistake;
+}
+
+void Look(SceneObject& root, const Tree& tree, const ContentCheck::Tell& tell) {
+  for (auto look : Trees()) look(root, [&](const std::string& mistake) { tell(WithPlace(tree, mistake)); });
 }
 
 void Look(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tell& tell) {
@@ -31,12 +56,12 @@ void Look(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tell& te
   if (lines[0].head.starts_with('+')) {
     bundle.Load<Resource>(entry.path);
   } else if (lines.size() == 1) {
-    Look(bundle.Load<ObjectTree>(entry.path)->Root(), tell);
+    Look(bundle.Load<ObjectTree>(entry.path)->Root(), tree, tell);
   } else {
     Builder builder(tree, true);
     for (auto& line : lines) Mistakes::Try([&] { builder.Make(line); });
     while (builder.FillNext()) {}
-    for (auto& root : builder.Take()) Look(*root, tell);
+    for (auto& root : builder.Take()) Look(*root, tree, tell);
   }
 }
 }  // namespace

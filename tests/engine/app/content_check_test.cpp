@@ -23,14 +23,17 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
   } cases[] = {
       {"indent.tree", "A +Canvas\n   B\n", "2: wrong indent"},
       {"quote.tree", "A +Canvas\n  B +Text text=\"Hello\n", "2: missing \""},
-      {"class.tree", "A +Canvas\n  B +Imgae\n", "2: no class \"Imgae\""},
+      {"class.tree", "A +Canvas\n  B +Imgae\n",
+       "2: no class \"Imgae\"; is it misspelt, or without ENGINE_REGISTER?"},
       {"field.tree", "A +Canvas\n  B +Image typ=Sliced\n", "2: Image has no field \"typ\""},
       {"value.tree", "A +Canvas\n  B +Image type=Slized\n",
        "2: one of Sliced, Simple, Filled, Covering expected, not \"Slized\""},
       {"number.tree", "A +Canvas\n  B size=10,wide\n", "2: "},
       {"twice.tree", "A +Canvas\n  B +Text size=30\n    size=40\n", "3: \"size\" stands there twice"},
-      {"sprite.tree", "A +Canvas\n  B +Image sprite=ui/nothing\n", "2: nothing at \"ui/nothing\""},
-      {"from.tree", "A +Canvas\n  B from=ui/Nothing\n    Label off\n", "2: nothing at \"ui/Nothing\""},
+      {"sprite.tree", "A +Canvas\n  B +Image sprite=ui/nothing\n",
+       "2: there is no picture or file \"ui/nothing\""},
+      {"from.tree", "A +Canvas\n  B from=ui/Nothing\n    Label off\n",
+       "2: there is no picture or file \"ui/Nothing\""},
       {"child.tree", "A +Canvas\n  B from=good\n    Lable off\n",
        "3: B has no child \"Lable\"; a new one stands after \"new\""},
       {"path.tree", "A +Canvas\n  B +ScrollView content=Content\n    Contents\n",
@@ -65,7 +68,7 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
 TEST(ContentCheck, MissesTheTermsOfLabels) {
   EXPECT_EQ(Mistakes({{"a.tree", "A +Canvas\n  Name +Text key=A/Name\n  Age +Text key=A/Age\n"},
                       {"Localization/terms.csv", "Key,English\nA/Name,Tilly\n"}}),
-            std::vector<std::string>{"A/Age Text: there is no term \"A/Age\""});
+            std::vector<std::string>{"a.tree:3: A/Age Text: there is no term \"A/Age\""});
 }
 
 TEST(ContentCheck, TellsAllMistakesOfAFileAndNoneThatFollowFromThem) {
@@ -76,11 +79,11 @@ TEST(ContentCheck, TellsAllMistakesOfAFileAndNoneThatFollowFromThem) {
                        "    Label +Text size=big\n"
                        "  +Button\n"
                        "  List +ScrollView content=../Ok/Label/Shine\n"}}),
-            (std::vector<std::string>{"a.tree:2: no class \"Txt\"", "a.tree:3: nothing at \"Buton\"",
-                                      "a.tree:3: 2 values with commas expected",
-                                      "a.tree:5: this belongs above the children",
-                                      "a.tree:2: Image has no field \"typ\"", "a.tree:2: nothing at \"2\"",
-                                      "a.tree:4: number expected, not \"big\""}));
+            (std::vector<std::string>{
+                "a.tree:2: no class \"Txt\"; is it misspelt, or without ENGINE_REGISTER?",
+                "a.tree:3: there is no picture or file \"Buton\"", "a.tree:3: 2 values with commas expected",
+                "a.tree:5: this belongs above the children", "a.tree:2: Image has no field \"typ\"",
+                "a.tree:2: there is no picture or file \"2\"", "a.tree:4: number expected, not \"big\""}));
 }
 
 }  // namespace

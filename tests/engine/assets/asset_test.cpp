@@ -93,7 +93,7 @@ TEST(Assets, NameTheLineOfAMistake) {
       {"+Fireball\n  hot=yes\n", "a.tree:2: Fireball has no field \"hot\""},
       {"+Snowball\n", "a.tree:1: no asset class \"Snowball\""},
       {"+AllPowers first=b\n", "a.tree:1: b is no Power"},
-      {"+AllPowers first=c\n", "a.tree:1: nothing at \"c\""},
+      {"+AllPowers first=c\n", "a.tree:1: there is no picture or file \"c\""},
       {"+AllPowers first=a\n", "a.tree:1: a needs itself"},
       {"+AllPowers\n", "a.tree:1: no powers"},
       {"+AllPowers\n  powers\n    +AllPowers\n      powers\n        +Power\n",

@@ -27,7 +27,7 @@ TEST(ThemeTermsCheck, MissesATermThatOneThemeLacks) {
                 "\"CollectionEventBeach/Title\"",
                 "Configurations/ThemeConfigs/DailyChallenge/BeesThemeConfig.tree:1: there is no term "
                 "\"DailyChallengesBees/button\"",
-                "Panel/Body ThemedGraphic: there is no term \"CollectionEventDefault/Body\""}));
+                "Panel.tree:3: Panel/Body ThemedGraphic: there is no term \"CollectionEventDefault/Body\""}));
 }
 
 }  // namespace

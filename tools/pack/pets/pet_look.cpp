@@ -52,9 +52,13 @@ const Line& Parts::Block(std::string_view name) const {
 }
 
 const Line& Parts::Part(std::string_view block, std::string_view name, const Line& user) const {
-  const Line* part = Block(block).Find(name);
-  if (!part) user.Fail("there is no " + std::string(block) + " \"" + std::string(name) + '"');
-  return *part;
+  const Line& all = Block(block);
+  if (const Line* part = all.Find(name)) return *part;
+  std::string choices;
+  for (const Line& part : all.lines) choices += (choices.empty() ? "" : ", ") + part.head;
+  const bool few = all.lines.size() <= 12;
+  user.Fail("there is no " + std::string(block) + " \"" + std::string(name) + '"' +
+            (few ? "; one of " + choices + " expected" : ""));
 }
 
 Look::Look(const Line& line, const Facts& facts, const Parts& parts)
@@ -65,9 +69,10 @@ Look::Look(const Line& line, const Facts& facts, const Parts& parts)
   line.Allow({bodyBlocks, dressBlocks, placeBlocks, roles});
 
   const Line& kind = parts.Part("kind", facts.kind, facts.line);
+  const Line& rarity = parts.Part("rarity", facts.rarity, facts.line);
   const Line& breed = parts.Part("breed", facts.kind + facts.rarity, facts.line);
   TakeWords(breed);
-  TakeWords(parts.Part("rarity", facts.rarity, facts.line));
+  TakeWords(rarity);
   TakeWords(parts.Part("family", facts.island, facts.line));
   const auto choose = [&](std::string_view block) {
     Engine::ForEachWord(words.Text(block, kind.Text(block)), [&](std::string_view name) {

@@ -29,11 +29,15 @@ struct PetEntryLine {
 };
 
 /// A chest opens when every place of its island has a pet, and a pet without a place stands nowhere.
-bool CheckPlacesForPets(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);
   const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
   if (!pets || !all) return false;
+  for (const auto& [id, pet] : pets->Config())
+    if (const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id); pet.name != name)
+      tell(std::string(file.source) + ":1: " + std::string(Backend::Data::PetData::PetIdNames::Name(id)) +
+           " needs name=" + name + ", as in terms.csv");
   for (const auto& island : all->islands) {
     const auto forSale = std::ranges::count_if(pets->Config(), [&](const auto& pet) {
       return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
@@ -46,7 +50,7 @@ bool CheckPlacesForPets(const Engine::BundleEntry& file, const Engine::ContentCh
   }
   return true;
 }
-const Engine::ContentCheck placesForPetsCheck(&CheckPlacesForPets);
+const Engine::ContentCheck petTableCheck(&CheckPetTable);
 }  // namespace
 
 void PetConfiguration::PetScaling::Describe(Engine::Description<PetScaling>& d) {
@@ -87,7 +91,12 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
   for (const auto& child : line.children) {
     const Engine::ReadContext context{tree, child.number, nullptr};
     const PetId id = ItemTypeStringExtension::ToPetId(child.head);
-    if (id == PetId::None) context.Fail("a pet such as Pet12 expected");
+    if (id == PetId::None) {
+      const bool numbered = child.head.starts_with("Pet") && child.head.size() > 3 &&
+                            child.head.find_first_not_of("0123456789", 3) == std::string_view::npos;
+      context.Fail(numbered ? std::string(child.head) + " is beyond `count` in src/game/core/ids/pet_id.h"
+                            : "a pet such as Pet12 expected");
+    }
     PetEntryLine pet;
     pet.level = table.unlockedAt;
     Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);

@@ -1,10 +1,13 @@
 // Each name that the game may fire has an event in content, and each event a name.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
+#include <iterator>
 #include <regex>
 #include <set>
 #include <sstream>
+#include <vector>
 
 namespace {
 
@@ -21,8 +24,14 @@ std::multiset<std::string> Names(const char* file, const char* pattern) {
 
 TEST(AudioActionNames, AreTheEventsOfTheContent) {
   const auto names = Names("src/game/core/audio/audio_action_names.h", "= \"(\\w+)\";");
+  const auto events = Names("content/game/Audio/Effects.sounds", "^(\\w+)(?: |$)");
   EXPECT_FALSE(names.empty());
-  EXPECT_EQ(names, Names("content/game/Audio/Effects.sounds", "^(\\w+)(?: |$)"));
+  std::vector<std::string> withoutEvent, withoutName;
+  std::ranges::set_difference(names, events, std::back_inserter(withoutEvent));
+  std::ranges::set_difference(events, names, std::back_inserter(withoutName));
+  EXPECT_EQ(withoutEvent, std::vector<std::string>{}) << "missing in Effects.sounds";
+  EXPECT_EQ(withoutName, std::vector<std::string>{})
+      << "missing in audio_action_names.h, or twice in Effects.sounds";
 }
 
 }  // namespace

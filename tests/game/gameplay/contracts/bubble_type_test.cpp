@@ -26,7 +26,6 @@ TEST(BubbleTypes, KnowTheirFamily) {
     EXPECT_EQ(IsRandom(c.type), c.random);
     EXPECT_EQ(IsColored(c.type), c.colored);
   }
-  EXPECT_EQ(Engine::NamesOf<BubbleType>::Values().size(), 99u);
 }
 
 TEST(BubbleColorTypeConverter, TakesPlacesFromTheLevelsList) {

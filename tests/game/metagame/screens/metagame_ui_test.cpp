@@ -88,7 +88,8 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
 
   ASSERT_TRUE(game.Tap("MetagameUI/Progress"));
   game.Play(0.5);
-  EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"), "Build more and bring pets home to fill all three stars.");
+  EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"),
+            "Build more and bring pets home to fill all three stars.");
   game.TapSky();
   EXPECT_TRUE(game.ReturnsToIslandScreen());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
