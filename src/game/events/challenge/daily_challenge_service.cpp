@@ -79,8 +79,9 @@ void DailyChallengeService::GameInitializationFinished() {
   if (std::exchange(gameIsInitialized, true)) return;
   using Self = DailyChallengeService;
   ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(Listen<&Self::StartIfAble>(this));
-  // Another account or device may have come to the level that challenges need.
-  QIV::Backend::UserService::Instance().OnProgressLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
+  // Another account or device may have come to the level that challenges need. With the inventory come the
+  // pets, of which a challenge threatens one.
+  QIV::Backend::UserService::Instance().OnInventoryLoaded.RegisterListener(Listen<&Self::StartIfAble>(this));
   LevelSession().OnLevelStarted().RegisterListener(Listen<&Self::LevelStarted>(this));
   LevelSession().OnLevelEnded().RegisterListener(Listen<&Self::LevelEnded>(this));
   UpdateCurrentChallenge();  // also for its rewards: a first login brings the catalog after the configuration

@@ -334,14 +334,20 @@ TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
   }
 }
 
-TEST(DailyChallenge, BeginsWhenAnotherDeviceHasReachedItsLevel) {
+TEST(DailyChallenge, BeginsForAnotherAccountThatHasReachedItsLevel) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", -1, 1)}));
   ASSERT_FALSE(game.Service().PlayerData());
   ChallengeRules::CombinedInfo info;
   Vexo::SetValue(info.UserData, QIV::Backend::UserData::titleKeyUserData, {R"({"currentLevel": 20})"});
+  info.UserInventory = {{.ItemId = "Pet7",
+                         .ItemClass = std::string(QIV::Backend::BackendSettings::PlayFabPurchasablePet),
+                         .ItemInstanceId = "p7"}};
+  game.User().ForgetAccount();
   game.User().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/true, /*processUserData=*/true);
+  game.User().OnInventoryResult(info);
   EXPECT_TRUE(game.Service().IsAbleToPlay());
+  EXPECT_EQ(static_cast<int>(game.Record().AffectedPetId), 7);
 }
 
 TEST(DailyChallenge, AnotherAccountBeginsWithoutARecord) {
