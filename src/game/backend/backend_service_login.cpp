@@ -30,6 +30,7 @@ namespace {
 constexpr int clientVersion = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
 constexpr int lastVersionToMigrate = 1005999;
 constexpr float secondsToNextTry = 1;
+constexpr double longestFlushOfSwitch = 15;  // seconds
 constexpr const char* acceptedTermsKey = "accepted_terms_of_service_version";
 
 struct LiveOpsHooksResult {
@@ -60,29 +61,45 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
   return {};
 }
 
-/// A save that has waited in the queue replaces whatever another device has saved meanwhile. This puts back
-/// what was ahead before the flush: the newer record, the higher level, the upgrades that have come further.
-bool RestoreWhatWasAhead(const BackendService::CombinedInfo& beforeFlush,
-                         BackendService::CombinedInfo& info) {
+/// Takes over what is ahead in another copy of the same account: the newer record, the higher level, the
+/// upgrades that have come further. Tells whether anything was.
+bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
   using Upgrades = com::kvib::qiv::vo::islandupgrade::IslandUpgradeUserDataVO;
   constexpr const char *recordKey = UserData::titleKeyUserData,
                        *upgradesKey = UserData::titleKeyIslandUpgrades;
-  bool restored = false;
-  const auto before = UserDataRecord<UserData::OnlineData>(beforeFlush, recordKey);
-  const auto after = UserDataRecord<UserData::OnlineData>(info, recordKey);
-  if (before && after && (before->savedAt > after->savedAt || before->currentLevel > after->currentLevel)) {
-    UserData::OnlineData merged = before->savedAt > after->savedAt ? *before : *after;
-    merged.currentLevel = std::max(before->currentLevel, after->currentLevel);
+  bool hasTaken = false;
+  const auto theirs = UserDataRecord<UserData::OnlineData>(other, recordKey);
+  const auto ours = UserDataRecord<UserData::OnlineData>(info, recordKey);
+  if (theirs && !info.FindUserData(recordKey)) {
+    Vexo::SetValue(info.UserData, recordKey, {*other.FindUserData(recordKey)});
+    hasTaken = true;
+  } else if (theirs && ours &&
+             (theirs->savedAt > ours->savedAt || theirs->currentLevel > ours->currentLevel)) {
+    UserData::OnlineData merged = theirs->savedAt > ours->savedAt ? *theirs : *ours;
+    merged.currentLevel = std::max(theirs->currentLevel, ours->currentLevel);
     Vexo::SetValue(info.UserData, recordKey, {Engine::ToJsonText(merged)});
-    restored = true;
+    hasTaken = true;
   }
-  const auto upgradesBefore = UserDataRecord<Upgrades>(beforeFlush, upgradesKey);
-  const auto upgradesAfter = UserDataRecord<Upgrades>(info, upgradesKey);
-  if (upgradesBefore && upgradesAfter && upgradesAfter->IsBehind(*upgradesBefore)) {
-    Vexo::SetValue(info.UserData, upgradesKey, {*beforeFlush.FindUserData(upgradesKey)});
-    restored = true;
+  const auto theirUpgrades = UserDataRecord<Upgrades>(other, upgradesKey);
+  const auto ourUpgrades = UserDataRecord<Upgrades>(info, upgradesKey);
+  if (theirUpgrades &&
+      (!info.FindUserData(upgradesKey) || (ourUpgrades && ourUpgrades->IsBehind(*theirUpgrades)))) {
+    Vexo::SetValue(info.UserData, upgradesKey, {*other.FindUserData(upgradesKey)});
+    hasTaken = true;
   }
-  return restored;
+  return hasTaken;
+}
+
+/// The flush may have ended without the account's save: what that holds counts as the backend's. True when
+/// there is one.
+bool TakeWaitingSave(const std::string& accountId, BackendService::CombinedInfo& info) {
+  using Save = action::PlayFabSaveUserDataAndIslandProgressAction;
+  const Save* save = ActionService::Instance().FindUnanswered<Save>(accountId);
+  if (!save) return false;
+  BackendService::CombinedInfo waiting;
+  for (const auto& [key, value] : save->Record().data) Vexo::SetValue(waiting.UserData, key, {value});
+  TakeWhatIsAhead(waiting, info);
+  return true;
 }
 
 void WriteUserDataNumber(const char* key, int number) {
@@ -163,7 +180,8 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
     login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
       if (login->TokenWasRejected())
         UserService().ClearFacebookToken();
-      else if (ActionService::Instance().IsInQueue<action::PlayFabLinkAndroidAccountAction>())
+      else if (ActionService::Instance().FindUnanswered<action::PlayFabLinkAndroidAccountAction>(
+                   UserService().PlayFabUserId()))
         return onError();  // the device id would still make an account of its own
       SendLogin(onDone, onError, /*mayUseFacebook=*/false);
     });
@@ -189,13 +207,18 @@ void BackendService::TakeLogin(const LoginResult& result) {
 void BackendService::LoggedIn(const LoginPtr& login) {
   login->number = ++newestLogin;
   TakeLogin(login->result);
-  ActionService::Instance().FlushActionQueue([this, login](bool hasFlushed) {
+  const auto flushed = [this, login](bool hasFlushed) {
     const int version = UserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
     if (login->result.NewlyCreated || version > lastVersionToMigrate)
       ExecuteLiveOpsHooks(login, hasFlushed);
     else
       MigratePlayerData(login, hasFlushed);
-  });
+  };
+  // Until the import of a change of account the game on this device is empty.
+  if (login->accountSwitch)
+    ActionService::Instance().FlushActionQueue(flushed, longestFlushOfSwitch);
+  else
+    ActionService::Instance().FlushActionQueue(flushed);
 }
 
 void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
@@ -215,7 +238,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     if (!result.Text().empty()) try {
         CombinedInfo info =
             com::kvib::qiv::util::ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        login->backendCopyIsBehind = hasFlushed && RestoreWhatWasAhead(login->result.InfoResultPayload, info);
+        // A save that has waited in the queue replaces whatever another device has saved meanwhile.
+        login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
         login->changesBefore = changesBefore;
         login->forcePlayfabDataCopy = true;
@@ -256,7 +280,8 @@ void BackendService::LoginStepFailed(const LoginPtr& login, const PlayFabError& 
 
 void BackendService::AfterLogin(const LoginPtr& login) {
   if (login->number != newestLogin) return;
-  const CombinedInfo& info = login->result.InfoResultPayload;
+  CombinedInfo& info = login->result.InfoResultPayload;
+  login->backendCopyIsBehind |= TakeWaitingSave(login->result.PlayFabId, info);
   if (UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);

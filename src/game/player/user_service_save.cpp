@@ -111,7 +111,7 @@ void UserService::ReadUserDataFromFile() {
 /// way. Without its level a player who is offline would win it, and be paid, once more.
 void UserService::TakeProgressOfQueuedSave() {
   using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
-  const Save* save = ActionService::Instance().FindInQueue<Save>(PlayFabUserId());
+  const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
   if (!save || !UserDataCacheValid) return;
   auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
   OnlineData queued;

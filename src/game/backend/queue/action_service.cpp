@@ -87,8 +87,9 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
   if (action->IsPersisted() && openBatches == 0) Save();
 }
 
-void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete) {
+void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
+  endOfPatience = Engine::Frame::Time() + longestWait;
   hasFlushed = false;
   FollowAccount();
   for (const ActionPtr& action : actionQueue) {
@@ -306,7 +307,9 @@ void ActionService::EndFlushIfDone() {
   if (!onFlushCompleteCallback) return;
   const auto runs = [](const ActionPtr& action) { return action->holdsUpFlush; };
   const auto willRun = [](const ActionPtr& action) { return action->holdsUpFlush && action->CanExecute(); };
-  if (std::ranges::any_of(runningActions, runs) || std::ranges::any_of(actionQueue, willRun)) return;
+  const bool isDone =
+      std::ranges::none_of(runningActions, runs) && std::ranges::none_of(actionQueue, willRun);
+  if (!isDone && Engine::Frame::Time() < endOfPatience) return;
   const auto callback = std::exchange(onFlushCompleteCallback, {});
   Engine::Guarded(this, [&] { callback(hasFlushed); });
 }

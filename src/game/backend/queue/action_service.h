@@ -1,5 +1,6 @@
 // The queue of backend actions: runs them when they can run, and keeps them over the end of the process.
 #pragma once
+#include <limits>
 #include <map>
 #include <optional>
 #include <typeindex>
@@ -34,8 +35,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void ExecuteOutOfTurn(const ActionPtr& action);
   void EnqueueAction(const ActionPtr& action);
   /// After a login: runs all that waits now, without delays, and tells whether anything ran. What can't
-  /// execute stays in the queue.
-  void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete);
+  /// execute stays in the queue, and so does what has no answer after `longestWait` seconds.
+  void FlushActionQueue(std::function<void(bool hasFlushed)> onFlushComplete,
+                        double longestWait = std::numeric_limits<double>::infinity());
   /// After a login: lays aside what waits for another account, in the queue file too, until that one logs in
   /// again, and takes back what was laid aside for this one. The pump does the same by itself.
   void FollowAccount();
@@ -45,11 +47,13 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool IsInQueue() const {
     return FindWaiting(typeid(T)) != nullptr;
   }
-  /// The first that waits, if it was made for this account.
+  /// The first of this account that waits, else the first that runs.
   template <class T>
-  const T* FindInQueue(std::string_view accountId) const {
-    const ActionPtr* waiting = FindWaiting(typeid(T));
-    return waiting && AccountOf(**waiting) == accountId ? static_cast<const T*>(waiting->get()) : nullptr;
+  const T* FindUnanswered(std::string_view accountId) const {
+    for (const auto& actions : {Waiting<T>(), Running<T>()})
+      for (const T* action : actions)
+        if (AccountOf(*action) == accountId) return action;
+    return nullptr;
   }
   /// All of exactly this class that wait.
   template <class T>
@@ -127,6 +131,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// The sequence, for each class that overrides, and each account.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;
   std::function<void(bool)> onFlushCompleteCallback;
+  double endOfPatience = 0;  // with the flush
   Engine::RoutineHandle routine;
   bool isServiceRunning = false, isQueueProcessingPaused = false, isPumping = false, hasFlushed = false;
   bool fileIsStale = false;

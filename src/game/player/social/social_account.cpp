@@ -26,8 +26,9 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
-// Seconds. The spinner covers the wait for the queue and every attempt to log in.
-constexpr float longestWaitForQueue = 15, longestSwitch = 90;
+// Seconds. The spinner covers the wait for the queue and each step of the login with all its tries: until
+// then the game beneath it may be empty.
+constexpr float longestWaitForQueue = 15, longestSwitch = 180;
 
 void TellLinked(const SocialAccount::Action& afterLinking) {
   com::kvib::lib::facebook::FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
