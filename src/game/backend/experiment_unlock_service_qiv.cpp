@@ -13,11 +13,18 @@ namespace com::kvib::qiv::service {
 
 namespace Experiments = util::ExperimentConstants;
 
-ExperimentUnlockServiceQiv::ExperimentUnlockServiceQiv(const QIV::Backend::BackendSettings& settings)
-    : settings(settings) {
+namespace {
+/// Those that were reported as joined. Only the setting holds them: it goes with the account.
+std::vector<std::string> JoinedExperiments() {
+  std::vector<std::string> names;
   std::istringstream stored(Engine::Settings::Text(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST));
-  for (std::string name; std::getline(stored, name, ',');) unlockedExperiments.push_back(name);
+  for (std::string name; std::getline(stored, name, ',');) names.push_back(name);
+  return names;
 }
+}  // namespace
+
+ExperimentUnlockServiceQiv::ExperimentUnlockServiceQiv(const QIV::Backend::BackendSettings& settings)
+    : settings(settings) {}
 
 bool ExperimentUnlockServiceQiv::IsExperimentUnlocked(const vo::ExperimentUnlockVO* rule) const {
   if (!rule || !rule->isExperimentEnabled) return false;
@@ -50,19 +57,20 @@ const vo::ExperimentUnlockVO* ExperimentUnlockServiceQiv::GetExperimentUnlockVO(
 }
 
 void ExperimentUnlockServiceQiv::ProcessExperimentTracking(const std::string& name, bool unlocked) {
-  const bool joined = std::ranges::count(unlockedExperiments, name) > 0;
+  std::vector<std::string> joinedExperiments = JoinedExperiments();
+  const bool joined = std::ranges::count(joinedExperiments, name) > 0;
   if (name.empty() || unlocked == joined) return;
   std::string variant;  // none tells that the player has left
   if (unlocked) {
     variant = lib::expmgr::service::ExperimentManagerService::Instance().GetVariant(name);
     if (variant.empty()) return;
-    unlockedExperiments.push_back(name);
+    joinedExperiments.push_back(name);
   } else {
-    std::erase(unlockedExperiments, name);
+    std::erase(joinedExperiments, name);
   }
   DataCortexTrackingService::Instance().SendExperimentTracking(name, variant);
   std::string list;
-  for (const std::string& experiment : unlockedExperiments) list += (list.empty() ? "" : ",") + experiment;
+  for (const std::string& experiment : joinedExperiments) list += (list.empty() ? "" : ",") + experiment;
   Engine::Settings::SetText(Experiments::SETTINGS_KEY_UNLOCKED_EXPR_LIST, list);
 }
 

@@ -40,7 +40,6 @@ class ExperimentUnlockServiceQiv : public lib::expmgr::service::IExperimentUnloc
   void ProcessExperimentTracking(const std::string& name, bool unlocked);
 
   const QIV::Backend::BackendSettings& settings;
-  std::vector<std::string> unlockedExperiments;  // those that were reported as joined
 };
 
 }  // namespace com::kvib::qiv::service

@@ -9,6 +9,7 @@
 #include "game/backend/backend_client.h"
 #include "game/backend/backend_helpers.h"
 #include "game/backend/backend_service.h"
+#include "game/backend/experiment_unlock_service_qiv.h"
 #include "game/core/app.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
@@ -165,6 +166,10 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   exhaustedPets = {};
   currentPetIfExhausted = PetId::None;
   dooberingData = {};
+  hasRated = false;
+  for (const char* key : {LatestPurchasedPetPrefsKey,
+                          com::kvib::qiv::util::ExperimentConstants::SETTINGS_KEY_UNLOCKED_EXPR_LIST})
+    Engine::Settings::Delete(key);
   userDataFile.Delete();
 
   auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance();

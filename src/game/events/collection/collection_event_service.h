@@ -37,6 +37,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   static constexpr std::string_view PLAYER_PREFS_LAST_ID_KEY = "LastCollectionEventId";
   static constexpr std::string_view PLAYER_PREFS_WELCOME_UI_SHOWN_KEY = "CE_WelcomeUI_Has_Been_Shown";
   static constexpr std::string_view PLAYER_PREFS_FTUE_UI_SHOWN_KEY = "CE_FTUE_UI_Has_Been_Shown";
+  /// The group's total that the event's main screen showed last.
+  static constexpr std::string_view PLAYER_PREFS_SHOWN_ITEMS_KEY = "CollectionEventItems";
   static constexpr std::string_view LEVEL_DATA_RESOURCE_FOLDER = "LevelData";
   static constexpr std::string_view LEVEL_DATA_FILE = "CollectionEventLevelData";
   static constexpr std::string_view LOCALIZATION_PREFIX = "CollectionEvent";

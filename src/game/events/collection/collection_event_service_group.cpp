@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "engine/system/settings.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/events/collection/collection_event_actions.h"
@@ -62,6 +63,9 @@ void CollectionEventService::Clear() {
   messagesAreKnown = isJoining = false;
   lastTriedEventId.clear();
   finish.reset();
+  for (const std::string_view key : {PLAYER_PREFS_LAST_ID_KEY, PLAYER_PREFS_WELCOME_UI_SHOWN_KEY,
+                                     PLAYER_PREFS_FTUE_UI_SHOWN_KEY, PLAYER_PREFS_SHOWN_ITEMS_KEY})
+    Engine::Settings::Delete(key);
 }
 
 // ---- joining

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "engine/system/crypto.h"
+#include "engine/system/settings.h"
 #include "game/backend/actions/account_actions.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/services/chat/helpshift_service.h"
@@ -272,6 +273,42 @@ TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
   game.ExpectAccountAlsoAfterAKill("bob", ann, 20, true);
 }
 
+/// This device still has a save of the account that is restored, and the backend doesn't take it.
+TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  const std::string ann = game.User().PlayFabUserId();
+  game.Build(1);
+  ASSERT_TRUE(game.Begin("bob", 10));
+  game.Quit();
+  using Save = com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO;
+  const Save save({}, R"({"savedAt":9999999999,"currentLevel":23,"lostLevels":4})");
+  const Engine::Json waiting{{"type", Engine::ClassOf<Save>().name},
+                             {"actionId", "a1"},
+                             {"accountId", ann},
+                             {"record", Engine::ToJsonText(save)}};
+  const Engine::Json queue{{"version", 1}, {"actions", Engine::Json::array({waiting})}};
+  ASSERT_TRUE(Engine::Files::Write(game.Home() + "/bob/actions.dat", queue.dump()));
+  ASSERT_TRUE(game.Restart("bob"));
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  Faults::Of(Service::Backend).SetDelay(1);
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  using Login = com::kvib::qiv::action::PlayFabLoginFacebookAction;
+  ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
+  {
+    const Engine::HttpRoute failing = Friend::Answering("UpdateUserData", 503);
+    game.Pass(25);
+    EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+    EXPECT_EQ(game.User().PlayFabUserId(), ann);
+    EXPECT_EQ(game.User().CurrentLevel, 23);
+    EXPECT_EQ(game.User().LostLevels, 4);
+  }
+  Faults::Clear();
+  ASSERT_TRUE(game.EmptyQueue());
+  game.ExpectAccountAlsoAfterAKill("bob", ann, 23, true);
+}
+
 TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorials) {
   using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
   Friend game;
@@ -297,6 +334,10 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.Build(3);
   game.User().CollectionEventLevelIndex = 7;
   game.User().LatestUnlockedPet = "Pet20";
+  game.User().hasRated = true;
+  const std::string playersSettings[] = {"LatestPurchasedPet",          "unlockedExperiments",
+                                         "CollectionEventItems",        "LastCollectionEventId",
+                                         "CE_WelcomeUI_Has_Been_Shown", "CE_FTUE_UI_Has_Been_Shown"};
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   game.LogOut();
   ASSERT_TRUE(game.Restart("ann"));
@@ -315,9 +356,12 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   EXPECT_EQ(game.User().DeviceId(), device);
   game.ExpectAccountAlsoAfterAKill("ann", ann, 20, false);
 
+  for (const std::string& key : playersSettings) Engine::Settings::SetText(key, "Ann's");
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   game.Play(3);
+  for (const std::string& key : playersSettings) EXPECT_NE(Engine::Settings::Text(key), "Ann's") << key;
+  EXPECT_FALSE(game.User().hasRated);
   const std::string cleo = game.User().PlayFabUserId();
   EXPECT_NE(cleo, ann);
   EXPECT_NE(game.User().DeviceId(), device);

@@ -145,6 +145,7 @@ void CollectionEventMainUI::UpdateProgressBar() {
   progressBar->Init(costs);
 
   total = std::max(CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems(), 0);
+  constexpr auto shownItemsKey = CollectionEventService::PLAYER_PREFS_SHOWN_ITEMS_KEY;
   const std::int64_t stored = Engine::Settings::Int(shownItemsKey);
   const int shown = stored < 0 || stored > total ? 0 : static_cast<int>(stored);
   Engine::Settings::SetInt(shownItemsKey, total);

@@ -13,8 +13,6 @@ namespace QIV::Metagame {
 class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
  public:
   using RewardVO = CollectionEventRewardEntry::Record;
-  /// The settings key of the total that was last shown.
-  static constexpr std::string_view shownItemsKey = "CollectionEventItems";
   static void Describe(Engine::Description<CollectionEventMainUI>& d);
 
   /// The one way to open it. The first time in an event the welcome popup comes before it. False, and nothing
