@@ -31,9 +31,15 @@ namespace {
 constexpr float storeTimeout = 20, gemPurchaseTimeout = 10, dailyGemsTimeout = 6;
 
 void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClosed = {}) {
-  LoadingScreen::HideSpinner();
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().Show(item, success,
                                                                                    std::move(onClosed));
+}
+
+/// False when the player has left before the answer came: then it opens nothing over what he does now, and
+/// the purse tells.
+bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) {
+  LoadingScreen::HideSpinner();
+  return shop && shop->InitializedOrOpen();
 }
 
 void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
@@ -151,13 +157,17 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   const auto pending = PendingPurchase::Begin(offer.itemId);
   if (!pending) return;
   LoadingScreen::ShowSpinner({}, gemPurchaseTimeout);
+  const Engine::Ref<DiamondShopUI> self(this);
   user.PurchaseItem(
       *item,
-      [pending, self = Engine::Ref<DiamondShopUI>(this)](const PlayFab::PurchaseItemResult&) {
+      [pending, self](const PlayFab::PurchaseItemResult&) {
+        if (!IsAwaited(self)) return;
         CloseWithPopupsAbove(self.Get());
         ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
       },
-      [](const std::string&) { ShowPurchaseStatus(ItemType::Coins, /*success=*/false); });
+      [self](const std::string&) {
+        if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);
+      });
 }
 
 void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
@@ -167,17 +177,20 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   if (!pending) return;
   LoadingScreen::ShowSpinner({}, dailyGemsTimeout);
   const auto* listed = CatalogService::Instance().GetItemRewards(itemId);
-  const auto failed = [] { ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial); };
+  const Engine::Ref<DiamondShopUI> self(this);
+  const auto failed = [self] {
+    if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
+  };
   const auto action = std::make_shared<com::kvib::qiv::action::PlayFabGrantDailyFreeDiamondsAction>();
-  action->OnDone().RegisterListener([pending, failed, self = Engine::Ref<DiamondShopUI>(this),
-                                     rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
-    if (self) self->Setup();
-    if (!granted) return failed();
-    UserService::Instance().SaveUserData();
-    LoadingScreen::HideSpinner();
-    ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
-        rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
-  });
+  action->OnDone().RegisterListener(
+      [pending, failed, self, rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
+        if (self) self->Setup();
+        if (!granted) return failed();
+        UserService::Instance().SaveUserData();
+        if (!IsAwaited(self)) return;
+        ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
+            rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
+      });
   action->RegisterErrorEvent([failed](const std::string&) { failed(); });
   com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
 }

@@ -142,6 +142,32 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
   }
 }
 
+TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
+  int coins = User().Coins, gems = User().Gems;
+  const struct {
+    const char* button;
+    int coins, gems;
+  } cases[] = {{"Gems/Gems0", 0, 3}, {"Coins/Coins0", 500, -25}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.button);
+    ASSERT_TRUE(Tap("MetagameUI/Gems"));
+    ASSERT_TRUE(OnTop<DiamondShopUI>());
+    BackendFaults().SetDelay(14);
+    TapTwice(c.button);
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    ASSERT_TRUE(Tap("DiamondShopUI/Close"));
+    ASSERT_TRUE(Tap("MetagameUI/Play"));
+    ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
+    ASSERT_GT(Queue().ActionQueueCount(), 0u) << "the answer is still to come";
+    Platform::Faults::Clear();
+    ASSERT_TRUE(EmptyQueue());
+    Play(2);
+    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
+    ExpectBalances(coins += c.coins, gems += c.gems);
+    Screens().CloseAllPopups();
+  }
+}
+
 TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   LoseAllLives();
   const int coins = User().Coins, gems = User().Gems;
