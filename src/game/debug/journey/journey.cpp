@@ -271,8 +271,7 @@ void Journey::GameEnds() {
 
 void Journey::Logged(const Engine::LogLine& line) {
   if (line.kind == Engine::LogKind::Log || Simulation::Killed()) return;
-  // With a full disk the game says at each save that it can't.
-  if (line.kind == Engine::LogKind::Warning || mishaps.HidesErrors())
+  if (line.kind == Engine::LogKind::Warning || mishaps.Explains(line.text))
     return robot->Note("warning: " + line.text.substr(0, longestNote));
   robot->Fail(Prefix(line.kind) + line.text + '\n' + line.stack.Text());
 }

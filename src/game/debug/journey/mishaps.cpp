@@ -77,6 +77,8 @@ void Mishaps::GameEnds(Robot& robot) {
   robot.Note("may have lost what the full disk did not take");
   robot.ForgetWhatIsKnown();
   robot.OfAccount<Earnings>().areUnknown = true;
+  // Without the device's id the game begins anew.
+  if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }
 
 void Mishaps::Step(Robot& robot, double seconds) {
@@ -227,6 +229,7 @@ void Mishaps::PutBoxOnTheWay(Robot& robot) {
 void Mishaps::FillDisk(Robot& robot) {
   robot.Note("mishap: the disk is full");
   fullDisk.secondsLeft = double(random.Float(1, longestFullDisk));
+  sinceFullDisk = 0;
   Engine::Simulation::FillDisk(true);
 }
 

@@ -21,8 +21,10 @@ class Mishaps {
   void GameEnds(Robot& robot);
   /// Before each frame. A kill shows in Simulation::Killed, at once or some writes later.
   void Step(Robot& robot, double seconds);
-  /// The game may log that it can't save.
-  bool HidesErrors() const { return sinceFullDisk < 1; }
+  /// With a full disk the action queue says at each save that it can't.
+  bool Explains(std::string_view error) const {
+    return sinceFullDisk < 1 && error.starts_with("[ActionService.SaveQueue]");
+  }
   /// The player closes the game.
   bool WantsQuit() const { return wantsQuit; }
   /// From a second to days.

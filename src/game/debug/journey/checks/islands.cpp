@@ -49,7 +49,8 @@ void LookAtIslands(Robot& robot) {
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().areUnknown)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
-  if (now.built < surelyBuilt)
+  // A kill may come amid a change of the account, which the next start has not seen.
+  if (now.built < surelyBuilt && !Engine::Simulation::Killed())
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));
   if (!Engine::Simulation::Killed()) surelyBuilt = now.built;

@@ -2,6 +2,7 @@
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"
+#include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/tutorial/ftue_service.h"
@@ -14,7 +15,8 @@ namespace {
 /// Of an account.
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // that have begun
-  bool wasOffline = false;         // since the last win
+  bool isNew = true;
+  bool wasOffline = false;  // since the last win
   int checkedLevels = 0;
 };
 
@@ -26,6 +28,8 @@ void LookForLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   given.wasOffline |= Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+  // Its level may have begun before a full disk made the robot forget what it knows.
+  if (std::exchange(given.isNew, false)) given.wasOffline |= robot.OfAccount<Earnings>().areUnknown;
 
   const Gameplay::GameplayService* level = Sight::Level();
   if (!level || level->State() != States::Won || level->GameplayMode() != Gameplay::GameplayMode::Standard ||

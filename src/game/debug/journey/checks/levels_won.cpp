@@ -35,15 +35,19 @@ void LevelBegins(Robot& robot, int id) {
 
 void MeetAccount(Robot& robot, LevelsWon& won) {
   const int level = Backend::UserService::Instance().CurrentLevel;
-  if (robot.OfAccount<Earnings>().areUnknown)
-    won.shown = won.reached = level;
-  else if (level > 0)
+  const bool isNew = std::exchange(won.isNew, false);
+  if (robot.OfAccount<Earnings>().areUnknown) {
+    // The backend may know of levels that the disk did not take.
+    won.reached = std::max(won.reached, level);
+    if (isNew) won.shown = level;
+  } else if (isNew && level > 0) {
     robot.Fail("a new account begins with " + std::to_string(level) + " levels won");
+  }
 }
 
 void LookAtLevel(Robot& robot) {
   if (Sight::GameIsLoaded() && !robot.AccountId().empty())
-    if (auto& won = robot.OfAccount<LevelsWon>(); std::exchange(won.isNew, false)) MeetAccount(robot, won);
+    MeetAccount(robot, robot.OfAccount<LevelsWon>());
 
   using States = Gameplay::GameplayService::States;
   Gameplay::GameplayService* level = Sight::Level();
