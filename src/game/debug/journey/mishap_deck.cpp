@@ -23,11 +23,11 @@ constexpr Card cards[] = {
     {Mishap::SlowAnswers, "slow", 2},
     {Mishap::Pages, "pages", 2},
     {Mishap::WrongClock, "clock", 1},
-    {Mishap::FullDisk, "full-disk", 1, /*survived=*/false},
-    {Mishap::OtherAccount, "other-account", 1, /*survived=*/false},
+    {Mishap::FullDisk, "full-disk", 1},
+    {Mishap::OtherAccount, "other-account", 1},
     {Mishap::LongPresses, "long-presses", 0},
     {Mishap::OfflineLessons, "offline-lessons", 0},
-    {Mishap::SharedAccount, "shared-account", 0, /*survived=*/false},
+    {Mishap::SharedAccount, "shared-account", 0},
 };
 constexpr std::string_view allSurvived = "all";
 }  // namespace

@@ -22,11 +22,14 @@ namespace QIV::Debug::Sight {
 namespace {
 std::string ClassName(const Vexo::UIContainer& screen) { return std::string(screen.Class().name); }
 
+/// Another screen may just have opened above it.
 bool DialogSays(const std::string& (*term)()) {
   if (!GameIsLoaded()) return false;
-  const auto* dialog = dynamic_cast<const ConfirmUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
   std::vector<Engine::Text*> texts;
-  if (dialog) dialog->Object().GetAllBelow(texts);
+  Engine::World::Current().Visit(/*inactiveToo=*/false, [&texts](const Engine::SceneObject& object) {
+    if (const auto* dialog = object.Get<ConfirmUI>(); dialog && dialog->Open()) object.GetAllBelow(texts);
+    return true;
+  });
   return std::ranges::any_of(texts, [term](const Engine::Text* text) { return text->Value() == term(); });
 }
 }  // namespace
