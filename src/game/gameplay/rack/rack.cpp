@@ -8,6 +8,7 @@
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/contracts/i_launcher.h"
+#include "game/gameplay/rack/placement.h"
 #include "game/gameplay/rack/rack_hopper_randomization_integration.h"
 
 namespace QIV::Gameplay {
@@ -23,17 +24,11 @@ void Rack::Describe(Engine::Description<Rack>& d) {
               &Rack::rackReactionMultiplier, &Rack::depthFalloff>();
 }
 
-Rack::Rack() {
-  lerpingBubbles.reserve(3);
-  pendingEffectsFinishedChecks.reserve(8);
-  matchedBubblesInformation.reserve(64);
-  currentScoreInformation.reserve(64);
-  barrierBubbles.reserve(10);
-}
+Rack::Rack() { barrierBubbles.reserve(10); }
 Rack::~Rack() = default;
 
-float Rack::HexMathHeight(float width) { return HexMath::GetHeight(width); }
 float Rack::FieldWidth() const { return hexFieldTemplatePool->Template()->Width(); }
+float Rack::FieldHeight() const { return HexMath::GetHeight(FieldWidth()); }
 Engine::Camera* Rack::GameplayCamera() const {
   return gameplayService ? gameplayService->GameplayCamera() : nullptr;
 }
@@ -47,7 +42,7 @@ int Rack::RemainingHopperBubbles() const { return hopper ? hopper->RemainingBubb
 
 void Rack::ReleaseInput() {
   if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(this);
-  isPausingInput = false;
+  turn.isPausingInput = false;
 }
 
 // ---- a level
@@ -75,73 +70,59 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   scroller.PlaceAtStart();
   scroller.StartIntro();
   if (topRowVisual) topRowVisual->SetActive(true);
-  currentState = State::Initializing;
-  droppedInTurn = droppedAndGone = 0;
-  rackData = &data;
-  converter = &levelConverter;
+  turn.state = State::Initializing;
+  colors.Initialize(levelConverter);
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
   const int ceiling = randomizer.Initialize(data, levelConverter);
   anchorProxyRow.Reset();
   anchorProxyRow.Recompute(ceiling, -1, /*forced=*/true);
-  if (gameplayService->ObjectiveTracker().GameMode() == GameMode::ClearTopRow)
+  if (LevelMode() == GameMode::ClearTopRow)
     for (int column = 0; column < HexMath::evenColumns; ++column) {
       RackHexField* field = Item(column, 0);
       field->SetTopRowSparkles(
           BubblePool().GetSpecialPFX(SpecialPFX::TopRowSparkles, field->GetTransform().Position()));
       field->ShowTopRowSparkles(!field->CurrentBubble());
     }
-  currentState = State::Idle;
+  turn.state = State::Idle;
   if (topRowCollider)
     topRowCollider->OnBubbleHitTopRow.RegisterListener(Listen<&Rack::BubbleHitTopRow>(this));
   CountTopRow();
-  FindVisibleColors();
+  colors.FindVisible();
   onRackHasBeenCostructed.CallListeners();
   onInitialized.CallListeners();
 }
 
 void Rack::CheckLowestRowsAgainstHopper() {
-  RackHopperRandomizationIntegration(*this, *hopper, *converter).CheckLowestRowsAgainstHopper();
+  RackHopperRandomizationIntegration(*this, *hopper, colors.Converter()).CheckLowestRowsAgainstHopper();
 }
 
 void Rack::Clear() {
   scroller.Clear();
   randomizer.Clear();
   onRackHasBeenCostructed.Clear();
-  bubblesAboutToDropNeedARecheckFirst = scrollIsDue = false;
-  lerpingBubbles.clear();
-  pendingEffectsFinishedChecks.clear();
-  checkBeforeDropping.Clear();
-  checkGhostingAfterDropping.Clear();
-  checkAfterDropping.Clear();
-  matchedBubblesInformation.clear();
-  currentScoreInformation.clear();
-  turnVariables = {};
-  matchedByShot = poppedByShot = droppedInTurn = droppedAndGone = stillDroppingSinceLevelEnded = 0;
-  resolveComponentsIndex = -1;
-  lowestNotEmptyRow = topRowClearCount = resolutionStepNumber = 0;
+  turn = {};
   anchorProxyRow.Reset();
-  currentState = State::Idle;
+  lowestNotEmptyRow = topRowClearCount = 0;
   for (std::size_t i = hexFields.size(); i-- > 0;) hexFields[i]->Despawn();
   hexFields.clear();
   barrierBubbles.clear();
   RackNode::ClearStatics();
-  converter = nullptr;
-  rackData = nullptr;
+  colors.Clear();
 }
 
 // ---- a shot
 
 void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBubble* second,
                     ILaunchableBubble* third) {
-  isPausingInput = true;
+  turn.isPausingInput = true;
   if (auto* input = Vexo::ServiceLocator::GetInputService())
     input->Pause(this, {.ui = true, .inputHandler = true});
-  turnVariables.bubblesInFlight = bubblesLaunched;
-  currentState = State::WaitingForBubblesToHitTheRack;
+  turn.variables.bubblesInFlight = bubblesLaunched;
+  turn.state = State::WaitingForBubblesToHitTheRack;
   ILaunchableBubble* const shot[] = {first, second, third};
   for (int i = 0; i < 3; ++i) {
-    turnVariables.flying[i] = shot[i];
+    turn.variables.flying[i] = shot[i];
     if (shot[i])
       shot[i]->OnDespawnedWithReference().RegisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
   }
@@ -149,30 +130,28 @@ void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBu
 
 void Rack::BubbleDespawnedInFlight(IBubble* bubble) {
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
-  if (currentState != State::WaitingForBubblesToHitTheRack) return;
-  --turnVariables.bubblesInFlight;
+  if (turn.state != State::WaitingForBubblesToHitTheRack) return;
+  --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
-  if (turnVariables.bubblesInFlight > 0) return;
+  if (turn.variables.bubblesInFlight > 0) return;
   // The others of the shot are on the rack already: their turn goes on.
-  if (!lerpingBubbles.empty()) {
-    currentState = State::WaitingForNewBubbleToLerpIntoPosition;
-    if (turnVariables.bubblesLerping <= 0) AllBubblesGlided();
+  if (!turn.lerpingBubbles.empty()) {
+    turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
+    if (turn.variables.bubblesLerping <= 0) AllBubblesGlided();
     return;
   }
-  currentState = State::ResolvingTurn;
+  turn.state = State::ResolvingTurn;
 }
 
 void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection) {
-  postponeSound = matchSoundPlayed = false;
-  if (currentState != State::WaitingForBubblesToHitTheRack) return;
+  turn.postponeSound = turn.matchSoundPlayed = false;
+  if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   const Vec3 position = bubble->GetTransform().Position();
-  positionOfLastHit = position;
-  typeHitLast = hit ? hit->CurrentBubbleType() : BubbleType::None;
-  turnVariables.numberOfBouncesByTheBubble = bubble->NumberOfBounces();
+  turn.positionOfLastHit = position;
+  turn.typeHitLast = hit ? hit->CurrentBubbleType() : BubbleType::None;
+  turn.variables.numberOfBouncesByTheBubble = bubble->NumberOfBounces();
 
-  RackHexField* target = hit ? FindTargetHexfieldAfterBubbleCollision(position, *hit, flightDirection)
-                             : FindHexFieldAfterTopCollision(position);
-  if (!target || target->CurrentBubbleIsNotReplaceable()) target = NearestFreeField(position);
+  RackHexField* target = FieldForShot(*this, position, hit, flightDirection);
   if (!target) {  // nowhere to go: it counts as lost in flight
     bubble->Despawn();
     return;
@@ -207,45 +186,46 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     anchorProxyRow.Recompute(target->Row(), -1, /*forced=*/true);
   if (!placed) {
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
-    target->NotifyNeighboursAboutNewlyAssignedBubble(resolutionStepNumber, spawningState);
+    target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();
-    if (currentState == State::Idle && !scroller.AtTarget()) {  // it came after its turn
-      scrollIsDue = true;
+    if (turn.state == State::Idle && !scroller.AtTarget()) {  // it came after its turn
+      turn.scrollIsDue = true;
       ScrollWhenSettled();
     }
     return;
   }
-  lerpingBubbles.push_back({bubble, target});
-  turnVariables.bubblesInFlight = std::max(0, turnVariables.bubblesInFlight - 1);
-  ++turnVariables.bubblesLerping;
+  turn.lerpingBubbles.push_back({bubble, target});
+  turn.variables.bubblesInFlight = std::max(0, turn.variables.bubblesInFlight - 1);
+  ++turn.variables.bubblesLerping;
   bubble->OnLerpedToParentHexField().RegisterListener(Listen<&Rack::BubbleFinishedGliding>(this));
-  if (turnVariables.bubblesInFlight == 0) currentState = State::WaitingForNewBubbleToLerpIntoPosition;
+  if (turn.variables.bubblesInFlight == 0) turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
   bubble->BubbleWasPlacedInRackAfterCollision();
 }
 
 void Rack::BubbleFinishedGliding(IBubble* bubble) {
   bubble->OnLerpedToParentHexField().DeregisterListener(Listen<&Rack::BubbleFinishedGliding>(this));
-  --turnVariables.bubblesLerping;
-  if (currentState == State::WaitingForNewBubbleToLerpIntoPosition && turnVariables.bubblesLerping <= 0)
+  --turn.variables.bubblesLerping;
+  if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
     AllBubblesGlided();
 }
 
 void Rack::AllBubblesGlided() {
-  currentState = State::EffectsPending;
-  for (std::size_t i = 0; i < lerpingBubbles.size(); ++i)
-    lerpingBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState::Placed);
+  turn.state = State::EffectsPending;
+  for (std::size_t i = 0; i < turn.lerpingBubbles.size(); ++i)
+    turn.lerpingBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(
+        SpawningState::Placed);
   CheckPendingEffects();
 }
 
 // ---- effects, matches, components
 
 void Rack::Update() {
-  switch (currentState) {
+  switch (turn.state) {
     case State::EffectsPending:
     case State::ResolvingTurn: return CheckPendingEffects();
     case State::ResolvingBubbleComponents: return WalkBubbleComponents();
     case State::RemainingBubblesAreDropping:
-      if (stillDroppingSinceLevelEnded <= 0) FinishWonLevelDrop();
+      if (turn.stillDroppingSinceLevelEnded <= 0) FinishWonLevelDrop();
       return;
     case State::Initializing:
     case State::Idle:
@@ -255,11 +235,11 @@ void Rack::Update() {
 }
 
 void Rack::EffectHitField(std::function<bool()> check) {
-  pendingEffectsFinishedChecks.push_back(std::move(check));
+  turn.pendingEffectsFinishedChecks.push_back(std::move(check));
 }
 
 void Rack::CheckPendingEffects() {
-  auto& checks = pendingEffectsFinishedChecks;
+  auto& checks = turn.pendingEffectsFinishedChecks;
   for (std::size_t i = 0; i < checks.size();) {
     const auto check = checks[i];  // asking may bring new ones
     if (check())
@@ -269,85 +249,84 @@ void Rack::CheckPendingEffects() {
   }
   if (!checks.empty()) return;
   onAllPendingEffectsFinished.CallListeners();
-  if (currentState == State::ResolvingTurn)
+  if (turn.state == State::ResolvingTurn)
     CheckThatTurnResolvesCompletelyOnceReady();
-  else if (currentState == State::EffectsPending)
+  else if (turn.state == State::EffectsPending)
     ResolveQueuedBubbles();
 }
 
 void Rack::ResolveQueuedBubbles() {
-  turnVariables.bubblesResolving = static_cast<int>(lerpingBubbles.size());
-  currentState = State::ResolvingTurn;
-  for (std::size_t i = 0; i < lerpingBubbles.size(); ++i) {
-    RackHexField& field = *lerpingBubbles[i].field;
-    ++resolutionStepNumber;
-    field.NotifyNeighboursAboutNewlyAssignedBubble(resolutionStepNumber, SpawningState::Placed);
-    --turnVariables.bubblesResolving;
+  turn.variables.bubblesResolving = static_cast<int>(turn.lerpingBubbles.size());
+  turn.state = State::ResolvingTurn;
+  for (std::size_t i = 0; i < turn.lerpingBubbles.size(); ++i) {
+    RackHexField& field = *turn.lerpingBubbles[i].field;
+    ++turn.resolutionStepNumber;
+    field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
+    --turn.variables.bubblesResolving;
   }
-  lerpingBubbles.clear();
+  turn.lerpingBubbles.clear();
   FindLowestNotEmptyRow();
   CheckThatTurnResolvesCompletelyOnceReady();
 }
 
 void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
-  if (turnVariables.bubblesResolving == 0 && pendingEffectsFinishedChecks.empty() &&
-      matchedByShot == poppedByShot)
+  if (turn.variables.bubblesResolving == 0 && turn.pendingEffectsFinishedChecks.empty() &&
+      turn.AllMatchedBubblesPopped())
     TurnResolved();
 }
 
 void Rack::TurnResolved() {
-  matchedByShot = poppedByShot = 0;
+  turn.matchedByShot = turn.poppedByShot = 0;
   DropPass(DropReason(), false);
-  FindVisibleColors();
-  resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
-  currentState = State::ResolvingBubbleComponents;
+  colors.FindVisible();
+  turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
+  turn.state = State::ResolvingBubbleComponents;
 }
 
 // From the last field to the first; one that needs time is asked again in the next frame.
 void Rack::WalkBubbleComponents() {
-  while (resolveComponentsIndex >= 0) {
-    if (!hexFields[static_cast<std::size_t>(resolveComponentsIndex)]->ResolveBubbleComponents()) return;
-    --resolveComponentsIndex;
+  while (turn.resolveComponentsIndex >= 0) {
+    if (!hexFields[static_cast<std::size_t>(turn.resolveComponentsIndex)]->ResolveBubbleComponents()) return;
+    --turn.resolveComponentsIndex;
   }
   DropPass(DropReason(), true);
   BubbleComponentsCompletelyResoloved();
 }
 
 void Rack::BubbleComponentsCompletelyResoloved() {
-  resolveComponentsIndex = -1;
+  turn.resolveComponentsIndex = -1;
   CountTopRow();
-  if (!turnVariables.ShotMissed()) {
+  if (!turn.variables.ShotMissed()) {
     comboChainLength->Set(*comboChainLength + 1);
-    onBubblesMatchedAndTurnResolved.CallListeners({.matched = matchedBubblesInformation,
-                                                   .bounces = turnVariables.numberOfBouncesByTheBubble,
+    onBubblesMatchedAndTurnResolved.CallListeners({.matched = turn.matchedBubblesInformation,
+                                                   .bounces = turn.variables.numberOfBouncesByTheBubble,
                                                    .comboChainLength = *comboChainLength,
-                                                   .soundWasPostponed = postponeSound});
-    matchedBubblesInformation.clear();
+                                                   .soundWasPostponed = turn.postponeSound});
+    turn.matchedBubblesInformation.clear();
   } else {
     onComboChainBroken.CallListeners();
     comboChainLength->Set(0);
     OnTurnEndedWithoutMatch.CallListeners();
   }
-  if (*comboChainLength == 0 && typeHitLast == BubbleType::BlockerBubble)
+  if (*comboChainLength == 0 && turn.typeHitLast == BubbleType::BlockerBubble)
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitStaticBlockerSound);
-  else if (turnVariables.bubblesMatched == 0 && turnVariables.bubblesDestroyed == 0)
+  else if (turn.variables.bubblesMatched == 0 && turn.variables.bubblesDestroyed == 0)
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitRackNegativeSound);
-  currentState = State::Idle;
-  lerpingBubbles.clear();
-  const int turn = CurrentTurn();
-  onCompletelyResoloved.CallListeners(turnVariables);
-  scrollIsDue = true;
+  turn.state = State::Idle;
+  turn.lerpingBubbles.clear();
+  const int number = CurrentTurn();
+  onCompletelyResoloved.CallListeners(turn.variables);
+  turn.scrollIsDue = true;
   ScrollWhenSettled();
-  turnVariables = {};
-  turnVariables.turn = turn + 1;
-  gameplayService->CurrentTurn().Set(turn + 1);
+  turn.variables = {.turn = number + 1};
+  gameplayService->CurrentTurn().Set(number + 1);
 }
 
 // Whichever comes last: the end of the turn, or the last bubble that fell.
 void Rack::ScrollWhenSettled() {
-  if (!scrollIsDue || currentState != State::Idle || droppedAndGone < droppedInTurn) return;
-  scrollIsDue = false;
-  droppedInTurn = droppedAndGone = 0;
+  if (!turn.scrollIsDue || turn.state != State::Idle || turn.BubblesAreFalling()) return;
+  turn.scrollIsDue = false;
+  turn.droppedInTurn = turn.droppedAndGone = 0;
   scroller.MoveToTarget();
 }
 
@@ -356,22 +335,12 @@ void Rack::EndTurnAfterSacrifice() { TurnResolved(); }
 bool Rack::IsReadyForNextMove() const {
   const IGameplayUI* ui = gameplayService->UI();
   const bool charging = ui && ui->Charger() && ui->Charger()->WillBeChargedThisTurn();
-  return currentState == State::Idle && !isPausingInput && scroller.AtTarget() && !RunningAnimations::Any() &&
-         !charging;
+  return turn.state == State::Idle && !turn.isPausingInput && scroller.AtTarget() &&
+         !RunningAnimations::Any() && !charging;
 }
 
 std::string Rack::OpenWaits() const {
-  std::string text(Engine::NamesOf<State>::Name(currentState));
-  auto add = [&text](const char* what, int count) {
-    if (count) text += std::string(", ") + what + ' ' + std::to_string(count);
-  };
-  add("in flight", turnVariables.bubblesInFlight);
-  add("gliding", turnVariables.bubblesLerping);
-  add("effects", static_cast<int>(pendingEffectsFinishedChecks.size()));
-  add("matched but not popped", matchedByShot - poppedByShot);
-  add("falling", droppedInTurn - droppedAndGone);
-  if (resolveComponentsIndex >= 0) add("components of field", resolveComponentsIndex);
-  if (isPausingInput) text += ", input paused";
+  std::string text = turn.OpenWaits();
   if (!scroller.AtTarget()) text += ", not scrolled";
   if (RunningAnimations::Any()) text += ", animations run";
   return text;
@@ -381,17 +350,16 @@ std::string Rack::OpenWaits() const {
 
 void Rack::DropAllRemainingBubbles(bool won) {
   if (won) {
-    if (currentState != State::Idle)
-      Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
-    currentState = State::RemainingBubblesAreDropping;
+    if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
+    turn.state = State::RemainingBubblesAreDropping;
     for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    stillDroppingSinceLevelEnded += turnVariables.bubblesDropped;
+    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;
   }
   OnBubblesDroppedAfterWinGame.CallListeners();
 }
 
 void Rack::FinishWonLevelDrop() {
-  currentState = State::Idle;
+  turn.state = State::Idle;
   OnAllBubblesFinishedDroppingAfterGameWasWon.CallListeners();
 }
 

@@ -1,14 +1,15 @@
 // The rack: the playing field of a level, and the core of every turn.
 #pragma once
-#include "game/collections/fast_list_of_uniques.h"
 #include "game/core/i_gameplay_component.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/rack/anchor_proxy_row.h"
 #include "game/gameplay/rack/cluster_info.h"
+#include "game/gameplay/rack/rack_colors.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 #include "game/gameplay/rack/rack_randomizer.h"
 #include "game/gameplay/rack/rack_scroller.h"
+#include "game/gameplay/rack/running_turn.h"
 
 namespace QIV::Gameplay {
 
@@ -35,16 +36,7 @@ class Rack : public Vexo::SceneBehaviour,
              public IRackForBubbles,
              public IRackForFields {
  public:
-  enum class State {
-    Initializing,
-    Idle,
-    WaitingForBubblesToHitTheRack,
-    WaitingForNewBubbleToLerpIntoPosition,
-    EffectsPending,
-    ResolvingTurn,
-    ResolvingBubbleComponents,
-    RemainingBubblesAreDropping
-  };
+  using State = RackState;
   static void Describe(Engine::Description<Rack>& d);
   Rack();
   ~Rack() override;
@@ -57,10 +49,10 @@ class Rack : public Vexo::SceneBehaviour,
   void Clear() override;
   void Update() override;
 
-  State CurrentState() const { return currentState; }
+  State CurrentState() const { return turn.state; }
   bool RackIsMoving() const { return scroller.RackIsMoving(); }
   int TopRowClearCount() const { return topRowClearCount; }
-  int MatchesThisTurn() const { return turnVariables.bubblesMatched; }
+  int MatchesThisTurn() const { return turn.variables.bubblesMatched; }
   void HideAllTopSparkles();
   /// What the running turn waits for, in words.
   std::string OpenWaits() const;
@@ -72,7 +64,7 @@ class Rack : public Vexo::SceneBehaviour,
 
   // ---- IRackEvents
   EventList<>& OnAllPendingEffectsFinished() override { return onAllPendingEffectsFinished; }
-  bool EffectsArePending() const override { return !pendingEffectsFinishedChecks.empty(); }
+  bool EffectsArePending() const override { return !turn.pendingEffectsFinishedChecks.empty(); }
   EventList<>& OnInitialized() override { return onInitialized; }
   EventList<BubbleType, int>& OnBubblesMatched() override { return onBubblesMatched; }
   EventList<BubbleType, int>& OnBubblesDropped() override { return onBubblesDropped; }
@@ -105,7 +97,7 @@ class Rack : public Vexo::SceneBehaviour,
   Engine::Vec2 RackPixelDimensionInPixel() const override;
   void Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBubble* second,
                 ILaunchableBubble* third) override;
-  bool IsIdle() const override { return currentState == State::Idle; }
+  bool IsIdle() const override { return turn.state == State::Idle; }
 
   // ---- IRackForBubbles
   EventList<>& OnRackHasBeenCostructed() override { return onRackHasBeenCostructed; }
@@ -118,19 +110,19 @@ class Rack : public Vexo::SceneBehaviour,
   bool DestroyBubbleAtPositionIfPossible(int column, int row) override;
   void RegisterBarrierBubble(IBubble* bubble) override;
   void DeregisterBarrierBubble(IBubble* bubble) override;
-  void PostponeMatchSound() override { postponeSound = true; }
-  void TriggerNextResolutionStep() override { ++resolutionStepNumber; }
+  void PostponeMatchSound() override { turn.postponeSound = true; }
+  void TriggerNextResolutionStep() override { ++turn.resolutionStepNumber; }
 
   // ---- IRackForFields
-  int ResolutionStepNumber() const override { return resolutionStepNumber; }
+  int ResolutionStepNumber() const override { return turn.resolutionStepNumber; }
   ClusterInfo& Clusters() override { return clusters; }
-  int AdvanceResolutionStep() override { return ++resolutionStepNumber; }
+  int AdvanceResolutionStep() override { return ++turn.resolutionStepNumber; }
   int AnchorProxyRow() const override { return anchorProxyRow.Row(); }
   bool IsVisibleOnScreen(const RackHexField& field) const override;
   RackHexField* Item(int column, int row) const override;
   Engine::SceneObject& RackObject() const override { return Object(); }
   Engine::Camera* GameplayCamera() const override;
-  Engine::Vec3 PositionOfLastHit() const override { return positionOfLastHit; }
+  Engine::Vec3 PositionOfLastHit() const override { return turn.positionOfLastHit; }
   void ClusterMatched(int clusterID, RackHexField& field) override;
   void BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) override;
   int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
@@ -141,9 +133,9 @@ class Rack : public Vexo::SceneBehaviour,
   void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) override;
   void FieldNeedsCheckupAfterDropping(const RackHexField& field) override;
   void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) override;
-  void BubblesAboutToDropNeedARecheckFirst() override { bubblesAboutToDropNeedARecheckFirst = true; }
+  void BubblesAboutToDropNeedARecheckFirst() override { turn.bubblesAboutToDropNeedARecheckFirst = true; }
 
-  // ---- placement; the aim marks ask, too
+  // ---- where a shot settles (placement.h); the aim marks ask, too
   RackHexField* FindTargetHexfieldAfterBubbleCollision(Engine::Vec3 position, RackHexField& hit,
                                                        Engine::Vec2 flight) const;
   RackHexField* FindHexFieldAfterTopCollision(Engine::Vec3 position) const;
@@ -156,14 +148,14 @@ class Rack : public Vexo::SceneBehaviour,
   const std::vector<RackHexField*>& Fields() const { return hexFields; }  // row after row
   int LowestNotEmptyRow() const { return lowestNotEmptyRow; }             // -1 when the rack is empty
   int TopRowToShow() const;
-  int MaxRowsToShow() const { return maxRowsToShow; }
   IBubble* GetLowestBossBubble() const;
   float FieldWidth() const;
-  float FieldHeight() const { return HexMathHeight(FieldWidth()); }
+  float FieldHeight() const;
 
   // ---- for the helpers of the rack
   const RackScrollSettings& ScrollSettings() const { return scrollSettings; }
   const IGameplayService* GameplayService() const { return gameplayService; }
+  GameMode LevelMode() const { return gameplayService->ObjectiveTracker().GameMode(); }
   BubbleTemplatesPool& BubblePool() const { return gameplayService->BubblePool(); }
   RackHexField& TakeField();
   void FindLowestNotEmptyRow();
@@ -173,16 +165,9 @@ class Rack : public Vexo::SceneBehaviour,
   void ReleaseInput();
 
  private:
-  struct LerpingBubble {
-    IBubble* bubble;
-    RackHexField* field;
-  };
-  static float HexMathHeight(float width);
-
   // the turn
   void BubbleHitRack(Bubble* bubble, RackHexField* hit, Engine::Vec2 flightDirection);
   void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) { BubbleHitRack(bubble, nullptr, velocity); }
-  RackHexField* NearestFreeField(Engine::Vec3 position) const;
   void EffectHitField(std::function<bool()> effectFinishedCheck);
   void BubbleDespawnedInFlight(IBubble* bubble);
   void BubbleFinishedGliding(IBubble* bubble);
@@ -209,11 +194,7 @@ class Rack : public Vexo::SceneBehaviour,
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
   int CurrentTurn() const;
-
-  // colours
   void CountTopRow();
-  void FindVisibleColors();
-  BubbleColor Draw(const std::vector<BubbleColor>& from, BubbleColor exclude) const;
 
   // ---- set up by content
   Engine::Ref<HexFieldTemplatePool> hexFieldTemplatePool;
@@ -229,36 +210,16 @@ class Rack : public Vexo::SceneBehaviour,
   Vexo::Fresh<int>* comboChainLength = nullptr;
   IGameObjectiveTracker* objectiveTracker = nullptr;
   IHopperInfoForRack* hopper = nullptr;
-  const BubbleColorTypeConverter* converter = nullptr;
-  RackData* rackData = nullptr;
   ClusterInfo clusters;
 
   RackRandomizer randomizer{*this};
   RackScroller scroller{*this};
+  RackColors colors{*this};
   QIV::Gameplay::AnchorProxyRow anchorProxyRow{*this};
   std::vector<RackHexField*> hexFields;
   std::vector<IBubble*> barrierBubbles;
   int lowestNotEmptyRow = 0, topRowClearCount = 0;
-
-  State currentState = State::Idle;
-  TurnVariables turnVariables;
-  std::vector<LerpingBubble> lerpingBubbles;
-  std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
-  int resolveComponentsIndex = -1, resolutionStepNumber = 0;
-  int matchedByShot = 0, poppedByShot = 0;    // the turn waits until both are equal
-  int droppedInTurn = 0, droppedAndGone = 0;  // the scroll waits, too
-  int stillDroppingSinceLevelEnded = 0;
-  bool isPausingInput = false, scrollIsDue = false;
-  bool postponeSound = false, matchSoundPlayed = false;
-  Engine::Vec3 positionOfLastHit{0};
-  BubbleType typeHitLast = BubbleType::None;
-
-  bool bubblesAboutToDropNeedARecheckFirst = false;
-  Vexo::GCFree::FastListOfUniques<int> checkBeforeDropping, checkGhostingAfterDropping, checkAfterDropping;
-  std::vector<BubbleInformation> matchedBubblesInformation;
-  std::vector<UIScoreInformation> currentScoreInformation;
-  std::vector<BubbleColor> visibleColors;
-  mutable std::vector<BubbleColor> availableColors;  // scratch
+  RunningTurn turn;
 
   EventList<> onAllPendingEffectsFinished{2}, onInitialized{2}, onComboChainBroken{2},
       onBubbleGotDespawnedMidFlight{1}, onRackFinishedScrolling{2}, onAnimalCollected{1},
@@ -272,11 +233,5 @@ class Rack : public Vexo::SceneBehaviour,
   EventList<Engine::SceneObject*> onTopRowSpotCleared{1}, onAnimalCollectedWithInfo{1},
       onBossStageClearedWithInfo{1};
 };
-
-Engine::Enum<Rack::State::Initializing, Rack::State::Idle, Rack::State::WaitingForBubblesToHitTheRack,
-             Rack::State::WaitingForNewBubbleToLerpIntoPosition, Rack::State::EffectsPending,
-             Rack::State::ResolvingTurn, Rack::State::ResolvingBubbleComponents,
-             Rack::State::RemainingBubblesAreDropping>
-    Names(Rack::State);
 
 }  // namespace QIV::Gameplay

@@ -20,12 +20,12 @@ Engine::Colour ColourOf(const IBubble& bubble) {
 }  // namespace
 
 void Rack::FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& f) {
-  checkBeforeDropping.Add(IndexOf(f));
+  turn.checkBeforeDropping.Add(IndexOf(f));
 }
 void Rack::FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& f) {
-  checkGhostingAfterDropping.Add(IndexOf(f));
+  turn.checkGhostingAfterDropping.Add(IndexOf(f));
 }
-void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& f) { checkAfterDropping.Add(IndexOf(f)); }
+void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& f) { turn.checkAfterDropping.Add(IndexOf(f)); }
 
 // ---- matches
 
@@ -35,11 +35,11 @@ void Rack::ClusterMatched(int clusterID, RackHexField& field) {
 }
 
 void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
-  turnVariables.matchedClusterID = clusterID;
-  ++turnVariables.bubblesMatched;
-  ++matchedByShot;
+  turn.variables.matchedClusterID = clusterID;
+  ++turn.variables.bubblesMatched;
+  ++turn.matchedByShot;
   if (!bubble.IsProxy()) {
-    const GameMode mode = gameplayService->ObjectiveTracker().GameMode();
+    const GameMode mode = LevelMode();
     const bool counts =
         (mode == GameMode::ClearTopRow && formerField.Row() == 0) ||
         (mode == GameMode::RescueAnimals && BubbleTypeExtension::IsAnimalRescue(bubble.Type())) ||
@@ -51,7 +51,7 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
   BubbleInformation information;
   information.Position = PositionOf(bubble);
   information.Color = ColourOf(bubble);
-  matchedBubblesInformation.push_back(information);
+  turn.matchedBubblesInformation.push_back(information);
 }
 
 void Rack::ObjectiveMatched(RackHexField* formerField, IBubble* bubble) {
@@ -61,20 +61,21 @@ void Rack::ObjectiveMatched(RackHexField* formerField, IBubble* bubble) {
 
 void Rack::StartedMatchingDelay(IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
-  if (!matchSoundPlayed && !postponeSound)
-    OnBubblesMatchedSound.CallListeners(static_cast<int>(matchedBubblesInformation.size()));
-  matchSoundPlayed = true;
-  const float distance = glm::distance(positionOfLastHit, PositionOf(*bubble));
+  if (!turn.matchSoundPlayed && !turn.postponeSound)
+    OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
+  turn.matchSoundPlayed = true;
+  const float distance = glm::distance(turn.positionOfLastHit, PositionOf(*bubble));
   AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
   TriggerScore();
 }
 
-/// A level that is cleared despawns its bubbles before they have popped: no listener may stay on them.
+/// A level that is cleared despawns its bubbles before they have popped: no listener may stay on them, and
+/// they don't count in the next level.
 void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::FinallyMatched>(this, formerField));
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
-  if (poppedByShot < matchedByShot) ++poppedByShot;
+  if (!turn.AllMatchedBubblesPopped()) ++turn.poppedByShot;
 }
 
 // ---- destruction
@@ -86,10 +87,10 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   if (changeScoreAndObjective && type != BubbleType::CollectibleBubble)
     AddScore(bubble, boss ? ScoreReason::Match : ScoreReason::Destroy, 0);
   anchorProxyRow.RackChanged();
-  ++(boss ? turnVariables.bubblesMatched : turnVariables.bubblesDestroyed);
-  const int step = ++resolutionStepNumber;
+  ++(boss ? turn.variables.bubblesMatched : turn.variables.bubblesDestroyed);
+  const int step = ++turn.resolutionStepNumber;
   if (anchorProxyRow.Row() >= row)
-    anchorProxyRow.Recompute(row - 1, turnVariables.matchedClusterID, /*forced=*/false);
+    anchorProxyRow.Recompute(row - 1, turn.variables.matchedClusterID, /*forced=*/false);
   onBubbleDestroyed.CallListeners(type);
   if (changeScoreAndObjective)
     TellObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
@@ -104,8 +105,7 @@ void Rack::BubblesAreAboutToMove(int fromRow) {
 
 void Rack::TellObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
                          bool inTopRow) {
-  if (inTopRow && gameplayService->ObjectiveTracker().GameMode() == GameMode::ClearTopRow)
-    onTopRowSpotCleared.CallListeners(&field);
+  if (inTopRow && LevelMode() == GameMode::ClearTopRow) onTopRowSpotCleared.CallListeners(&field);
   if (BubbleTypeExtension::IsAnimalRescue(type)) {
     onAnimalCollected.CallListeners();
     onAnimalCollectedWithInfo.CallListeners(&bubble);
@@ -120,10 +120,10 @@ void Rack::TellObjective(BubbleType type, Engine::SceneObject& field, Engine::Sc
 
 void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
   anchorProxyRow.RackChanged();
-  ++turnVariables.bubblesDropped;
+  ++turn.variables.bubblesDropped;
   onBubblesDropped.CallListeners(bubble.Type(), 1);
   TellObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
-  ++droppedInTurn;
+  ++turn.droppedInTurn;
   bubble.OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Rack::DroppedBubbleLeftScreen>(this));
   bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
 }
@@ -133,7 +133,7 @@ void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
       Listen<&Rack::DroppedBubbleLeftScreen>(this));
   if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, 0);
   TriggerScore();
-  if (currentState == State::RemainingBubblesAreDropping && --stillDroppingSinceLevelEnded <= 0)
+  if (turn.state == State::RemainingBubblesAreDropping && --turn.stillDroppingSinceLevelEnded <= 0)
     FinishWonLevelDrop();
 }
 
@@ -141,20 +141,20 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
   bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
       Listen<&Rack::DroppedBubbleLeftScreen>(this));
-  ++droppedAndGone;
+  if (turn.BubblesAreFalling()) ++turn.droppedAndGone;
   ScrollWhenSettled();
 }
 
-ExecutedTurnAction Rack::DropReason() const { return turnVariables.CurrentExecutedTurnAction(); }
+ExecutedTurnAction Rack::DropReason() const { return turn.variables.CurrentExecutedTurnAction(); }
 
 void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
   auto field = [this](int index) -> RackHexField& { return *hexFields[static_cast<std::size_t>(index)]; };
-  if (endGhosting) anchorProxyRow.GhostingEnds(CurrentTurn(), turnVariables.matchedClusterID);
-  if (checkBeforeDropping.Count()) ++resolutionStepNumber;
-  for (int i = checkBeforeDropping.Count(); i-- > 0;)
-    field(checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
-  checkBeforeDropping.Clear();
-  if (std::exchange(bubblesAboutToDropNeedARecheckFirst, false))
+  if (endGhosting) anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
+  if (turn.checkBeforeDropping.Count()) ++turn.resolutionStepNumber;
+  for (int i = turn.checkBeforeDropping.Count(); i-- > 0;)
+    field(turn.checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
+  turn.checkBeforeDropping.Clear();
+  if (std::exchange(turn.bubblesAboutToDropNeedARecheckFirst, false))
     for (RackHexField* f : hexFields)
       if (f->CheckDropping()) f->CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
 
@@ -165,32 +165,32 @@ void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
   dropWhatIsLoose();
 
   if (endGhosting) {
-    for (int i = checkGhostingAfterDropping.Count(); i-- > 0;)
-      if (i < checkGhostingAfterDropping.Count())
-        field(checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
+    for (int i = turn.checkGhostingAfterDropping.Count(); i-- > 0;)
+      if (i < turn.checkGhostingAfterDropping.Count())
+        field(turn.checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(action);
     dropWhatIsLoose();  // ghosts that hung on those
-    checkGhostingAfterDropping.Clear();
-    anchorProxyRow.GhostingEnds(CurrentTurn(), turnVariables.matchedClusterID);
+    turn.checkGhostingAfterDropping.Clear();
+    anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
   }
-  for (int i = checkAfterDropping.Count(); i-- > 0;) field(checkAfterDropping[i]).CheckNeighbours();
-  checkAfterDropping.Clear();
+  for (int i = turn.checkAfterDropping.Count(); i-- > 0;) field(turn.checkAfterDropping[i]).CheckNeighbours();
+  turn.checkAfterDropping.Clear();
   FindLowestNotEmptyRow();
 }
 
 int Rack::ReportTemporarilyGhostingBubble(int row) {
-  anchorProxyRow.GhostingBegins(row, CurrentTurn(), turnVariables.matchedClusterID);
-  return ++resolutionStepNumber;
+  anchorProxyRow.GhostingBegins(row, CurrentTurn(), turn.variables.matchedClusterID);
+  return ++turn.resolutionStepNumber;
 }
 
 // ---- score
 
 void Rack::AddScore(const IBubble& bubble, ScoreReason reason, float delay) {
-  currentScoreInformation.push_back({PositionOf(bubble), ColourOf(bubble), reason, delay});
+  turn.currentScoreInformation.push_back({PositionOf(bubble), ColourOf(bubble), reason, delay});
 }
 void Rack::TriggerScore() {
-  if (currentScoreInformation.empty()) return;
-  onBubblesTriggeredScore.CallListeners(currentScoreInformation);
-  currentScoreInformation.clear();
+  if (turn.currentScoreInformation.empty()) return;
+  onBubblesTriggeredScore.CallListeners(turn.currentScoreInformation);
+  turn.currentScoreInformation.clear();
 }
 
 }  // namespace QIV::Gameplay

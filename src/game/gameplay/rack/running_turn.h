@@ -1,0 +1,74 @@
+// What the rack remembers of the running turn.
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "game/collections/fast_list_of_uniques.h"
+#include "game/gameplay/contracts/bubble_information.h"
+#include "game/gameplay/contracts/score_information.h"
+#include "game/gameplay/contracts/turn.h"
+
+namespace QIV::Gameplay {
+
+class IBubble;
+class RackHexField;
+
+enum class RackState {
+  Initializing,
+  Idle,
+  WaitingForBubblesToHitTheRack,
+  WaitingForNewBubbleToLerpIntoPosition,
+  EffectsPending,
+  ResolvingTurn,
+  ResolvingBubbleComponents,
+  RemainingBubblesAreDropping
+};
+Engine::Enum<RackState::Initializing, RackState::Idle, RackState::WaitingForBubblesToHitTheRack,
+             RackState::WaitingForNewBubbleToLerpIntoPosition, RackState::EffectsPending,
+             RackState::ResolvingTurn, RackState::ResolvingBubbleComponents,
+             RackState::RemainingBubblesAreDropping>
+    Names(RackState);
+
+/// Rack::Clear puts a new one in its place, so a field that is added here is reset with the others. Within a
+/// level, what is to start anew with each turn belongs into the variables.
+struct RunningTurn {
+  RunningTurn();  // with room for a large match
+
+  /// What the turn waits for, in words.
+  std::string OpenWaits() const;
+  bool AllMatchedBubblesPopped() const { return matchedByShot == poppedByShot; }
+  bool BubblesAreFalling() const { return droppedAndGone < droppedInTurn; }
+
+  RackState state = RackState::Idle;
+  TurnVariables variables;
+  int resolutionStepNumber = 0;  // counts on through the level
+
+  // ---- the shot
+  struct LerpingBubble {
+    IBubble* bubble;
+    RackHexField* field;
+  };
+  std::vector<LerpingBubble> lerpingBubbles;
+  Engine::Vec3 positionOfLastHit{0};
+  BubbleType typeHitLast = BubbleType::None;  // on the rack
+  bool postponeSound = false, matchSoundPlayed = false;
+
+  // ---- waits
+  std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
+  int matchedByShot = 0, poppedByShot = 0;
+  int resolveComponentsIndex = -1;  // of the field whose components act
+  int droppedInTurn = 0, droppedAndGone = 0;
+  int stillDroppingSinceLevelEnded = 0;
+  bool isPausingInput = false, scrollIsDue = false;
+
+  // ---- the next drop pass; fields by their index
+  bool bubblesAboutToDropNeedARecheckFirst = false;
+  Vexo::GCFree::FastListOfUniques<int> checkBeforeDropping, checkGhostingAfterDropping, checkAfterDropping;
+
+  // ---- for listeners
+  std::vector<BubbleInformation> matchedBubblesInformation;
+  std::vector<UIScoreInformation> currentScoreInformation;
+};
+
+}  // namespace QIV::Gameplay
