@@ -24,7 +24,7 @@ ThreatShow::ThreatShow(IslandShow& island, ThemeId themeId)
   auto& marker = *content.Object().GetBelow<QIV::DailyChallenge::DailyChallengeThreatedPetController>();
   const auto& pet = Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/models/Pet20")->Root(),
                                         {.parent = &marker.Object()});
-  const auto theme = com::kvib::qiv::data::DailyChallengesThemeConfig::GetConfigById(themeId);
+  const auto theme = QIV::DailyChallengesThemeConfig::GetConfigById(themeId);
   pet.GetBelow<Engine::Animator>()->Set(
       QIV::Metagame::AnimationParameterExtension::ToGCFreeString(theme->PetAnimation()), true);
 }

@@ -8,7 +8,7 @@ namespace Gallery {
 
 class ThreatShow {
  public:
-  using ThemeId = com::kvib::qiv::data::DailyChallengeThemeId;
+  using ThemeId = QIV::DailyChallengeThemeId;
   static std::vector<ThemeId> AllThemes();
 
   ThreatShow(IslandShow& island, ThemeId themeId);

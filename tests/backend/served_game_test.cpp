@@ -11,7 +11,7 @@
 
 namespace {
 
-using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::InventoryService;
+using QIV::CatalogService, QIV::InventoryService;
 
 TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   const Engine::TemporaryFolder data;

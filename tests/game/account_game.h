@@ -22,10 +22,8 @@ class AccountGame : public WholeGame {
 
   static QIV::Backend::BackendService& Backend() { return *QIV::ServiceLocator::GetBackendService(); }
   static QIV::Backend::UserService& User() { return QIV::Backend::UserService::Instance(); }
-  static com::kvib::qiv::service::ActionService& Queue() {
-    return com::kvib::qiv::service::ActionService::Instance();
-  }
-  static int Lives() { return com::kvib::qiv::service::LivesService::Instance().Lives.Value(); }
+  static QIV::ActionService& Queue() { return QIV::ActionService::Instance(); }
+  static int Lives() { return QIV::LivesService::Instance().Lives.Value(); }
   static QIV::Gameplay::GameplayService& Level() {
     return *Engine::World::Current().Find<QIV::Gameplay::GameplayService>(true);
   }
@@ -76,7 +74,7 @@ class AccountGame : public WholeGame {
     QIV::Backend::BackendClient::Instance().Call(
         "GetPlayerCombinedInfo", {{"PlayFabId", User().PlayFabUserId()}, {"InfoRequestParameters", all}},
         [&](const Engine::Json& data) {
-          info = com::kvib::qiv::util::ActionHelper::Read<CombinedInfo>(data["InfoResultPayload"]);
+          info = QIV::ActionHelper::Read<CombinedInfo>(data["InfoResultPayload"]);
         },
         [&](const QIV::Backend::PlayFabError& error) {
           ADD_FAILURE() << error.ToString();

@@ -21,7 +21,7 @@ namespace IslandLifeFigures {
 
 namespace {
 
-using com::kvib::qiv::service::IslandUpgradeService;
+using QIV::IslandUpgradeService;
 using QIV::ServiceLocator;
 using QIV::Backend::UserService;
 using Vexo::LoadingScreen;
@@ -65,7 +65,7 @@ class Player {
   }
   double PlayLevelAndReturn(int level) {
     UserService::Instance().CurrentLevel = level;
-    com::kvib::qiv::service::LivesService::Instance().AddLives(1);
+    QIV::LivesService::Instance().AddLives(1);
     ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
     PassCurtain();
     Play(0.5);

@@ -10,11 +10,10 @@ namespace {
 /// The save after a won level, of a player who has every pet and has seen every tutorial: the inventory, the
 /// record and the queue file are written to the disk.
 double MillisecondsOfRecordSave() {
-  namespace service = com::kvib::qiv::service;
-  com::kvib::lib::routine::RoutineService routines;
+  QIV::RoutineService routines;
   Vexo::ServiceLocator::SetRoutineService(&routines);
-  service::ActionService::Instance().Init();
-  service::IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
+  QIV::ActionService::Instance().Init();
+  QIV::IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
   auto& user = QIV::Backend::UserService::Instance();
   user.Initialize();
 

@@ -61,8 +61,7 @@ void LayOutRelease(const std::string& folder, const Content& content, const std:
        &ownEntries = list["OwnBundlesList"] = nlohmann::ordered_json::array();
   for (std::size_t i = 0; i < files.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
-    const bool ships =
-        content.shipped.CanCopyAssetBundle(bundle.name, com::kvib::gen::buildsystem::BuildInfo::Platform());
+    const bool ships = content.shipped.CanCopyAssetBundle(bundle.name, QIV::BuildInfo::Platform());
     const fs::path to = (ships ? shipped : unshipped) / bundle.name;
     std::error_code otherDisk;
     fs::create_hard_link(files[i], to, otherDisk);

@@ -7,8 +7,8 @@ namespace WorldTool {
 
 namespace {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig, com::kvib::qiv::data::DailyChallengeThemeId;
 using Engine::Bitmap, Gallery::IslandShow, Gallery::ThreatShow;
+using QIV::DailyChallengesThemeConfig, QIV::DailyChallengeThemeId;
 
 constexpr double secondsToArrive = 3.2;
 constexpr int threatWidth = 480, threatHeight = 600, filmWidth = 200, filmHeight = 250, filmPictures = 8;

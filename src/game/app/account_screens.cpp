@@ -41,7 +41,7 @@ Engine::Asset<Engine::Sprite> PictureSource::CollectionItemTexture() {
 }
 
 Engine::Asset<Engine::Sprite> PictureSource::ProfilePicture(std::string_view facebookId) {
-  return com::kvib::lib::facebook::FacebookService::Instance().GetProfilePicture(facebookId);
+  return FacebookService::Instance().GetProfilePicture(facebookId);
 }
 
 std::string PictureSource::OwnPlayFabId() { return Backend::UserService::Instance().PlayFabUserId(); }

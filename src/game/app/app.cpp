@@ -31,8 +31,6 @@
 
 namespace QIV {
 
-namespace service = com::kvib::qiv::service;
-
 ENGINE_REGISTER(App, Vexo::AsyncSceneLoader);
 
 void App::Describe(Engine::Description<App>& d) {
@@ -49,7 +47,7 @@ void App::Started() {
   Engine::Device::KeepAwake(true);
   Start({
       {"services", [this] { RegisterServices(); }},
-      {"time", [] { com::kvib::lib::time::TimeProviderService::Instance().Initialize(); }},
+      {"time", [] { TimeProviderService::Instance().Initialize(); }},
       {"account", [this] { InitServices(); }},
       {"loading",
        [this] { Vexo::LoadingScreenProgress::Show([this] { OnProgressIsDone(); }, loadingScreenProgress); }},
@@ -57,9 +55,9 @@ void App::Started() {
 }
 
 void App::RegisterServices() {
-  notificationService = std::make_unique<com::kvib::lib::notification::NotificationService>(
-      backendService->Settings().notificationsSettings);
-  adService = std::make_unique<com::kvib::lib::ads::AdService>();
+  notificationService =
+      std::make_unique<NotificationService>(backendService->Settings().notificationsSettings);
+  adService = std::make_unique<AdService>();
   ServiceLocator::SetAdService(adService.get());
   ServiceLocator::SetNotificationService(notificationService.get());
   ServiceLocator::SetAssetBundleService(assetBundleService.Get());
@@ -69,41 +67,39 @@ void App::RegisterServices() {
 
 /// Lists call their newest listener first: at a pause the player's record is saved before the queue.
 void App::InitServices() {
-  using com::kvib::lib::expmgr::service::ExperimentManagerService;
-  using com::kvib::lib::message::MessageService;
   Start({
-      {"actions", [] { service::ActionService::Instance().Init(); }},
-      {"catalog", [] { service::CatalogService::Instance().Initialize(); }},
-      {"lives", [] { service::LivesService::Instance().Initialize(); }},
-      {"inventory", [] { service::InventoryService::Instance().Initialize(); }},
-      {"island upgrades", [] { service::IslandUpgradeService::Instance().Initialize(); }},
+      {"actions", [] { ActionService::Instance().Init(); }},
+      {"catalog", [] { CatalogService::Instance().Initialize(); }},
+      {"lives", [] { LivesService::Instance().Initialize(); }},
+      {"inventory", [] { InventoryService::Instance().Initialize(); }},
+      {"island upgrades", [] { IslandUpgradeService::Instance().Initialize(); }},
       {"messages", [] { MessageService::Instance().Initialize(std::make_unique<MessageDAO>()); }},
-      {"collection event", [] { service::CollectionEventService::Instance().Initialize(); }},
+      {"collection event", [] { CollectionEventService::Instance().Initialize(); }},
       {"event triggers", [] { Backend::EventTrigger::Initialize(); }},
       {"backend events", [this] { backendService->RegisterOnApplicationEvents(); }},
       {"user events", [] { Backend::UserService::Instance().RegisterOnApplicationEvents(); }},
       {"user", [] { Backend::UserService::Instance().Initialize(); }},
-      {"analytics", [] { service::DataCortexSendEventService::Instance().Init(); }},
+      {"analytics", [] { DataCortexSendEventService::Instance().Init(); }},
       {"daily challenge",
        [] {
-         auto& challenge = service::DailyChallengeService::Instance();
+         auto& challenge = DailyChallengeService::Instance();
          GameService::OnFinishedInitialization().RegisterListener(
-             Engine::Listen<&service::DailyChallengeService::GameInitializationFinished>(&challenge));
+             Engine::Listen<&DailyChallengeService::GameInitializationFinished>(&challenge));
          challenge.Initialize();
        }},
       {"live events", [] { LiveEvents::Instance().Join(); }},
       {"experiments",
        [this] {
          ExperimentManagerService::Instance().Init(
-             std::make_unique<service::ExperimentUnlockServiceQiv>(backendService->Settings()));
+             std::make_unique<ExperimentUnlockServiceQiv>(backendService->Settings()));
        }},
-      {"launch event", [] { service::DataCortexTrackingService::Instance().SendAppLaunchedEvent(); }},
+      {"launch event", [] { DataCortexTrackingService::Instance().SendAppLaunchedEvent(); }},
   });
 }
 
 void App::OnProgressIsDone() {
   Engine::Device::KeepAwake(false);
-  service::DataCortexTrackingService::Instance().SendDauTracking();
+  DataCortexTrackingService::Instance().SendDauTracking();
   IGameService& game = *ServiceLocator::GetGameService();
   if (!LevelPlay::HasLevelToBeginWith()) return game.UI()->GetUIContainer<UI::StartScreenUI>().Show(game);
   game.StartGame();

@@ -4,13 +4,11 @@
 #include "game/core/app.h"
 #include "game/core/loading/asset_bundle_service.h"
 #include "game/core/service_locator.h"
+#include "game/services/ads/ad_service.h"
+#include "game/services/notifications/notification_service.h"
 #include "game/ui/loading_screen_progress.h"
 
 class UpdateAppUI;
-
-namespace com::kvib::lib::notification {
-class NotificationService;
-}
 
 namespace QIV {
 
@@ -30,12 +28,12 @@ class App : public Vexo::App {
   void InitServices();
   void OnProgressIsDone();
 
-  Engine::Ref<com::kvib::lib::assetbundle::AssetBundleService> assetBundleService;
+  Engine::Ref<AssetBundleService> assetBundleService;
   Engine::Ref<Backend::BackendService> backendService;
   Engine::Ref<UpdateAppUI> updateAppUI;
   Vexo::LoadingScreenProgress::Parts loadingScreenProgress;
-  std::unique_ptr<com::kvib::lib::notification::NotificationService> notificationService;
-  std::unique_ptr<com::kvib::lib::ads::AdService> adService;
+  std::unique_ptr<NotificationService> notificationService;
+  std::unique_ptr<AdService> adService;
 };
 
 }  // namespace QIV

@@ -6,14 +6,13 @@
 
 namespace QIV {
 
-namespace Experiments = com::kvib::qiv::util::ExperimentConstants;
+namespace Experiments = ExperimentConstants;
 using Backend::EventTriggerEnum;
 using Group = ExperimentGroups::Group;
 
 namespace {
 Group GroupIn(std::string_view experiment, std::string_view variantA, std::string_view variantB) {
-  const std::string variant =
-      com::kvib::lib::expmgr::service::ExperimentManagerService::Instance().GetVariant(experiment);
+  const std::string variant = ExperimentManagerService::Instance().GetVariant(experiment);
   return variant == variantA ? Group::A : variant == variantB ? Group::B : Group::None;
 }
 

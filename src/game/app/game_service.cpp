@@ -22,7 +22,6 @@
 
 namespace QIV {
 
-using com::kvib::qiv::service::IslandUpgradeService;
 using Vexo::LoadingScreen;
 
 ENGINE_REGISTER(GameService);
@@ -105,7 +104,7 @@ void GameService::SwitchAudioOn() {
   const auto& user = Backend::UserService::Instance();
   audioService->EnableMusic(user.PlayMusic);
   audioService->EnableSFX(user.PlaySFX);
-  com::kvib::qiv::service::AudioStatusService::Instance().Initialize();
+  AudioStatusService::Instance().Initialize();
 }
 
 // The first start settles the language: a device that is switched to another one later doesn't change the
@@ -150,16 +149,14 @@ void GameService::InitializeBackend() {
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
-  com::kvib::lib::rateus::RateUsService::Instance().OnRateUsDue.RegisterListener(
-      Engine::Listen<&RateUsUI::OnRateUsDue>());
+  RateUsService::Instance().OnRateUsDue.RegisterListener(Engine::Listen<&RateUsUI::OnRateUsDue>());
   Backend::InAppPurchaseService::Instance().OnPurchaseEnded.RegisterListener(
       Engine::Listen<&QIV::UI::PurchaseStatusUI::OnStorePurchaseEnded>());
   Backend::InAppPurchaseService::Instance().Finalize();
 }
 
 Metagame::IslandData& GameService::IslandToShow() const {
-  if (const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
-      challenge.IsIslandThreatened())
+  if (const auto& challenge = DailyChallengeService::Instance(); challenge.IsIslandThreatened())
     if (auto* threatened =
             ServiceLocator::GetBackendService()->GetIslandData(challenge.PlayerData()->AffectedIslandIndex))
       return *threatened;
@@ -182,7 +179,7 @@ void GameService::FinishInitialization() {
   onMetagameStarted.CallListeners();
   if (std::exchange(initializationIsFinished, true)) return;
   if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
-  com::kvib::qiv::service::CollectionEventService::Instance().GameInitializationFinished();
+  CollectionEventService::Instance().GameInitializationFinished();
   OnFinishedInitialization().CallListeners();
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
 }

@@ -84,7 +84,7 @@ class GameService : public Vexo::SceneBehaviour, public IGameService {
   Engine::Asset<RewardData> rewardData;
   Engine::Asset<Backend::AllIslandData> allIslandData;
   Engine::Asset<Backend::AllLevelData> allLevelData;
-  Engine::Asset<com::kvib::qiv::data::AllBossLevelData> allBossLevelData;
+  Engine::Asset<AllBossLevelData> allBossLevelData;
 
   ExperimentGroups experiments;
   AccountScreens accountScreens;

@@ -21,7 +21,6 @@ void LevelTrial::Begin() const {
   if (!Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(*level)))
     throw std::runtime_error("There is no level " + std::to_string(*level) +
                              " in content/commons_leveldata/Levels.");
-  using com::kvib::lib::bootstrap::PreBootstrap;
   Engine::Settings::SetInt(PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION,
                            std::numeric_limits<std::int32_t>::max());  // else each trial would ask
   FTUE::FTUEService::SwitchOff();

@@ -84,3 +84,7 @@ class PreBootstrap : public Vexo::SceneBehaviour {
 };
 
 }  // namespace com::kvib::lib::bootstrap
+
+namespace QIV {
+using com::kvib::lib::bootstrap::PreBootstrap;
+}

@@ -65,9 +65,7 @@ std::string GetOperatingSystem(std::string system) {
   return system;
 }
 
-std::string GetIso8601TimeStamp() {
-  return ToIso8601(com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc());
-}
+std::string GetIso8601TimeStamp() { return ToIso8601(QIV::TimeProviderService::Instance().ServerTimeUtc()); }
 
 std::string_view GetIso6391Language() { return GetIso6391Language(Engine::Device::Language()); }
 

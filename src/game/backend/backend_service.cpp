@@ -25,10 +25,6 @@
 
 namespace QIV::Backend {
 
-namespace service = com::kvib::qiv::service;
-using com::kvib::lib::facebook::FacebookService;
-using service::ActionService;
-
 ENGINE_REGISTER(BackendService);
 
 void BackendService::Describe(Engine::Description<BackendService>& d) {
@@ -86,13 +82,13 @@ void BackendService::InitForceUpdateProcess(UpdateAppUI* dialog) { updateUI = di
 
 bool BackendService::RequiresUpdate() const {
   const OSUpdateData& update = UserService().UpdateData.androidData;
-  return update.force && update.version > com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
+  return update.force && update.version > BuildInfo::VersionRawNumber;
 }
 
 bool BackendService::IsPlayerAllowedToPlayOffline() const {
   return UserService().CurrentLevel > 0 && UserService().UserDataCacheValid &&
-         service::CatalogService::Instance().HasItems() && service::InventoryService::Instance().HasData() &&
-         service::IslandUpgradeService::Instance().HasUserData();
+         CatalogService::Instance().HasItems() && InventoryService::Instance().HasData() &&
+         IslandUpgradeService::Instance().HasUserData();
 }
 
 void BackendService::Execute(const ActionPtr& action) {
@@ -107,8 +103,8 @@ void BackendService::Initialize() {
   UserService().Initialize();
   DooberingService::Instance().Initialize();
   BackendClient::Instance().SetTitleId(Settings().PlayFabTitleId());
-  service::DataCortexTrackingService::Instance().SendSessionStartEvent();
-  service::DataCortexTrackingService::Instance().SendColdStartDauEvent();
+  DataCortexTrackingService::Instance().SendSessionStartEvent();
+  DataCortexTrackingService::Instance().SendColdStartDauEvent();
   isInitialized = true;
   InitializationDoneEvent.CallListeners();
   FacebookService::Instance().InitializeOrActivateFacebook();
@@ -191,7 +187,7 @@ void BackendService::UpdateDialogClosed(Vexo::UIContainer*) {
 }
 
 void BackendService::OnApplicationPause(bool paused) {
-  auto& tracker = service::DataCortexTrackingService::Instance();
+  auto& tracker = DataCortexTrackingService::Instance();
   ActionService& queue = ActionService::Instance();
   if (!paused) {
     tracker.SendDauTracking();
@@ -211,15 +207,15 @@ void BackendService::OnApplicationPause(bool paused) {
     if (std::exchange(lostFocusByForceUpdate, false)) Engine::App::Quit();
     FacebookService::Instance().InitializeOrActivateFacebook();
   }
-  service::DataCortexSendEventService::Instance().OnApplicationPaused(paused);
+  DataCortexSendEventService::Instance().OnApplicationPaused(paused);
 }
 
 void BackendService::OnApplicationQuit() {
-  service::DataCortexTrackingService::Instance().SendSessionEndEvent();
-  com::kvib::lib::deltadna::DeltaDNAService::Instance().Destroy();
-  service::DataCortexSendEventService::Instance().Destroy();
+  DataCortexTrackingService::Instance().SendSessionEndEvent();
+  DeltaDNAService::Instance().Destroy();
+  DataCortexSendEventService::Instance().Destroy();
   ActionService::Instance().Destroy();
-  com::kvib::lib::helpshift::HelpshiftService::Instance().OnApplicationQuit();
+  HelpshiftService::Instance().OnApplicationQuit();
 }
 
 }  // namespace QIV::Backend

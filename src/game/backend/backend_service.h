@@ -106,7 +106,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   struct GameContent {
     Engine::Asset<Backend::AllLevelData> levels;
     Engine::Asset<Backend::AllIslandData> islands;
-    Engine::Asset<com::kvib::qiv::data::AllBossLevelData> bossLevels;
+    Engine::Asset<AllBossLevelData> bossLevels;
     Engine::Asset<RewardData> rewards;
   };
   /// Before it there are no levels and no islands.

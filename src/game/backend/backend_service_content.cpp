@@ -19,7 +19,7 @@ void BackendService::InitializeGame(GameContent gameContent) {
   content = std::move(gameContent);
   ApplySeedsFromUserData();
   UserService().InitializeGame();
-  auto& support = com::kvib::lib::helpshift::HelpshiftService::Instance();
+  auto& support = HelpshiftService::Instance();
   support.Init();
   support.LoginPlayer(UserService().PlayFabUserId(), UserService().FacebookName);
 }
@@ -83,13 +83,12 @@ bool BackendService::NeedMoreSeeds() const {
     return true;
   if (!content.levels || user.CurrentLevel >= content.levels->Count() - levelsAheadWithSeeds) return false;
   const int levelId = content.levels->At(std::max(user.CurrentLevel, 0) + levelsAheadWithSeeds)->LevelId();
-  return std::ranges::count(user.LevelSeedsList->Levels, levelId,
-                            &com::kvib::qiv::vo::tuning::LevelSeedsVO::level) == 0;
+  return std::ranges::count(user.LevelSeedsList->Levels, levelId, &LevelSeedsVO::level) == 0;
 }
 
 void BackendService::FetchSeeds() {
   if (!content.levels || !IsOnline() || !NeedMoreSeeds()) return;
-  auto download = std::make_shared<com::kvib::qiv::action::LevelSeedUpdateAction>();
+  auto download = std::make_shared<LevelSeedUpdateAction>();
   download->SetLevels(UserService().CurrentLevel, Settings().levelsToUpdateSeeds);
   download->Execute();
 }

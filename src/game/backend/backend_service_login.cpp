@@ -21,13 +21,10 @@
 
 namespace QIV::Backend {
 
-namespace action = com::kvib::qiv::action;
-namespace service = com::kvib::qiv::service;
 using PlayFab::LoginResult;
-using service::ActionService;
 
 namespace {
-constexpr int clientVersion = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
+constexpr int clientVersion = BuildInfo::VersionRawNumber;
 constexpr int lastVersionToMigrate = 1005999;
 constexpr float secondsToNextTry = 1;
 constexpr double longestFlushOfSwitch = 15;  // seconds
@@ -64,7 +61,7 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
 /// Takes over what is ahead in another copy of the same account: the newer record, the higher level, the
 /// upgrades that have come further. Tells whether anything was.
 bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
-  using Upgrades = com::kvib::qiv::vo::islandupgrade::IslandUpgradeUserDataVO;
+  using Upgrades = IslandUpgradeUserDataVO;
   constexpr const char *recordKey = UserData::titleKeyUserData,
                        *upgradesKey = UserData::titleKeyIslandUpgrades;
   bool hasTaken = false;
@@ -93,7 +90,7 @@ bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::
 /// The flush may have ended without the account's save: what that holds counts as the backend's. True when
 /// there is one.
 bool TakeWaitingSave(const std::string& accountId, BackendService::CombinedInfo& info) {
-  using Save = action::PlayFabSaveUserDataAndIslandProgressAction;
+  using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(accountId);
   if (!save) return false;
   BackendService::CombinedInfo waiting;
@@ -103,8 +100,8 @@ bool TakeWaitingSave(const std::string& accountId, BackendService::CombinedInfo&
 }
 
 void WriteUserDataNumber(const char* key, int number) {
-  ActionService::Instance().ExecuteImmediate(std::make_shared<action::PlayFabUpdateUserDataAction>(
-      action::vo::PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
+  ActionService::Instance().ExecuteImmediate(std::make_shared<PlayFabUpdateUserDataAction>(
+      PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
 }
 }  // namespace
 
@@ -119,12 +116,12 @@ struct BackendService::Login {
 };
 
 void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
-  service::DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
-  std::shared_ptr<action::LoginAction> login;
+  DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
+  std::shared_ptr<LoginAction> login;
   if (change.accessToken.empty())
-    login = std::make_shared<action::PlayFabLoginAndroidAction>(change.deviceId);
+    login = std::make_shared<PlayFabLoginAndroidAction>(change.deviceId);
   else
-    login = std::make_shared<action::PlayFabLoginFacebookAction>(change.accessToken);
+    login = std::make_shared<PlayFabLoginFacebookAction>(change.accessToken);
   login->RegisterErrorEvent([this, onFailed = change.onFailed](const std::string&) {
     loginOfOtherAccount.reset();
     if (onFailed) onFailed();
@@ -175,19 +172,19 @@ void BackendService::PlayfabLogin() {
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
   if (mayUseFacebook && HasFacebookToken() && !UserService().PlayFabFacebookId.empty()) {
-    const auto login = std::make_shared<action::PlayFabLoginFacebookAction>();
+    const auto login = std::make_shared<PlayFabLoginFacebookAction>();
     login->OnDone().RegisterListener(onDone);
     login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
       if (login->TokenWasRejected())
         UserService().ClearFacebookToken();
-      else if (ActionService::Instance().FindUnanswered<action::PlayFabLinkAndroidAccountAction>(
+      else if (ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(
                    UserService().PlayFabUserId()))
         return onError();  // the device id would still make an account of its own
       SendLogin(onDone, onError, /*mayUseFacebook=*/false);
     });
     return ActionService::Instance().ExecuteImmediate(login);
   }
-  const auto login = std::make_shared<action::PlayFabLoginAndroidAction>();
+  const auto login = std::make_shared<PlayFabLoginAndroidAction>();
   login->OnDone().RegisterListener(std::move(onDone));
   login->RegisterErrorEvent([onError = std::move(onError)](const std::string&) { onError(); });
   ActionService::Instance().ExecuteImmediate(login);
@@ -201,7 +198,7 @@ void BackendService::TakeLogin(const LoginResult& result) {
   auto& social = Platform::Provided<Platform::ISocial>::Get();
   if (!HasFacebookToken() && social.CurrentToken()) social.LogOut();
   Platform::Provided<Platform::ICrashReports>::Get().SetUserIdentifier(result.PlayFabId);
-  if (result.NewlyCreated) service::DataCortexTrackingService::Instance().SendOrganicInstallEvent();
+  if (result.NewlyCreated) DataCortexTrackingService::Instance().SendOrganicInstallEvent();
 }
 
 void BackendService::LoggedIn(const LoginPtr& login) {
@@ -236,8 +233,7 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   const auto takeInfo = [this, login, hasFlushed, changesBefore](const ExecuteCloudScriptResult& result) {
     if (!result.Text().empty()) try {
-        CombinedInfo info =
-            com::kvib::qiv::util::ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
+        CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
         // A save that has waited in the queue replaces whatever another device has saved meanwhile.
         login->backendCopyIsBehind = hasFlushed && TakeWhatIsAhead(login->result.InfoResultPayload, info);
         login->result.InfoResultPayload = std::move(info);
@@ -302,7 +298,7 @@ void BackendService::AfterLogin(const LoginPtr& login) {
   FetchTuningData();
   if (login->result.NewlyCreated) {
     UserService().WhatsNewVersionDisplayed = clientVersion;
-    service::LivesService::Instance().Lives.Set(service::LivesService::Instance().MaxLives());
+    LivesService::Instance().Lives.Set(LivesService::Instance().MaxLives());
   }
   UpdateProgress(StartStep::AfterLogin);
   if (login->accountSwitch && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
@@ -336,7 +332,7 @@ void BackendService::ReLoggedIn(const LoginResult& result, int changesBefore) {
   TakeLogin(result);
   ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
                                          {.changesBefore = changesBefore});
-  if (ActionService::Instance().IsInQueue<action::PlayFabSaveUserDataAndIslandProgressAction>())
+  if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
     UserService().SaveUserData();  // the save that waits lacks what the import has brought
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
 }

@@ -10,15 +10,11 @@
 
 namespace QIV::Backend {
 
-namespace action = com::kvib::qiv::action;
-namespace service = com::kvib::qiv::service;
-using service::ActionService;
-
 namespace {
 constexpr std::int64_t secondsOfADay = 24 * 60 * 60;
 
-std::vector<com::kvib::qiv::vo::PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
-  std::vector<com::kvib::qiv::vo::PetDropTableVO> tables;
+std::vector<PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
+  std::vector<PetDropTableVO> tables;
   for (const auto& [level, names] : namesByLevel) {
     auto& table = tables.emplace_back();
     table.UnlockedAt = level;
@@ -33,7 +29,7 @@ void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab:
   auto request = std::make_shared<PlayFabGetCatalogItemsAction>();
   request->OnDone().RegisterListener([this](const std::vector<PlayFab::CatalogItem>& items) {
     UpdateProgress(StartStep::Catalog);
-    service::CatalogService::Instance().UpdateItems(items);
+    CatalogService::Instance().UpdateItems(items);
   });
   request->OnDone().RegisterListener(std::move(done));
   request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
@@ -43,7 +39,7 @@ void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab:
 void BackendService::UpdateDropTableList() {
   auto request = std::make_shared<PlayFabGetDropTableContentAction>();
   request->OnDone().RegisterListener([](const PetNamesByLevel& names) {
-    service::InventoryService::Instance().UpdatePetDropTables(ToDropTables(names));
+    InventoryService::Instance().UpdatePetDropTables(ToDropTables(names));
   });
   request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
   ActionService::Instance().EnqueueAction(request);
@@ -64,7 +60,7 @@ std::string BackendService::TitleData(std::string_view key) const {
 }
 
 void BackendService::PullCombinedPlayerInfo(bool afterInventoryChanges) {
-  auto request = std::make_shared<action::PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
+  auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
@@ -81,18 +77,17 @@ void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer ans
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.EndedInventoryChanges() != answer.changesBefore;
   if (lacksChanges) PullCombinedPlayerInfo(/*afterInventoryChanges=*/true);
-  const bool isFirst =
-      !service::InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
+  const bool isFirst = !InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
   if (lacksChanges && !answer.isOfNewAccount && !isFirst) return;
   UserService().OnInventoryResult(info);
   for (const auto& callback : std::exchange(onInventoryTaken, {})) callback();
 }
 
 void BackendService::UpdateVirtualCurrencyDetails() {
-  auto request = std::make_shared<action::PlayFabGetVirtualCurrencyDetailsAction>();
+  auto request = std::make_shared<PlayFabGetVirtualCurrencyDetailsAction>();
   request->OnDone().RegisterListener([this](const VirtualCurrencyDetails& details) {
     UpdateProgress(StartStep::CurrencyDetails);
-    service::InventoryService::Instance().UpdateVirtualCurrencyDetails(details);
+    InventoryService::Instance().UpdateVirtualCurrencyDetails(details);
   });
   request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
   ActionService::Instance().ExecuteImmediate(request);

@@ -43,3 +43,8 @@ class ExperimentUnlockServiceQiv : public lib::expmgr::service::IExperimentUnloc
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::ExperimentUnlockServiceQiv;
+namespace ExperimentConstants = com::kvib::qiv::util::ExperimentConstants;
+}  // namespace QIV

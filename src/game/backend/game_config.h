@@ -20,3 +20,7 @@ class GameConfig {
 };
 
 }  // namespace com::kvib::qiv::config
+
+namespace QIV {
+using com::kvib::qiv::config::GameConfig;
+}

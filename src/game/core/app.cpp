@@ -29,7 +29,7 @@ void App::Created() {
 
 void App::Started() {
   Engine::App::SetFrameRate(60);
-  routineService = std::make_unique<com::kvib::lib::routine::RoutineService>();
+  routineService = std::make_unique<QIV::RoutineService>();
   ServiceLocator::SetRoutineService(routineService.get());
   InThisRun().app = true;
 }

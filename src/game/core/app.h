@@ -2,11 +2,8 @@
 #pragma once
 #include "engine/scene/template.h"
 #include "game/core/listeners/event_list.h"
+#include "game/core/routine_service.h"
 #include "game/core/singleton.h"
-
-namespace com::kvib::lib::routine {
-class RoutineService;
-}
 
 namespace Vexo {
 
@@ -29,7 +26,7 @@ class App : public SceneSingleton<App> {
  private:
   EventList<bool> onApplicationPause{2};
   EventList<> onApplicationQuit{2};
-  std::unique_ptr<com::kvib::lib::routine::RoutineService> routineService;
+  std::unique_ptr<QIV::RoutineService> routineService;
 };
 
 /// Puts copies of its templates below itself, once in a run.

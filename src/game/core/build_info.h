@@ -46,3 +46,8 @@ class BuildInfo {
 };
 
 }  // namespace com::kvib::gen::buildsystem
+
+namespace QIV {
+using com::kvib::gen::buildsystem::BuildEnvironment;
+using com::kvib::gen::buildsystem::BuildInfo;
+}  // namespace QIV

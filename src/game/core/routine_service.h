@@ -35,3 +35,7 @@ class RoutineService : public Engine::Tracked, public IRoutineService {
 };
 
 }  // namespace com::kvib::lib::routine
+
+namespace QIV {
+using com::kvib::lib::routine::RoutineService;
+}

@@ -44,6 +44,7 @@ class Camera;
 }
 
 namespace Vexo {
+namespace lib = com::kvib::lib;
 class UIService;
 class ILocalisationService;
 class ILoadingScreen;
@@ -57,28 +58,22 @@ class ServiceLocator {
   static void SetUIService(auto* service) { Set<UIService>(service); }
   static ILocalisationService* GetLocalizationService() { return Get<ILocalisationService>(); }
   static void SetLocalizationService(auto* service) { Set<ILocalisationService>(service); }
-  static com::kvib::lib::assetbundle::AssetBundleService* GetAssetBundleService() {
-    return Get<com::kvib::lib::assetbundle::AssetBundleService>();
+  static lib::assetbundle::AssetBundleService* GetAssetBundleService() {
+    return Get<lib::assetbundle::AssetBundleService>();
   }
-  static void SetAssetBundleService(auto* service) {
-    Set<com::kvib::lib::assetbundle::AssetBundleService>(service);
-  }
+  static void SetAssetBundleService(auto* service) { Set<lib::assetbundle::AssetBundleService>(service); }
   static FTUE::FTUEService* GetFTUEService() { return Get<FTUE::FTUEService>(); }
   static void SetFTUEService(auto* service) { Set<FTUE::FTUEService>(service); }
-  static com::kvib::lib::notification::NotificationService* GetNotificationService() {
-    return Get<com::kvib::lib::notification::NotificationService>();
+  static lib::notification::NotificationService* GetNotificationService() {
+    return Get<lib::notification::NotificationService>();
   }
-  static void SetNotificationService(auto* service) {
-    Set<com::kvib::lib::notification::NotificationService>(service);
-  }
+  static void SetNotificationService(auto* service) { Set<lib::notification::NotificationService>(service); }
   static Input::IEventInput* GetInputService() { return Get<Input::IEventInput>(); }
   static void SetInputService(auto* service) { Set<Input::IEventInput>(service); }
-  static com::kvib::lib::ads::AdService* GetAdService() { return Get<com::kvib::lib::ads::AdService>(); }
-  static void SetAdService(auto* service) { Set<com::kvib::lib::ads::AdService>(service); }
-  static com::kvib::lib::routine::RoutineService* GetRoutineService() {
-    return Get<com::kvib::lib::routine::RoutineService>();
-  }
-  static void SetRoutineService(auto* service) { Set<com::kvib::lib::routine::RoutineService>(service); }
+  static lib::ads::AdService* GetAdService() { return Get<lib::ads::AdService>(); }
+  static void SetAdService(auto* service) { Set<lib::ads::AdService>(service); }
+  static lib::routine::RoutineService* GetRoutineService() { return Get<lib::routine::RoutineService>(); }
+  static void SetRoutineService(auto* service) { Set<lib::routine::RoutineService>(service); }
   static ILoadingScreen* GetLoadingScreen() { return Get<ILoadingScreen>(); }
   static void SetLoadingScreen(auto* screen) { Set<ILoadingScreen>(screen); }
   static ILetterBox* GetLetterBox() { return Get<ILetterBox>(); }

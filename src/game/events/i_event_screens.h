@@ -16,7 +16,7 @@ class IEventScreens : public Engine::Tracked {
  public:
   using Action = std::function<void()>;
   using Answer = std::function<void(Vexo::UIContainer& offer)>;
-  using ChallengeTheme = com::kvib::qiv::data::DailyChallengeThemeId;
+  using ChallengeTheme = DailyChallengeThemeId;
 
   /// Those that the game root has set.
   static IEventScreens& Get() { return *Engine::State::Part<Joined>().screens; }

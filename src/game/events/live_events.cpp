@@ -10,9 +10,6 @@
 
 namespace QIV {
 
-using com::kvib::qiv::service::CollectionEventService;
-using com::kvib::qiv::service::DailyChallengeService;
-
 void LiveEvents::Join() {
   Backend::UserService::Instance().SetLiveEvents(this);
   FTUE::FTUEService::EventText() = &EventText;
@@ -30,7 +27,7 @@ void LiveEvents::ImportPlayerData(const std::string& json) {
 
 void LiveEvents::Clear() {
   CollectionEventService::Instance().Clear();
-  com::kvib::qiv::manager::CollectionEventViewManager::Instance().TakeRewardsToShow();
+  CollectionEventViewManager::Instance().TakeRewardsToShow();
   DailyChallengeService::Instance().Clear();
 }
 

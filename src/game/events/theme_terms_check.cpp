@@ -12,8 +12,6 @@ namespace QIV {
 
 namespace {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-using com::kvib::qiv::service::CollectionEventService;
 using Tell = Engine::ContentCheck::Tell;
 
 constexpr std::string_view standardChallenge = "DailyChallengesUFO", standardEvent = "CollectionEventDefault";

@@ -27,3 +27,7 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::AudioStatusService;
+}

@@ -9,9 +9,7 @@
 
 namespace QIV::Backend {
 
-using com::kvib::lib::util::FileHelper::ReadSaltedBase64JsonFile,
-    com::kvib::lib::util::FileHelper::WriteSaltedBase64JsonFile;
-namespace JsonDigest = com::kvib::lib::util::JsonDigest;
+using FileHelper::ReadSaltedBase64JsonFile, FileHelper::WriteSaltedBase64JsonFile;
 
 std::string CacheFile::Path() const { return Engine::Files::DataFolder() + '/' + fileName; }
 

@@ -12,9 +12,7 @@ std::string MessageDAO::Load() {
 }
 
 void MessageDAO::Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) {
-  namespace qiv = com::kvib::qiv;
-  auto action = qiv::util::ActionFactory::CreateActionForVO(
-      qiv::action::vo::PlayFabRemoveMessagesVO{std::move(messageIds)});
+  auto action = QIV::ActionFactory::CreateActionForVO(QIV::PlayFabRemoveMessagesVO{std::move(messageIds)});
   action->RegisterOnDoneCallback(std::move(onDoneCallback));
-  qiv::service::ActionService::Instance().ExecuteImmediate(action);
+  QIV::ActionService::Instance().ExecuteImmediate(action);
 }

@@ -2,7 +2,7 @@
 #pragma once
 #include "game/services/messages/message_service.h"
 
-class MessageDAO final : public com::kvib::lib::message::IMessageDAO {
+class MessageDAO final : public QIV::IMessageDAO {
  public:
   std::string Load() override;
   void Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) override;

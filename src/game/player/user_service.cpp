@@ -25,8 +25,6 @@
 
 namespace QIV::Backend {
 
-using com::kvib::qiv::service::CatalogService;
-using com::kvib::qiv::service::InventoryService;
 using Engine::Listen;
 
 namespace {
@@ -36,7 +34,7 @@ constexpr int frameRate = 60, frameRateOfEnergySaver = 30;
 
 std::string NewRandomId() {
   constexpr int length = 32;
-  return com::kvib::lib::util::StringHelper::GenerateRandomAlphaNumericStringOfLength(length);
+  return StringHelper::GenerateRandomAlphaNumericStringOfLength(length);
 }
 
 /// The first numbers that are joined by dots: "8.1.0" of "Android OS 8.1.0 / API-27".
@@ -99,8 +97,7 @@ void UserService::InitializeGame() {
   ResetPetAndIslandAssociationData();
   CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload*/ false);
   if (!PlayFabFacebookId.empty())
-    com::kvib::lib::facebook::FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId},
-                                                                                       profilePictureSize);
+    FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId}, profilePictureSize);
 }
 
 void UserService::InitialiseDeviceRelatedData() {
@@ -122,8 +119,7 @@ void UserService::OnPlayFabLogin(const PlayFab::LoginResult& result) {
 }
 
 void UserService::UpdatePlayFabPushToken() {
-  com::kvib::lib::notification::NotificationService::SubscribeForAndroidTokenUpdate(
-      Listen<&UserService::RegisterPlayFabPush>(this));
+  NotificationService::SubscribeForAndroidTokenUpdate(Listen<&UserService::RegisterPlayFabPush>(this));
 }
 
 void UserService::RegisterPlayFabPush(const std::string& token) {
@@ -143,7 +139,7 @@ void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
 void UserService::Clear() {
   UserData::Clear();
   SetDeviceId("");
-  com::kvib::qiv::service::RewardService::Instance().Clear();
+  RewardService::Instance().Clear();
   holdsAccountProgress = false;
   UpdateEnergySaverMode();
 }
@@ -153,7 +149,7 @@ void UserService::OnResetPlayerProgress() {
   holdsAccountProgress = true;  // the empty record is what the player wants
   InventoryService::Instance().Clear();
   TutorialProgress().ResetProgress();
-  com::kvib::qiv::service::IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
+  IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
 }
 
 void UserService::ForgetAccount(std::string newDeviceId) {
@@ -167,16 +163,15 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   currentPetIfExhausted = PetId::None;
   dooberingData = {};
   hasRated = false;
-  for (const char* key : {LatestPurchasedPetPrefsKey,
-                          com::kvib::qiv::util::ExperimentConstants::SETTINGS_KEY_UNLOCKED_EXPR_LIST})
+  for (const char* key : {LatestPurchasedPetPrefsKey, ExperimentConstants::SETTINGS_KEY_UNLOCKED_EXPR_LIST})
     Engine::Settings::Delete(key);
   userDataFile.Delete();
 
-  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& islands = IslandUpgradeService::Instance();
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
-  com::kvib::lib::message::MessageService::Instance().Clear();
+  MessageService::Instance().Clear();
   if (ILiveEvents* events = LiveEvents()) events->Clear();
   TutorialProgress().ResetProgress();
 
@@ -236,11 +231,7 @@ void UserService::UpdateEnergySaverMode() {
   Engine::App::SetFrameRate(EnergySaverModeEnabled ? frameRateOfEnergySaver : frameRate);
 }
 
-Vexo::DateTime UserService::ServerTime() {
-  return com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
-}
-Vexo::DateTime UserService::LocalTime() {
-  return com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow();
-}
+Vexo::DateTime UserService::ServerTime() { return TimeProviderService::Instance().ServerTimeUtc(); }
+Vexo::DateTime UserService::LocalTime() { return TimeProviderService::Instance().DeviceTimeNow(); }
 
 }  // namespace QIV::Backend

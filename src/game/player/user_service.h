@@ -24,8 +24,8 @@ namespace QIV::Backend {
 /// Every callback may be empty.
 class UserService : public Vexo::Singleton<UserService>, public UserData {
  public:
-  using ItemVO = com::kvib::qiv::vo::ItemVO;
-  using AdId = com::kvib::lib::ads::AdId;
+  using ItemVO = QIV::ItemVO;
+  using AdId = QIV::AdId;
   using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
   using Action = std::function<void()>;
   using ErrorCallback = std::function<void(const std::string& error)>;
@@ -223,7 +223,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool IsAllowedToWatchAd(AdId id, int limitPerDay) { return GetAdViews(id) < limitPerDay; }
   /// Seconds to the daily reset; -1 below the limit.
   int GetAdCooldown(AdId id, int limitPerDay);
-  com::kvib::lib::ads::AdUserDataEntryVO& GetAdUserDataEntry(AdId id);
+  AdUserDataEntryVO& GetAdUserDataEntry(AdId id);
   void AdWatchFinished(AdId id);
   /// For 3, 7 and 14 days from now.
   void ScheduleReturnNotifications();
@@ -265,7 +265,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void InitializeAds();
 
   void OnInventoryCacheToDisk();
-  void OnInventoryUpdated(com::kvib::qiv::service::InventoryService::Update update);
+  void OnInventoryUpdated(InventoryService::Update update);
   Vexo::Fresh<int>* Balance(ItemType currency);
   void AddLocally(ItemType currency, std::int64_t amount);
   void TakeBackendBalance(ItemType currency, bool status, int balance);

@@ -13,14 +13,12 @@
 
 namespace QIV::Backend {
 
-using com::kvib::lib::ads::AdUserDataEntryVO;
-
 int UserService::GetAdViews(AdId id) {
   const Vexo::DateTime now = LocalTime();
   if (adUserData.NextDataReset() < now) {
     const auto* ads = ServiceLocator::GetAdService();
-    const auto moment = ads && ads->Config() ? ads->Config()->dataResetTime : com::kvib::lib::vo::MomentVO{};
-    adUserData.SetNextDataReset(com::kvib::lib::util::TimeHelper::GetNextDateAfter(moment, now));
+    const auto moment = ads && ads->Config() ? ads->Config()->dataResetTime : MomentVO{};
+    adUserData.SetNextDataReset(TimeHelper::GetNextDateAfter(moment, now));
     for (AdUserDataEntryVO& entry : adUserData.dataEntries) entry.views = 0;
   }
   return GetAdUserDataEntry(id).views;
@@ -47,7 +45,7 @@ void UserService::AdWatchFinished(AdId id) {
 void UserService::ScheduleReturnNotifications() {
   auto pet =
       static_cast<PetId>(Engine::Settings::Int(LatestPurchasedPetPrefsKey, static_cast<int>(fallbackPet)));
-  if (const auto& inventory = com::kvib::qiv::service::InventoryService::Instance(); inventory.HasData()) {
+  if (const auto& inventory = InventoryService::Instance(); inventory.HasData()) {
     pet = inventory.GetLatestPurchasedPet(pet);
     Engine::Settings::SetInt(LatestPurchasedPetPrefsKey, static_cast<int>(pet));
   }

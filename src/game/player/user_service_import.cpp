@@ -22,8 +22,6 @@
 
 namespace QIV::Backend {
 
-using com::kvib::qiv::service::RewardService;
-
 namespace {
 
 /// Nothing happens for an absent value. A malformed one is reported, and the import goes on.
@@ -129,14 +127,12 @@ void UserService::ImportDeviceId(const CombinedInfo& info) {
   if (!linkedId.empty()) SetDeviceId(linkedId);
   InitialiseDeviceRelatedData();  // a Clear has emptied it
   if (linkedId.empty())
-    com::kvib::qiv::service::ActionService::Instance().EnqueueAction(
-        com::kvib::qiv::util::ActionFactory::CreateActionForVO(
-            com::kvib::qiv::action::vo::PlayFabLinkAndroidAccountVO{DeviceId()}));
+    ActionService::Instance().EnqueueAction(
+        ActionFactory::CreateActionForVO(PlayFabLinkAndroidAccountVO{DeviceId()}));
 }
 
 void UserService::ImportTitleData(const CombinedInfo& info) {
-  if (com::kvib::qiv::vo::PetIDStringList pets;
-      ImportTitleRecord(info, titleKeyFTUEFirstPetStorePetIDs, pets))
+  if (PetIDStringList pets; ImportTitleRecord(info, titleKeyFTUEFirstPetStorePetIDs, pets))
     ftuePetStorePetIds = std::move(pets.Items);
   ImportTitleRecord(info, titleKeyHardLevelIds, HardLevelIds);
   ImportTitleRecord(info, titleKeyLinks, Links, "Links title data JSON exception");
@@ -145,11 +141,11 @@ void UserService::ImportTitleData(const CombinedInfo& info) {
   ImportTitleRecord(info, titleKeyPetBonusItems, PetBonusItems);
 
   InitializeAds();
-  com::kvib::lib::rateus::RateUsService::Instance().Initialize();
+  RateUsService::Instance().Initialize();
 
   if (ImportTitleRecord(info, titleKeyPromotions, PromotionData)) OnPromotionsUpdate.CallListeners();
   if (const std::string* config = info.FindTitleData(PLAYFAB_TITLE_KEY_GAME_CONFIG))
-    com::kvib::qiv::config::GameConfig::DeserializeConfig(*config);
+    GameConfig::DeserializeConfig(*config);
   if (ILiveEvents* events = LiveEvents())
     for (const std::string_view key :
          {ILiveEvents::dailyChallengeTitleKey, ILiveEvents::collectionEventTitleKey})
@@ -176,7 +172,7 @@ void UserService::InitializeAds() {
 
 /// The backend's upgrades replace none at all, and with `compareScores` those that are behind.
 void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
-  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
   if (json && !json->empty() && (compareScores || !islands.HasUserData())) {
     islandsAreUnread = true;
@@ -213,19 +209,17 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
 }
 
 void UserService::OnInventoryResult(const CombinedInfo& info) {
-  using Messages = com::kvib::lib::message::MessageService;
+  using Messages = MessageService;
   RawInventoryResult = info;
   Messages::Instance().Load();
   std::vector<std::string> senders;
   for (const auto* message : Messages::Instance().GetMessages(Messages::MessageType::SendLives)) {
-    const auto* sender = message->Payload<com::kvib::qiv::vo::message::SendLivesMessagePayloadVO>();
+    const auto* sender = message->Payload<SendLivesMessagePayloadVO>();
     if (sender && !sender->facebookId.empty()) senders.push_back(sender->facebookId);
   }
-  if (!senders.empty())
-    com::kvib::lib::facebook::FacebookService::Instance().LoadAndCachedProfilePictures(senders,
-                                                                                       profilePictureSize);
+  if (!senders.empty()) FacebookService::Instance().LoadAndCachedProfilePictures(senders, profilePictureSize);
 
-  com::kvib::qiv::service::InventoryService::Instance().UpdateInventory(info);
+  InventoryService::Instance().UpdateInventory(info);
   SetCurrenciesToInventoryValues();  // before any listener can save, which writes the balances into the
                                      // inventory
   OnPetsUpdated.CallListeners();

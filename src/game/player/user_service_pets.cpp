@@ -15,15 +15,13 @@
 
 namespace QIV::Backend {
 
-using com::kvib::qiv::service::InventoryService;
-using com::kvib::qiv::service::IslandUpgradeService;
 using Metagame::IslandData;
 
 namespace {
 
 constexpr int noIsland = -1;
-constexpr std::string_view islandIndexKey = com::kvib::qiv::vo::PetData::CustomDataIslandIndexKey;
-constexpr std::string_view islandIdKey = com::kvib::qiv::vo::PetData::CustomDataIslandIDKey;
+constexpr std::string_view islandIndexKey = PetData::CustomDataIslandIndexKey;
+constexpr std::string_view islandIdKey = PetData::CustomDataIslandIDKey;
 /// Older clients placed pets by these ids; the position is the island's index.
 constexpr std::array oldIslandIds{8, 2, 1, 7, 9};
 
@@ -123,10 +121,8 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
   // A pet that still finds no room comes here at every update of the inventory.
   if (upload && islandIndex != indexBefore)
-    com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(
-        com::kvib::qiv::util::ActionFactory::CreateActionForVO(
-            com::kvib::qiv::action::vo::PlayFabSetCustomItemDataVO{item.ItemInstanceId,
-                                                                   item.InstanceCustomData}));
+    ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
+        PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
   AssignPetToIslandLocal(item);
 }
 
@@ -151,7 +147,7 @@ UserData::PetId UserService::GetNextRestedPet() {
   for (auto item = inventory.Items().rbegin(); item != inventory.Items().rend(); ++item) {
     const PetId pet = item->IsPet() ? ItemTypeStringExtension::ToPetId(item->ItemId) : PetId::None;
     if (pet == PetId::None || std::ranges::count(exhaustedPets.pets, pet) > 0) continue;
-    const auto rarity = com::kvib::qiv::util::CatalogHelper::GetPetRarity(item->ItemId);
+    const auto rarity = CatalogHelper::GetPetRarity(item->ItemId);
     if (rarity > highest) {
       highest = rarity;
       rarest.clear();

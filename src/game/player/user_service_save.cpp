@@ -20,9 +20,6 @@
 namespace QIV::Backend {
 
 namespace DateUtilities = Vexo::DateUtilities;
-using com::kvib::qiv::service::ActionService;
-using com::kvib::qiv::service::InventoryService;
-using com::kvib::qiv::util::ActionFactory;
 using Engine::Settings;
 
 namespace {
@@ -69,12 +66,11 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
   // The queue file comes first: after a kill, what the other files show must be on its way to the backend.
-  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
+  auto& islands = IslandUpgradeService::Instance().Model();
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
-    ActionService::Instance().EnqueueAction(
-        ActionFactory::CreateActionForVO(com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO(
-            islandsAreUnread ? "" : islands.UserIslandUpgradeDataJson(),
-            Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+    ActionService::Instance().EnqueueAction(ActionFactory::CreateActionForVO(
+        PlayFabSaveUserDataAndIslandProgressVO(islandsAreUnread ? "" : islands.UserIslandUpgradeDataJson(),
+                                               Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
@@ -110,10 +106,10 @@ void UserService::ReadUserDataFromFile() {
 /// A kill between the queue file and the others leaves the pay of a win, or the price of an upgrade, on its
 /// way. Without its level a player who is offline would win it, and be paid, once more.
 void UserService::TakeProgressOfQueuedSave() {
-  using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
+  using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
   if (!save || !UserDataCacheValid) return;
-  auto& islands = com::kvib::qiv::service::IslandUpgradeService::Instance().Model();
+  auto& islands = IslandUpgradeService::Instance().Model();
   OnlineData queued;
   try {
     if (const std::string* json = Vexo::FindValue(save->Record().data, titleKeyIslandUpgrades);
@@ -174,7 +170,7 @@ void UserService::RefreshDayCounters() {
 }
 
 void UserService::FetchTuning() {
-  using Fetch = com::kvib::qiv::action::PlayFabFetchTuningAction;
+  using Fetch = PlayFabFetchTuningAction;
   const ActionService& actions = ActionService::Instance();
   if (actions.IsInQueue<Fetch>() || !actions.Running<Fetch>().empty()) return;
   auto action = std::make_shared<Fetch>();
@@ -189,8 +185,7 @@ void UserService::FetchTuning() {
 
 void UserService::ReadFacebookToken() {
   if (!Engine::Files::Exists(FacebookTokenPath())) return;
-  const auto json =
-      com::kvib::lib::util::FileHelper::ReadEncryptedJsonFile(FacebookTokenPath(), FacebookTokenPassword());
+  const auto json = FileHelper::ReadEncryptedJsonFile(FacebookTokenPath(), FacebookTokenPassword());
   try {
     if (json) Engine::FromJsonText(FacebookToken, *json);
   } catch (const std::exception&) {
@@ -204,8 +199,8 @@ void UserService::WriteFacebookToken() {
   if (FacebookToken == facebookTokenOnDisk) return;
   // First, so that no older copy keeps a token that the player has given up.
   Engine::Files::Delete(FacebookTokenPath());
-  if (com::kvib::lib::util::FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(FacebookToken),
-                                                               FacebookTokenPassword(), FacebookTokenPath()))
+  if (FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(FacebookToken), FacebookTokenPassword(),
+                                         FacebookTokenPath()))
     facebookTokenOnDisk = FacebookToken;
 }
 

@@ -26,3 +26,7 @@ class DeltaDNAService : public Vexo::Singleton<DeltaDNAService> {
 };
 
 }  // namespace com::kvib::lib::deltadna
+
+namespace QIV {
+using com::kvib::lib::deltadna::DeltaDNAService;
+}

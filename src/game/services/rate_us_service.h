@@ -31,3 +31,7 @@ class RateUsService : public Vexo::Singleton<RateUsService> {
 };
 
 }  // namespace com::kvib::lib::rateus
+
+namespace QIV {
+using com::kvib::lib::rateus::RateUsService;
+}

@@ -41,3 +41,7 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
 };
 
 }  // namespace com::kvib::qiv::view::ftue
+
+namespace QIV {
+using com::kvib::qiv::view::ftue::AnimatedFTUEElementView;
+}

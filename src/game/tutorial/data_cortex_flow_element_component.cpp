@@ -112,8 +112,7 @@ void DataCortexFlowElementComponent::FireEvent(DataCortexFTUEEvent eventToSend, 
   Backend::UserService& user = Backend::UserService::Instance();
   if (std::ranges::count(user.FiredDataCortexFTUEEvents, eventToSend) > 0) return;
   const Milestone milestone = MilestoneOf(eventToSend);
-  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendFTUEEvent(kingdom, milestone.phylum,
-                                                                               milestone.className, order);
+  DataCortexTrackingService::Instance().SendFTUEEvent(kingdom, milestone.phylum, milestone.className, order);
   user.FiredDataCortexFTUEEvents.push_back(eventToSend);
   user.SaveUserData({.onlySaveOffline = true, .deferred = true});
 }

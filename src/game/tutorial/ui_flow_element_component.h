@@ -82,7 +82,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void CloseArrowIfNeeded(bool instant);
   void FinishIfAllClosed();
 
-  Engine::Ref<com::kvib::qiv::view::ftue::AnimatedFTUEElementView> AnimatedFtueView;
+  Engine::Ref<QIV::AnimatedFTUEElementView> AnimatedFtueView;
   bool displayToaster = true;
   bool chooseFlowElementStepForToaster = true;  // else it starts, completes and saves stepToUseForToaster
   FTUEStep stepToUseForToaster = FTUEStep::None;

@@ -22,3 +22,7 @@ struct DailyChallengePregameViewThemeConfig {
 };
 
 }  // namespace com::kvib::qiv::data
+
+namespace QIV {
+using com::kvib::qiv::data::DailyChallengePregameViewThemeConfig;
+}

@@ -44,7 +44,7 @@ class SpriteConfiguration : public Engine::Resource {
   const Sprite& PostGameBackground() const { return postGameBackground; }
   const Sprite& DefaultProfilePicture() const { return defaultProfilePicture; }
   /// When no challenge dresses the screen before a level.
-  const com::kvib::qiv::data::DailyChallengePregameViewThemeConfig& Pregame() const { return pregame; }
+  const QIV::DailyChallengePregameViewThemeConfig& Pregame() const { return pregame; }
 
  private:
   template <class T>
@@ -54,7 +54,7 @@ class SpriteConfiguration : public Engine::Resource {
   std::vector<std::pair<QIV::Currency, Sprite>> currencyImagePair;
   std::vector<Sprite> randomPetThumbnails;  // players keep a number: new ones go to the end
   Sprite rewardBackground, postGameBackground, defaultProfilePicture;
-  com::kvib::qiv::data::DailyChallengePregameViewThemeConfig pregame;
+  QIV::DailyChallengePregameViewThemeConfig pregame;
 };
 
 /// Items as things that lie in a chest: a heap of coins where SpriteConfiguration has one.

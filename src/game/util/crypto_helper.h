@@ -22,3 +22,7 @@ std::string Base64EncodeAndSaltText(std::string_view plainText, std::string_view
 std::optional<std::string> Base64DecodeAndUnsaltText(std::string_view saltedText, std::string_view salt);
 
 }  // namespace com::kvib::lib::util::CryptoHelper
+
+namespace QIV {
+namespace CryptoHelper = com::kvib::lib::util::CryptoHelper;
+}

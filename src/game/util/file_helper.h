@@ -47,3 +47,7 @@ std::optional<T> DeserializeFromFile(const std::string& filenameWithPath, bool d
 }
 
 }  // namespace com::kvib::lib::util::FileHelper
+
+namespace QIV {
+namespace FileHelper = com::kvib::lib::util::FileHelper;
+}

@@ -11,3 +11,7 @@ std::string Append(std::string& json);
 void Check(std::string_view json);
 
 }  // namespace com::kvib::lib::util::JsonDigest
+
+namespace QIV {
+namespace JsonDigest = com::kvib::lib::util::JsonDigest;
+}

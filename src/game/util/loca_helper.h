@@ -10,3 +10,7 @@ bool LocalizationForAmountExists(std::string_view key, int amount);
 std::string GetLocalizationWithAmount(std::string_view key, int amount, bool fillInAmount);
 
 }  // namespace com::kvib::lib::util::LocaHelper
+
+namespace QIV {
+namespace LocaHelper = com::kvib::lib::util::LocaHelper;
+}

@@ -37,3 +37,7 @@ std::string TruncateApplicationBundleIdentifier(std::string_view text,
                                                 std::string_view applicationIdentifier);
 
 }  // namespace com::kvib::lib::util::StringHelper
+
+namespace QIV {
+namespace StringHelper = com::kvib::lib::util::StringHelper;
+}

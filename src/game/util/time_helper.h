@@ -43,3 +43,9 @@ DateTime GetNextIntervalByHours(int hours, DateTime now);
 DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds);
 
 }  // namespace com::kvib::lib::util::TimeHelper
+
+namespace QIV {
+namespace TimeHelper = com::kvib::lib::util::TimeHelper;
+using com::kvib::lib::vo::MomentVO;
+using com::kvib::lib::vo::NotificationSettingsVO;
+}  // namespace QIV

@@ -57,8 +57,7 @@ class SceneFromBundle : public testing::Test {
  protected:
   void SetUp() override {
     Guest::taps = 0;
-    Engine::Settings::SetInt(
-        com::kvib::lib::bootstrap::PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, 1000);
+    Engine::Settings::SetInt(PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, 1000);
     Engine::OpenContent();
     Engine::LoadScene("PreBoot");
     world.Play(0.1);

@@ -72,9 +72,7 @@ TEST(Start, GoesOnAfterAKillADayLater) {
   WholeGame game;
   ASSERT_TRUE(game.Start());
   const std::string id = Engine::Device::Id();
-  const auto serverTime = [] {
-    return com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
-  };
+  const auto serverTime = [] { return TimeProviderService::Instance().ServerTimeUtc(); };
   game.Play(100, 0.1);
   const auto killedAt = serverTime();
   Engine::Settings::SetInt("not yet saved", 1);

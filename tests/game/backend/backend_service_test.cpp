@@ -19,7 +19,6 @@
 namespace QIV::Backend {
 namespace {
 
-using com::kvib::qiv::service::InventoryService;
 using Platform::Faults;
 using Platform::Service;
 const std::vector<std::string> noErrors;
@@ -49,7 +48,7 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
             InventoryService::Instance().GetVirtualCurrencyDetails("CO")->InitialDeposit);
   EXPECT_EQ(game.User().Gems.Value(),
             InventoryService::Instance().GetVirtualCurrencyDetails("GE")->InitialDeposit);
-  EXPECT_TRUE(com::kvib::qiv::service::CatalogService::Instance().GetItem("DesperateBuy"));
+  EXPECT_TRUE(CatalogService::Instance().GetItem("DesperateBuy"));
   EXPECT_TRUE(InventoryService::Instance().PetDropTables());
   EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
 

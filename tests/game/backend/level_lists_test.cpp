@@ -58,7 +58,7 @@ TEST_F(LevelLists, NameEachMainLevelWithABoss) {
   const auto main = Main();
   for (const auto& level : main->levels)
     if (level->GameMode() == Gameplay::GameMode::BeatTheBoss) withBoss.push_back(level->LevelId());
-  const auto bosses = Engine::Load<com::kvib::qiv::data::AllBossLevelData>("Configurations/AllBossLevelData");
+  const auto bosses = Engine::Load<AllBossLevelData>("Configurations/AllBossLevelData");
   for (const auto& boss : bosses->BossLevelList) {
     EXPECT_EQ(boss.BossLevelFile->LevelId(), boss.ShowAtLevel);
     listed.push_back(boss.ShowAtLevel);

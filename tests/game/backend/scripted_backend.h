@@ -38,9 +38,7 @@ class ScriptedBackend {
     Queue().Init();
   }
 
-  static com::kvib::qiv::service::ActionService& Queue() {
-    return com::kvib::qiv::service::ActionService::Instance();
-  }
+  static QIV::ActionService& Queue() { return QIV::ActionService::Instance(); }
   static std::string QueueFile() { return Engine::Files::DataFolder() + "/actions.dat"; }
 
   void LogIn(const std::string& playFabId = "A1") {
@@ -91,7 +89,7 @@ class ScriptedBackend {
   std::deque<Request> open;
 
  private:
-  com::kvib::lib::routine::RoutineService routines;
+  QIV::RoutineService routines;
   Engine::HttpRoute route{"http://scripted.invalid/",
                           [this](const Engine::HttpCall& call, Engine::HttpRoute::Respond respond) {
                             open.push_back({call, std::move(respond)});

@@ -25,7 +25,7 @@
 namespace Quillmoor::Log {
 namespace {
 
-namespace CheatService = com::kvib::qiv::service::CheatService;
+namespace CheatService = QIV::CheatService;
 using QIV::Backend::UserService;
 
 class DebugTools : public testing::Test {

@@ -63,7 +63,7 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
       {"rarity_data.dat", UserData::USER_DATA_CACHE_PASSWORD, readRecord},
       {"user_data.dat", UserData::USER_DATA_CACHE_PASSWORD, readRecord},
   };
-  namespace Crypto = com::kvib::lib::util::CryptoHelper;
+  namespace Crypto = CryptoHelper;
   Engine::Log::Quiet(true);
   Engine::Random random;
   random.Seed(7);
@@ -93,7 +93,7 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
       User().GetNextRestedPet();
       User().GetAdCooldown({}, 0);
       User().GetFlexiblePromotionTimeRemaining(Promotion::ExclusivePetOffer, 60);
-      com::kvib::qiv::util::CatalogHelper::GetPetBonusItem(UserData::PetId{20});
+      CatalogHelper::GetPetBonusItem(UserData::PetId{20});
       if (i % 64 == 0) Step();
     }
     EXPECT_GT(refused, 0);

@@ -19,8 +19,6 @@
 namespace QIV::Backend {
 namespace {
 
-using com::kvib::qiv::service::RewardService;
-
 class RecordWithBackend : public testing::Test {
  protected:
   static UserService& User() { return PlayerDevice::User(); }
@@ -134,7 +132,7 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   RewardService& rewards = RewardService::Instance();
   rewards.AddReward({.Id = "tutorial:UFO",
                      .ItemId = "DailyChallengeTutorialReward",
-                     .Source = com::kvib::qiv::data::RewardSource::DailyChallenge,
+                     .Source = RewardSource::DailyChallenge,
                      .DateRequested = PlayerDevice::Now()});
   EmptyTheQueue();
   std::string outcomes;
@@ -161,7 +159,7 @@ TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
 }
 
 TEST_F(RecordWithBackend, TheLivesTimerCountsDownAndBringsTheLifeBack) {
-  using com::kvib::lib::util::TimeHelper::FormatDuration;
+  using TimeHelper::FormatDuration;
   auto& symbol = Engine::World::Current().Make("Symbol");
   auto& text = Engine::World::Current().Make("Timer").Add<Engine::Text>();
   const auto drawn = [&] {
@@ -227,7 +225,7 @@ TEST_F(RecordWithBackend, AFriendsLifeIsAcceptedAndSentBack) {
   ExpectTheBackendToAgree();
   EXPECT_TRUE(accepted);
   EXPECT_EQ(Lives().Lives.Value(), 4);
-  using Messages = com::kvib::lib::message::MessageService;
+  using Messages = MessageService;
   EXPECT_TRUE(Messages::Instance().GetMessages().empty());
   Start("friend");
   EXPECT_TRUE(Messages::Instance().HasMessageOfType(Messages::MessageType::SendLives));
@@ -246,7 +244,7 @@ TEST_F(RecordWithBackend, AFriendsLifeCountsOnceAfterAKillWhileItIsAccepted) {
   game.Kill();
   Start();
   EXPECT_EQ(Lives().Lives.Value(), 3);
-  EXPECT_TRUE(com::kvib::lib::message::MessageService::Instance().GetMessages().empty());
+  EXPECT_TRUE(MessageService::Instance().GetMessages().empty());
   ExpectTheBackendToAgree();
 }
 

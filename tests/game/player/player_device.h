@@ -27,11 +27,11 @@ class PlayerDevice {
   static constexpr int day = 86400;
 
   static UserService& User() { return UserService::Instance(); }
-  static auto& Inventory() { return com::kvib::qiv::service::InventoryService::Instance(); }
-  static auto& Catalog() { return com::kvib::qiv::service::CatalogService::Instance(); }
-  static auto& Lives() { return com::kvib::qiv::service::LivesService::Instance(); }
-  static auto& Islands() { return com::kvib::qiv::service::IslandUpgradeService::Instance(); }
-  static auto& Actions() { return com::kvib::qiv::service::ActionService::Instance(); }
+  static auto& Inventory() { return QIV::InventoryService::Instance(); }
+  static auto& Catalog() { return QIV::CatalogService::Instance(); }
+  static auto& Lives() { return QIV::LivesService::Instance(); }
+  static auto& Islands() { return QIV::IslandUpgradeService::Instance(); }
+  static auto& Actions() { return QIV::ActionService::Instance(); }
   static std::int64_t Timestamp() { return Vexo::DateUtilities::GetCurrentTimestamp(); }
   static Vexo::DateTime Now() { return Vexo::DateUtilities::ConvertFromUnixTimestamp(Timestamp()); }
 
@@ -97,7 +97,7 @@ class PlayerDevice {
     Inventory().Initialize();
     Islands().Model().LoadUserIslandUpgradeDataFromDisk();
     if (!Islands().HasUserData()) Islands().CreateInitialIslandUpgradeUserData();
-    com::kvib::lib::message::MessageService::Instance().Initialize(std::make_unique<MessageDAO>());
+    QIV::MessageService::Instance().Initialize(std::make_unique<MessageDAO>());
     User().Initialize();
   }
 

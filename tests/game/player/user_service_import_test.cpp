@@ -159,7 +159,7 @@ TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
     device.User().SaveUserData();
     ASSERT_EQ(device.Waiting("SaveUserData"), c.isSaved);
     if (!c.isSaved) continue;
-    using Save = com::kvib::qiv::action::PlayFabSaveUserDataAndIslandProgressAction;
+    using Save = PlayFabSaveUserDataAndIslandProgressAction;
     EXPECT_FALSE(Vexo::FindValue(device.Actions().Waiting<Save>().front()->Record().data, "IslandUpgrades"));
   }
 }

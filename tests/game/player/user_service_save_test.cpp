@@ -9,7 +9,7 @@
 namespace QIV::Backend {
 namespace {
 
-namespace SaveCrypto = com::kvib::lib::util::CryptoHelper;
+namespace SaveCrypto = CryptoHelper;
 using Engine::Settings;
 
 class SavedRecord : public PlayerTest {

@@ -11,8 +11,7 @@ namespace QIV::Backend {
 bool PlayFabGetCatalogItemsAction::Send() {
   Call("GetCatalogItems", {{"CatalogVersion", BackendSettings::Instance().catalogName}},
        [this](const Engine::Json& data) {
-         Succeed(
-             com::kvib::qiv::util::ActionHelper::Read<std::vector<PlayFab::CatalogItem>>(data.at("Catalog")));
+         Succeed(ActionHelper::Read<std::vector<PlayFab::CatalogItem>>(data.at("Catalog")));
        });
   return true;
 }
@@ -21,10 +20,10 @@ bool PlayFabGetDropTableContentAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   CallScript("getDropTables",
              {{"TitleId", settings.PlayFabTitleId()},
-              {"Version", com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber},
+              {"Version", BuildInfo::VersionRawNumber},
               {"Catalog", settings.catalogName}},
              [this](const ExecuteCloudScriptResult& result) {
-               Succeed(com::kvib::qiv::util::ActionHelper::Read<PetNamesByLevel>(result));
+               Succeed(ActionHelper::Read<PetNamesByLevel>(result));
              });
   return true;
 }

@@ -62,10 +62,9 @@ class PlayFabConvertCoinsAction : public QIV::Backend::ActionBase<> {
 namespace QIV::Backend {
 
 /// Done with true and the new balance, or with false and 0 when the balance did not suffice.
-class PlayFabConsumeCurrencyAction
-    : public InventoryAction<com::kvib::qiv::action::vo::PlayFabConsumeCurrencyVO, bool, int> {
+class PlayFabConsumeCurrencyAction : public InventoryAction<PlayFabConsumeCurrencyVO, bool, int> {
  public:
-  explicit PlayFabConsumeCurrencyAction(com::kvib::qiv::action::vo::PlayFabConsumeCurrencyVO record)
+  explicit PlayFabConsumeCurrencyAction(PlayFabConsumeCurrencyVO record)
       : InventoryAction(std::move(record)) {
     timeout = 3;
   }

@@ -8,11 +8,11 @@ namespace QIV::Backend {
 
 std::optional<ItemResponse> ItemResponse::Read(const ExecuteCloudScriptResult& result) {
   if (result.FunctionResult.contains("Status")) return {};
-  return com::kvib::qiv::util::ActionHelper::Read<ItemResponse>(result);
+  return ActionHelper::Read<ItemResponse>(result);
 }
 
 BalanceResponse BalanceResponse::Read(const ExecuteCloudScriptResult& result) {
-  const auto response = com::kvib::qiv::util::ActionHelper::Read<BalanceResponse>(result);
+  const auto response = ActionHelper::Read<BalanceResponse>(result);
   return response.Status ? response : BalanceResponse{};
 }
 

@@ -91,14 +91,12 @@ bool PlayFabConsumeItemAction::Send() {
   }
   Call("ConsumeItem", {{"ItemInstanceId", record.itemInstance}, {"ConsumeCount", record.amount}},
        [this](const Engine::Json& data) {
-         namespace service = com::kvib::qiv::service;
          const std::string instanceId = data.at("ItemInstanceId");
          const int remainingUses = data.value("RemainingUses", 0);
-         auto& inventory = service::InventoryService::Instance();
+         auto& inventory = InventoryService::Instance();
          if (auto* item = inventory.GetItemInstance(instanceId)) {
-           item->RemainingUses = service::InventoryService::UsesLeft(instanceId, remainingUses);
-           service::DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId,
-                                                                                   remainingUses);
+           item->RemainingUses = InventoryService::UsesLeft(instanceId, remainingUses);
+           DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId, remainingUses);
          }
          inventory.CacheToDiskDeferred();
          if (remainingUses < 1) inventory.CleanupItemInstance(instanceId);

@@ -59,8 +59,7 @@ class PlayFabSetCustomItemDataAction
 namespace QIV::Backend {
 
 /// Done with the instance's id and its remaining uses. One that is used up leaves the inventory.
-class PlayFabConsumeItemAction
-    : public InventoryAction<com::kvib::qiv::action::vo::PlayFabConsumeItemVO, std::string, int> {
+class PlayFabConsumeItemAction : public InventoryAction<PlayFabConsumeItemVO, std::string, int> {
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }

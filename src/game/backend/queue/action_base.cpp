@@ -14,8 +14,6 @@
 
 namespace QIV::Backend {
 
-using com::kvib::qiv::service::ActionService;
-
 namespace {
 constexpr float firstRetryDelay = 0.25f, longestRetryDelay = 30;  // seconds
 }

@@ -21,6 +21,13 @@ struct HttpCall;
 namespace com::kvib::qiv::service {
 class ActionService;
 }
+namespace com::kvib::qiv::action::vo {}
+
+namespace QIV {
+// Callers name an action and its record without their address.
+using namespace com::kvib::qiv::action;
+using namespace com::kvib::qiv::action::vo;
+}  // namespace QIV
 
 namespace QIV::Backend {
 

@@ -32,3 +32,7 @@ class ActionFactory {
 };
 
 }  // namespace com::kvib::qiv::util
+
+namespace QIV {
+using com::kvib::qiv::util::ActionFactory;
+}

@@ -24,3 +24,7 @@ T Read(const QIV::Backend::ExecuteCloudScriptResult& result) {
 }
 
 }  // namespace com::kvib::qiv::util::ActionHelper
+
+namespace QIV {
+namespace ActionHelper = com::kvib::qiv::util::ActionHelper;
+}

@@ -140,3 +140,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::ActionService;
+}

@@ -74,3 +74,7 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
 };
 
 }  // namespace com::kvib::lib::assetbundle
+
+namespace QIV {
+using com::kvib::lib::assetbundle::AssetBundleService;
+}

@@ -107,3 +107,7 @@ AssetBundleWebRequest& GetAssetBundleWebRequest();
 }  // namespace WebRequestFactory
 
 }  // namespace com::kvib::lib::webrequest
+
+namespace QIV {
+using com::kvib::lib::webrequest::WebRequestErrorEnum;
+}

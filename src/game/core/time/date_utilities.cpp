@@ -5,7 +5,7 @@
 
 namespace Vexo::DateUtilities {
 
-using com::kvib::lib::time::TimeProviderService;
+using QIV::TimeProviderService;
 using std::chrono::seconds;
 
 namespace {

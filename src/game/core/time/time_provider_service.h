@@ -80,3 +80,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
 };
 
 }  // namespace com::kvib::lib::time
+
+namespace QIV {
+using com::kvib::lib::time::TimeProviderService;
+}

@@ -19,3 +19,7 @@ void ResetUnlmitedLives();
 bool HasUnlmitedLives();
 
 }  // namespace com::kvib::qiv::service::CheatService
+
+namespace QIV {
+namespace CheatService = com::kvib::qiv::service::CheatService;
+}

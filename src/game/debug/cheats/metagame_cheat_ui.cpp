@@ -23,12 +23,11 @@ void MetagameCheatUI::Describe(Engine::Description<MetagameCheatUI>& d) {
 void MetagameCheatUI::Show(IGameService& game) {
   gameService = &game;
   if (!std::exchange(initialized, true)) AddButtons();
-  buildInfo->Set(com::kvib::gen::buildsystem::BuildInfo::ToFormattedString());
+  buildInfo->Set(BuildInfo::ToFormattedString());
   Show();
 }
 
 void MetagameCheatUI::AddButtons() {
-  namespace CheatService = com::kvib::qiv::service::CheatService;
   container->Add("100 gems", [] { CheatService::AddGems(100); });
   container->Add("5000 coins", [] { Backend::UserService::Instance().AddCoins(5000); });
   for (const ItemType item : cheatedItems) {

@@ -158,8 +158,8 @@ void Mishaps::SkipToEndOfEvent(Robot& robot) {
   constexpr float chanceOfEnding = 0.15f, chanceInside = 0.5f, mostSecondsLeft = 5;
   if (!Sight::GameIsLoaded()) return;
   using Gameplay::GameplayMode;
-  const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
-  const auto& collection = com::kvib::qiv::service::CollectionEventService::Instance();
+  const auto& challenge = DailyChallengeService::Instance();
+  const auto& collection = CollectionEventService::Instance();
   const Gameplay::GameplayService* level = Sight::Level();
   const auto isOpen = [&](std::string_view screens, GameplayMode mode) {
     return Sight::NameOfView().starts_with(screens) || (level && level->GameplayMode() == mode);

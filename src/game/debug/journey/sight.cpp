@@ -89,7 +89,7 @@ std::string Describe() {
   if (!Engine::UIEvents::Enabled()) text += " (the UI too)";
 
   if (const Backend::BackendService* backend = ServiceLocator::GetBackendService()) {
-    const auto& queue = com::kvib::qiv::service::ActionService::Instance();
+    const auto& queue = ActionService::Instance();
     std::string waiting = queue.GetActionQueueEntriesAsString();
     std::ranges::replace(waiting, '\n', ' ');
     text += backend->IsOnlineAndLoggedIn() ? "\n  logged in" : "\n  not logged in";

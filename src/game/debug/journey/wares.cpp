@@ -9,7 +9,7 @@ namespace QIV::Debug::Wares {
 namespace {
 std::vector<UI::PetOffer> MissingPets() {
   std::vector<UI::PetOffer> missing;
-  if (const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables())
+  if (const auto* tables = InventoryService::Instance().PetDropTables())
     for (const auto& table : *tables)
       for (const auto pet : table.Pets)
         if (auto offer = UI::PetOffer::For(pet); !offer.owned && !offer.IsMythic())
@@ -19,7 +19,7 @@ std::vector<UI::PetOffer> MissingPets() {
 }  // namespace
 
 std::vector<Ware> Orders() {
-  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& upgrades = IslandUpgradeService::Instance();
   const auto& island = *upgrades.GetIslandUpgradeData();
   std::vector<Ware> orders;
   for (const bool isMajor : {true, false})

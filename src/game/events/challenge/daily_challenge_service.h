@@ -175,3 +175,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::DailyChallengeService;
+}

@@ -35,3 +35,8 @@ Engine::Enum<DailyChallengeThemeId::None, DailyChallengeThemeId::UFO, DailyChall
 using DailyChallengeThemeNames = Engine::NamesOf<DailyChallengeThemeId>;
 
 }  // namespace com::kvib::qiv::data
+
+namespace QIV {
+using com::kvib::qiv::data::DailyChallengeThemeId;
+using com::kvib::qiv::data::DailyChallengeThemeNames;
+}  // namespace QIV

@@ -52,3 +52,8 @@ struct DailyChallengePlayerVO {
 };
 
 }  // namespace com::kvib::qiv::vo::dailychallenge
+
+namespace QIV {
+using com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO;
+using com::kvib::qiv::vo::dailychallenge::DailyChallengeVO;
+}  // namespace QIV

@@ -84,3 +84,8 @@ class DailyChallenges_LocalDebugData : public Engine::Resource {
 };
 
 }  // namespace com::kvib::qiv::data
+
+namespace QIV {
+using com::kvib::qiv::data::DailyChallenges_LocalDebugData;
+using com::kvib::qiv::data::DailyChallengesThemeConfig;
+}  // namespace QIV

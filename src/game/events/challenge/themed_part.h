@@ -9,7 +9,7 @@ namespace QIV::DailyChallenge {
 
 class ThemedPart : public Vexo::SceneBehaviour {
  public:
-  using ThemeConfig = com::kvib::qiv::data::DailyChallengesThemeConfig;
+  using ThemeConfig = DailyChallengesThemeConfig;
   enum class Part {
     // The sprite of its Image.
     Panel,

@@ -76,3 +76,8 @@ struct CollectionEventProgressVO {
 };
 
 }  // namespace com::kvib::qiv::vo::collectionevent
+
+namespace QIV {
+using com::kvib::qiv::vo::collectionevent::CollectionEventConfigRewardVO;
+using com::kvib::qiv::vo::collectionevent::CollectionEventParticipantVO;
+}  // namespace QIV

@@ -187,3 +187,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::CollectionEventService;
+}

@@ -86,3 +86,8 @@ class CollectionEventThemeConfig : public Engine::Resource {
 };
 
 }  // namespace com::kvib::qiv::data
+
+namespace QIV {
+using com::kvib::qiv::data::CollectionEventThemeConfig;
+using com::kvib::qiv::data::DynamicUIElementId;
+}  // namespace QIV

@@ -51,3 +51,7 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
 };
 
 }  // namespace com::kvib::qiv::manager
+
+namespace QIV {
+using com::kvib::qiv::manager::CollectionEventViewManager;
+}

@@ -58,3 +58,7 @@ class EventThemePart {
 };
 
 }  // namespace com::kvib::qiv::data
+
+namespace QIV {
+using com::kvib::qiv::data::EventThemePart;
+}

@@ -5,8 +5,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::data::CollectionEventThemeConfig;
-using com::kvib::qiv::service::CollectionEventService;
 ENGINE_REGISTER(ThemedGraphic);
 
 namespace {

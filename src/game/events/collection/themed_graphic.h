@@ -20,11 +20,11 @@ class IReskinnable {
 /// that then has no sprite is hidden.
 class ThemedGraphic : public Vexo::SceneBehaviour {
  public:
-  using Part = com::kvib::qiv::data::EventThemePart;
+  using Part = EventThemePart;
   static void Describe(Engine::Description<ThemedGraphic>& d);
 
   /// The theme of the running event, or of the next; none without one.
-  static Engine::Asset<com::kvib::qiv::data::CollectionEventThemeConfig> ActiveTheme();
+  static Engine::Asset<CollectionEventThemeConfig> ActiveTheme();
   /// All at and below `root`, also the inactive ones.
   static void ReskinAll(Engine::SceneObject& root, const Part& part, bool hardLevel = false);
   /// Back to the template's sprites and colours, for a screen that also shows without an event.

@@ -21,3 +21,7 @@ class AllBossLevelData : public Engine::Resource {
 };
 
 }  // namespace com::kvib::qiv::data
+
+namespace QIV {
+using com::kvib::qiv::data::AllBossLevelData;
+}

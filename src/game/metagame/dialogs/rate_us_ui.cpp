@@ -40,9 +40,9 @@ void RateUsUI::ShowRating(int stars) {
 void RateUsUI::OnRateUsButtonTapped() {
   Close();  // first: offline, the conversation opens a notice
   if (currentPlayerStarRating >= RATING_THRESHOLD_STORE_REVIEW)
-    com::kvib::lib::rateus::RateUsService::Instance().OpenMarketPage();
+    RateUsService::Instance().OpenMarketPage();
   else if (currentPlayerStarRating > 0)
-    com::kvib::lib::helpshift::HelpshiftService::Instance().ShowConversation();
+    HelpshiftService::Instance().ShowConversation();
 }
 
 }  // namespace QIV

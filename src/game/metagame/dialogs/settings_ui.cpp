@@ -19,7 +19,6 @@
 namespace QIV {
 
 using Audio::AudioActionNames, Backend::BackendSettings, Backend::UserService, Engine::Terms;
-using com::kvib::lib::facebook::FacebookService, com::kvib::lib::helpshift::HelpshiftService;
 ENGINE_REGISTER(SettingsUI);
 
 namespace {
@@ -55,7 +54,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   quitGameplay->SetActive(gameplay && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE));
   facebookButton->SetActive(!gameplay);
   UpdateFacebookButton();
-  version->Set("v" + std::string(com::kvib::gen::buildsystem::BuildInfo::VersionFormatted));
+  version->Set("v" + std::string(BuildInfo::VersionFormatted));
   accountId->Set(user.PlayFabUserId());
   if (gameplay) game.Input()->Pause(this, {.inputHandler = true});
   FillLanguages();

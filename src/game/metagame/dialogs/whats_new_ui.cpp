@@ -7,7 +7,6 @@
 
 namespace QIV {
 
-using com::kvib::qiv::service::DataCortexTrackingService;
 ENGINE_REGISTER(WhatsNewUIContainer, WhatsNewUIController);
 
 void WhatsNewUIContainer::Show(std::function<void()> onClosedCallback) {
@@ -24,7 +23,7 @@ void WhatsNewUIController::Describe(Engine::Description<WhatsNewUIController>& d
 }
 
 void WhatsNewUIController::Initialize() {
-  constexpr int version = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
+  constexpr int version = BuildInfo::VersionRawNumber;
   headlineText->SetKey("WhatsNew/Headline_" + std::to_string(version));
   contentText->SetKey("WhatsNew/Content_" + std::to_string(version));
   buttonText->SetKey("WhatsNew/OkButton_" + std::to_string(version));

@@ -25,8 +25,7 @@ void CheckOverview(const Engine::SceneObject& overview, const ChallengeCalendar&
   if (calendar.MostLevelsOfATheme() > waypoints.size())
     tell("a theme has " + std::to_string(calendar.MostLevelsOfATheme()) + " levels, but " + overview.Name() +
          " has " + std::to_string(waypoints.size()) + " waypoints");
-  for (const std::string& name : calendar.ThemeNames())
-    CheckThemeName<DailyChallenge::DailyChallengeThemeId>(name, tell);
+  for (const std::string& name : calendar.ThemeNames()) CheckThemeName<DailyChallengeThemeId>(name, tell);
 }
 
 void CheckMainScreen(const Engine::SceneObject& screen, const CollectionCalendar& calendar,

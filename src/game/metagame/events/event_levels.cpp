@@ -10,7 +10,7 @@ namespace QIV {
 
 namespace {
 Gameplay::LevelSetup DailyChallengeLevel() {
-  auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
+  auto& challenge = DailyChallengeService::Instance();
   const int levelId = challenge.CurrentLevelId();
   if (!challenge.IsAbleToPlay() || levelId == 0) return {};
   // One that has begun while the level was loading: the player must not lose it before being told of it.
@@ -20,7 +20,7 @@ Gameplay::LevelSetup DailyChallengeLevel() {
 }
 
 Gameplay::LevelSetup CollectionEventLevel() {
-  auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  auto& event = CollectionEventService::Instance();
   const int levelId = event.CurrentLevelId();
   if (!event.IsAllowedToPlay() || levelId == 0) return {};
   return {.level = ServiceLocator::GetBackendService()->GetEventLevel(levelId, event.LevelData().Get())};
@@ -34,7 +34,7 @@ Gameplay::LevelSetup EventLevels::LevelToPlay(Gameplay::GameplayMode mode) {
 }
 
 int EventLevels::RemaingPumpkinsInLevel() const {
-  return com::kvib::qiv::manager::CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
+  return CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
 }
 
 }  // namespace QIV

@@ -14,7 +14,6 @@
 
 namespace QIV {
 
-using com::kvib::qiv::service::DailyChallengeService;
 using Engine::Listen;
 
 // ---- The daily challenge
@@ -28,8 +27,7 @@ Vexo::UIContainer* EventScreens::ShowOverview(float delay) {
 
 bool EventScreens::ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) {
   using Offer = DailyChallenge::DailyChallengesDesperateBuyUIContainer;
-  const auto* item = com::kvib::qiv::service::CatalogService::Instance().GetItem(
-      Gameplay::DesperateBuyOffer::DESPERATE_BUY_ID);
+  const auto* item = CatalogService::Instance().GetItem(Gameplay::DesperateBuyOffer::DESPERATE_BUY_ID);
   return item &&
          ServiceLocator::GetUIService()->GetUIContainer<Offer>().Show(bubbles, *item, confirm, cancel);
 }
@@ -78,7 +76,7 @@ bool EventScreens::ShowCollectionMain() {
 }
 
 bool EventScreens::ShowCollectionIntroduction(const Action& onPlay) {
-  const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  const auto& event = CollectionEventService::Instance();
   if (!event.IsAllowedToPlay() || event.HasCollectionEventFTUEUIShown()) return false;
   const auto play = [onPlay](Metagame::CollectionEventPopup& view) {
     view.Close();  // first: a retry closes the pre-game screen below it

@@ -11,7 +11,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::DailyChallengeService;
 using Engine::Listen;
 
 void IslandEvents::Initialize() {
@@ -45,7 +44,7 @@ bool IslandEvents::HasEndedDailyChallenge() const {
 void IslandEvents::ShowEndOfChallengeUI() { DailyChallengeService::Instance().ShowEndOfChallengeUI({}); }
 
 bool IslandEvents::ShowDailyChallengeReward(std::string_view themeName, const std::vector<Reward>& rewards) {
-  const auto theme = com::kvib::qiv::data::DailyChallengeThemeNames::Value(themeName);
+  const auto theme = DailyChallengeThemeNames::Value(themeName);
   return theme && ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowDailyChallenge(
                       *theme, rewards, {});
 }
@@ -70,7 +69,7 @@ Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEven
     if (rested > secondsOfRest) {
       rested = 0;
       hasHeldUpChain = false;
-      if (due || com::kvib::qiv::service::RewardService::Instance().HasPendingRewards())
+      if (due || RewardService::Instance().HasPendingRewards())
         metagame->OnMetagameReadyForInteraction().CallListeners();
     }
     co_await Engine::NextFrame();

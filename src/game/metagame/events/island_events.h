@@ -28,7 +28,7 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
   std::optional<EventItems> ItemsWonInLastLevel() const override;
 
  private:
-  void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+  void OnDailyChallengeEnded(const DailyChallengeVO&);
   static Engine::Routine WatchForDueChallengeContent(Engine::Ref<IslandEvents> self);
   void JoinCollectionEvent();
   void OnCollectionEventLevelNotReached();

@@ -16,9 +16,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::manager::CollectionEventViewManager;
-using com::kvib::qiv::service::CollectionEventService;
-
 namespace {
 /// The welcome chain and the tutorials have their turn first.
 constexpr float secondsAtRestBeforeRewards = 0.5f;
@@ -78,7 +75,7 @@ void IslandEvents::OnCollectionEventLevelNotReached() {
 
 std::optional<IIslandEvents::EventItems> IslandEvents::ItemsWonInLastLevel() const {
   const CollectionEventService& event = CollectionEventService::Instance();
-  Engine::Asset<com::kvib::qiv::data::CollectionEventThemeConfig> theme;
+  Engine::Asset<CollectionEventThemeConfig> theme;
   if (ServiceLocator::GetGameService()->Gameplay()->GameplayMode() !=
           Gameplay::GameplayMode::CollectionEvent ||
       !event.IsAllowedToPlay() ||

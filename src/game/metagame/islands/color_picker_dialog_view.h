@@ -69,3 +69,8 @@ class ColorPickerDialogView : public QIV::UI::UIContainer {
 };
 
 }  // namespace com::kvib::qiv::view
+
+namespace QIV {
+using com::kvib::qiv::view::ColorPickerDialogMode;
+using com::kvib::qiv::view::ColorPickerDialogView;
+}  // namespace QIV

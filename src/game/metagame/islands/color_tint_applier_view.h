@@ -64,3 +64,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
 };
 
 }  // namespace com::kvib::qiv::view
+
+namespace QIV {
+using com::kvib::qiv::view::ColorTintApplierView;
+}

@@ -17,7 +17,6 @@ namespace QIV::Metagame {
 
 using Steps = FTUE::DurationExtensions;
 using Backend::UserService;
-using com::kvib::qiv::service::IslandUpgradeService;
 using Engine::Listen;
 using FTUE::FTUEStep;
 
@@ -143,7 +142,7 @@ void IslandService::PlayUpgrade(IslandUpgrade& upgrade) {
     upgrade.InstantUpgrade();
 }
 
-void IslandService::IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&) {
+void IslandService::IslandUnlocked(const IslandUpgradeVO&) {
   Engine::State::Part<IslandUnlockToaster>().show = true;
 }
 
@@ -209,7 +208,7 @@ void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
 
 void IslandService::SchedulePetListUnlock(int level) {
   constexpr int firstLevelWithHighlight = 2;
-  const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto* tables = InventoryService::Instance().PetDropTables();
   if (level < firstLevelWithHighlight || !tables) return;
   if (std::ranges::any_of(*tables, [level](const auto& table) { return table.UnlockedAt == level; }))
     ServiceLocator::GetMetagameService()->TogglePetListHighlighter(true);

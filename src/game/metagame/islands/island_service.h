@@ -65,7 +65,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void FeedPets() override;
 
  private:
-  using UpgradeEntry = com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO;
+  using UpgradeEntry = IslandUpgradeEntryVO;
   using SpawnPoints = std::vector<Engine::Ref<PetSpawnPoint>>;
 
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
@@ -73,7 +73,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void MajorUpgradeUnlocked(const UpgradeEntry& entry);
   void MinorUpgradeUnlocked(const UpgradeEntry& entry);
   void PlayUpgrade(IslandUpgrade& upgrade);
-  void IslandUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO&);
+  void IslandUnlocked(const IslandUpgradeVO&);
   void HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&);
   void OnPopupOpenedOnToaster(Vexo::UIContainer* toaster, Vexo::UIContainer* popup);
   void CloseUpgradeToasterAtOnce();

@@ -29,7 +29,7 @@ constexpr std::size_t firstPets = 3;  // of the first drop table
 /// During the first levels the island shows only the pets that the tutorial knows.
 bool MayBeShown(IslandService::PetId pet) {
   if (UserService::Instance().CurrentLevel > lastLevelOfFirstPets) return true;
-  const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto* tables = InventoryService::Instance().PetDropTables();
   if (!tables || tables->empty()) return false;
   const auto first = std::span(tables->front().Pets).first(std::min(firstPets, tables->front().Pets.size()));
   return std::ranges::find(first, pet) != first.end();
@@ -46,8 +46,7 @@ int DrawDooberableCount() {
 // ---- Spawn points
 
 void IslandService::AddSpawnPointsOfBuiltUpgrades() {
-  const auto* built =
-      com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
+  const auto* built = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
   if (!built) return;
   for (const bool isMajor : {true, false})
     for (const std::string& id : isMajor ? built->Major : built->Minor) {

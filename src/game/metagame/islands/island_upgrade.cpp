@@ -28,7 +28,7 @@ void IslandUpgrade::InstantUpgrade() {
 }
 
 void IslandUpgrade::ProcessCustomColors() {
-  colorTintView = add->GetBelow<com::kvib::qiv::view::ColorTintApplierView>();
+  colorTintView = add->GetBelow<ColorTintApplierView>();
   if (colorTintView) colorTintView->ApplySavedColor(*Object().GetAbove<IIslandService>());
 }
 
@@ -75,8 +75,7 @@ Engine::Routine IslandUpgrade::CameraStateOnTarget() {
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
 
   if (colorTintView &&
-      colorTintView->OpenColorPickerDialog([this](int) { FlyBack(); },
-                                           com::kvib::qiv::view::ColorPickerDialogMode::CinemaMode))
+      colorTintView->OpenColorPickerDialog([this](int) { FlyBack(); }, ColorPickerDialogMode::CinemaMode))
     ServiceLocator::GetInputService()->UnPauseUI();
   else
     FlyBack();

@@ -1,10 +1,7 @@
 // One thing that can be built on an island, with its look before and after.
 #pragma once
+#include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/pet_spawn_point.h"
-
-namespace com::kvib::qiv::view {
-class ColorTintApplierView;
-}
 
 namespace QIV::Metagame {
 
@@ -36,7 +33,7 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   Engine::Ref<CameraTarget> cameraTarget;
   float animatorDelay = 0;  // seconds of building before the picker opens; 0: as long as the animation
 
-  Engine::Ref<com::kvib::qiv::view::ColorTintApplierView> colorTintView;
+  Engine::Ref<ColorTintApplierView> colorTintView;
   Engine::RoutineHandle building;
   bool playing = false;
 };

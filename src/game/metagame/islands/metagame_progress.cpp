@@ -28,8 +28,7 @@ MetagameProgress* MetagameProgress::Instance() {
 void MetagameProgress::Initialize() { Engine::State::Part<CurrentMetagameProgress>().instance = this; }
 
 float MetagameProgress::GetProgressPoints(const IslandData& island) const {
-  const bool chest =
-      com::kvib::qiv::service::IslandUpgradeService::Instance().WasTreasureChestGranted(&island);
+  const bool chest = IslandUpgradeService::Instance().WasTreasureChestGranted(&island);
   return static_cast<float>(island.AssociatedPetIDs().size()) * barData->PetSlotPointMod() +
          static_cast<float>(island.CurrentlyBuiltUpgrades()) * barData->TaskStarPointMod() +
          (chest ? barData->IslandChestUnlockBonus() : 0);

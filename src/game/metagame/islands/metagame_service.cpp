@@ -129,9 +129,8 @@ void MetagameService::ScheduleFreeDiamondsNotification() {
   if (!notifications || UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft)) return;
   const auto seconds = std::chrono::floor<std::chrono::seconds>(timeLeft);
   if (seconds.count() <= 0) return;
-  notifications->ScheduleLocalNotification(
-      com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow() + seconds,
-      Loc::ScriptLocalization::Notifications::ClaimFreeDiamondsNotif());
+  notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + seconds,
+                                           Loc::ScriptLocalization::Notifications::ClaimFreeDiamondsNotif());
 }
 
 // ---- The camera and the intro zoom

@@ -94,7 +94,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   void BeginLoad(Metagame::IslandData& island);
   void OnBundleLoaded(Engine::Bundle*);
-  void OnBundleFailed(com::kvib::lib::webrequest::WebRequestErrorEnum, const std::string& text);
+  void OnBundleFailed(WebRequestErrorEnum, const std::string& text);
   void UnloadIsland(const Metagame::IslandData& next);
   Engine::Routine AwaitScene(Engine::SceneLoad load);
   bool InitializeIsland();
@@ -106,7 +106,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void ContinueWelcomeChain(Vexo::UIContainer*) { MetagameReadyForInteraction(); }
   void OnChallengeIntroductionClosed(Vexo::UIContainer* toaster);
   void ClaimPendingReward();
-  void ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& reward);
+  void ShowClaimedReward(const RewardVO& reward);
   void ShowWhatsNew();
   void ShowPromotionWhenStoreIsReady();
   void ShowPromotionUIDelayed();

@@ -38,8 +38,7 @@ void MetagameService::LoadIsland(int islandIndex, bool showLoadingScreen, Action
 }
 
 void MetagameService::LoadIsland(Metagame::IslandData* island, Action onDone) {
-  if (!island || !com::kvib::qiv::service::IslandUpgradeService::Instance().IsIslandUnlocked(island->Index()))
-    island = IslandAt(0);
+  if (!island || !IslandUpgradeService::Instance().IsIslandUnlocked(island->Index())) island = IslandAt(0);
   if (onDone) onLoadDone.push_back(std::move(onDone));
   if (loading)
     waiting = island;
@@ -54,8 +53,7 @@ void MetagameService::BeginLoad(Metagame::IslandData& island) {
                                                            Listen<&MetagameService::OnBundleFailed>(this));
 }
 
-void MetagameService::OnBundleFailed(com::kvib::lib::webrequest::WebRequestErrorEnum,
-                                     const std::string& text) {
+void MetagameService::OnBundleFailed(WebRequestErrorEnum, const std::string& text) {
   Engine::Log::Warning("The bundle " + loading->AssetBundleName() + " can't be loaded: " + text);
   EndLoad(/*loaded=*/false);
 }

@@ -29,15 +29,13 @@
 namespace QIV::Metagame {
 
 using Backend::InAppPurchaseService;
-using com::kvib::lib::facebook::FacebookService;
-using com::kvib::qiv::service::RewardService;
 using Engine::Listen;
 using FTUE::FTUEStep;
 using Steps = FTUE::DurationExtensions;
 
 namespace {
 
-constexpr int whatsNewVersion = com::kvib::gen::buildsystem::BuildInfo::VersionRawNumber;
+constexpr int whatsNewVersion = BuildInfo::VersionRawNumber;
 constexpr int levelOfProgressBarIntroduction = 6, lastLevelWithoutInvitationWarnings = 6;  // indices
 constexpr float secondsToClaimReward = 6;
 
@@ -52,10 +50,8 @@ void TriggerThreats() {
 }
 
 /// The id of a daily challenge's reward is "<challenge>:<theme>". Empty for any other.
-std::string_view ChallengeThemeOf(const com::kvib::qiv::vo::RewardVO& reward) {
-  if (reward.Source != com::kvib::qiv::data::RewardSource::DailyChallenge ||
-      std::ranges::count(reward.Id, ':') != 1)
-    return {};
+std::string_view ChallengeThemeOf(const RewardVO& reward) {
+  if (reward.Source != RewardSource::DailyChallenge || std::ranges::count(reward.Id, ':') != 1) return {};
   return std::string_view(reward.Id).substr(reward.Id.find(':') + 1);
 }
 
@@ -124,7 +120,7 @@ void MetagameService::MetagameReadyForInteraction() {
        [](Self& self) { self.OnCollectionEventLevelNotReached(); }},
 
       {[](const Self& self) {
-         const auto& lives = com::kvib::qiv::service::LivesService::Instance();
+         const auto& lives = LivesService::Instance();
          return lives.Lives == 0 && !lives.HasUnlimitedLives() && Player().isCompletelyLoaded &&
                 !Screens().HasActivePopups() && !self.ui->IsCinematicModeActive();
        },
@@ -177,7 +173,6 @@ void MetagameService::ShowDailyChallengeEndedUI() {
 // ---- Rewards, news and offers
 
 void MetagameService::ClaimPendingReward() {
-  using com::kvib::qiv::vo::RewardVO;
   if (std::exchange(claimingReward, true)) return;
   Vexo::LoadingScreen::ShowSpinner({}, secondsToClaimReward);
   const auto end = [self = Engine::Ref<MetagameService>(this)](const RewardVO* claimed) {
@@ -189,8 +184,8 @@ void MetagameService::ClaimPendingReward() {
   RewardService::Instance().ClaimNextPendingReward(end, [end](const RewardVO*) { end(nullptr); });
 }
 
-void MetagameService::ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& reward) {
-  const auto* rewards = com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(reward.ItemId);
+void MetagameService::ShowClaimedReward(const RewardVO& reward) {
+  const auto* rewards = CatalogService::Instance().GetItemRewards(reward.ItemId);
   if (!rewards || rewards->empty()) return MetagameReadyForInteraction();
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
@@ -201,7 +196,7 @@ void MetagameService::ShowClaimedReward(const com::kvib::qiv::vo::RewardVO& rewa
 }
 
 void MetagameService::ShowWhatsNew() {
-  if (Player().CurrentLevel + 1 >= com::kvib::qiv::config::GameConfig::Config().WhatsNewMinLevel)
+  if (Player().CurrentLevel + 1 >= GameConfig::Config().WhatsNewMinLevel)
     return Screens().GetUIContainer<WhatsNewUIContainer>().Show([self = Engine::Ref<MetagameService>(this)] {
       if (self) self->ContinueWelcomeChain(nullptr);
     });

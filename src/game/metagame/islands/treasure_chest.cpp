@@ -14,7 +14,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::IslandUpgradeService;
 using Engine::Listen;
 
 ENGINE_REGISTER(TreasureChest);
@@ -42,7 +41,7 @@ void TreasureChest::Disabled() {
   upgrades.OnMinorUpgradeUnlocked.DeregisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
 }
 
-void TreasureChest::IslandUpgradeUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO&) {
+void TreasureChest::IslandUpgradeUnlocked(const IslandUpgradeEntryVO&) {
   if (IslandUpgradeService::Instance().IsTreasureChestAvailable()) animator->Fire(animatorReadyToBeOpened);
 }
 
@@ -80,8 +79,7 @@ void TreasureChest::OpenRewardPopup() {
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
   const std::string& bundleId =
       IslandUpgradeService::Instance().GetIslandUpgradeData()->TreasureChestBundleId;
-  const std::vector<Reward>* rewards =
-      com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(bundleId);
+  const std::vector<Reward>* rewards = CatalogService::Instance().GetItemRewards(bundleId);
   const bool hasRewards = rewards && !rewards->empty();
   if (!hasRewards) Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
   if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();

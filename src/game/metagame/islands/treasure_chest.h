@@ -25,7 +25,7 @@ class TreasureChest : public Vexo::SceneBehaviour {
   void Disabled() override;
 
  private:
-  void IslandUpgradeUnlocked(const com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO&);
+  void IslandUpgradeUnlocked(const IslandUpgradeEntryVO&);
   void HandleUnlockCameraAnimation(CameraService::State state);
   void PlayOpenSound();
   void OnRewardPopupClosed(Vexo::UIContainer* popup);

@@ -21,7 +21,7 @@ void PreGameCollectionEventUI::Show(int levelId, Gameplay::GameplayMode gameplay
   const Backend::UserService& user = Backend::UserService::Instance();
   isHardLevel = user.IsHardLevel(levelId);
   Toggle(true);
-  Reskin(com::kvib::qiv::service::CollectionEventService::Instance().GetThemeId());
+  Reskin(CollectionEventService::Instance().GetThemeId());
   for (const auto& object : hardLevel) object->SetActive(isHardLevel);
   levelBuilder.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
       .Draw(*headerLevelText);
@@ -43,7 +43,7 @@ void PreGameCollectionEventUI::Toggle(bool shown) {
 
 void PreGameCollectionEventUI::Reskin(CollectionEventThemeId themeId) {
   if (themeId == CollectionEventThemeId::None) return;
-  if (const auto theme = com::kvib::qiv::data::CollectionEventThemeConfig::GetConfigById(themeId))
+  if (const auto theme = CollectionEventThemeConfig::GetConfigById(themeId))
     ThemedGraphic::ReskinAll(Screen(), theme->Pregame(), isHardLevel);
 }
 
@@ -64,7 +64,6 @@ void PostGameCollectionEventUI::Show(int coins, std::string_view heading, int le
   for (const auto& object : hardLevel) object->SetActive(isHardLevel);
   coinContainer->SetActive(coins > 0);
   QIV::UI::AppendGrouped(amount.Clear(), coins).Draw(*coinAmountText);
-  amount.Overwrite(com::kvib::qiv::service::CollectionEventService::Instance().ItemsPerLevel())
-      .Draw(*itemAmountText);
+  amount.Overwrite(QIV::CollectionEventService::Instance().ItemsPerLevel()).Draw(*itemAmountText);
   headerText->Set(heading);
 }

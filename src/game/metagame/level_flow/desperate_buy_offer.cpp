@@ -20,8 +20,6 @@
 namespace QIV::Gameplay {
 
 using Backend::UserService;
-using com::kvib::qiv::service::CatalogService;
-using com::kvib::qiv::service::DataCortexTrackingService;
 
 std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int collectiblesLeft) {
   namespace Text = Loc::ScriptLocalization::Gameplay;

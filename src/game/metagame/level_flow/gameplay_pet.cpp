@@ -26,8 +26,8 @@ const Engine::Vec3 petOffScreen{1000, 1000, 0};
 std::int64_t EndOfPetRest() {
   namespace Dates = Vexo::DateUtilities;
   const std::int64_t local = Dates::GetCurrentLocalTimestamp();
-  const Vexo::DateTime end = com::kvib::lib::util::TimeHelper::GetNextIntervalByHours(
-      BackendSettings::Instance().petRefreshTimer, Dates::ConvertFromUnixTimestamp(local));
+  const Vexo::DateTime end = TimeHelper::GetNextIntervalByHours(BackendSettings::Instance().petRefreshTimer,
+                                                                Dates::ConvertFromUnixTimestamp(local));
   return Dates::GetCurrentTimestamp() + Dates::ConvertToUnixTimestamp(end) - local;
 }
 }  // namespace
@@ -94,7 +94,6 @@ void GameplayPet::RepositionPetGraphics() {
 }
 
 void GameplayPet::GrantLevelStartReward() {
-  namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
   UserService& user = UserService::Instance();
   IGameplayService& level = *gameService->Gameplay();
   if (level.State() != IGameplayService::States::Playing) return;

@@ -11,7 +11,7 @@ std::string GetDisplayAmount(int amount, int max) {
 }
 
 int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
-  const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
+  const auto& catalog = CatalogService::Instance();
   const auto* bundle = catalog.GetItem(Backend::Data::PetData::PetIdExtension::ToPlayfabBundleId(pet));
   if (!bundle) return 0;
   for (const std::string& id : bundle->BundledItems) {

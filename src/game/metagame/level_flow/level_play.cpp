@@ -29,9 +29,7 @@
 
 namespace QIV {
 
-namespace service = com::kvib::qiv::service;
 using Backend::UserService;
-using com::kvib::qiv::manager::CollectionEventViewManager;
 using Engine::Listen;
 using Gameplay::GameplayMode;
 ENGINE_REGISTER(LevelPlay);
@@ -112,10 +110,10 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
 }
 
 void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
-  service::DataCortexSendEventService::Instance().SetEventSendingPaused(true);
-  if (start.mode == GameplayMode::Standard) service::LivesService::Instance().ConsumeLives(1);
+  DataCortexSendEventService::Instance().SetEventSendingPaused(true);
+  if (start.mode == GameplayMode::Standard) LivesService::Instance().ConsumeLives(1);
   LevelReports::SendLevelStart(start);
-  service::DataCortexSendEventService::Instance().SaveIfDirty();  // not in the middle of a turn
+  DataCortexSendEventService::Instance().SaveIfDirty();  // not in the middle of a turn
   pet->Clear();
   powerUpUI->Initialize(*game, *session, start.restart);
   if (!start.restart) ReactivateSupershotFTUE();
@@ -149,14 +147,14 @@ void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
 void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) { LevelReports::SendLevelEnd(report); }
 
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
-  const service::ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
+  const ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
   else  // what was explained in it is known now; steps that belong to a level must not take it for theirs
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
-    service::CollectionEventService::Instance().LevelEnded(/*won=*/true);
+    CollectionEventService::Instance().LevelEnded(/*won=*/true);
   }
   UserService::Instance().SaveUserData();
 }
@@ -201,13 +199,13 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
       result.level.Rewards().empty() ? rewardData.DefaultLevelReward() : result.level.Rewards();
   const int bonusCoins = BonusCoins(rewardData, result.finalScore);
   CurrentPostGameReward() = {.rewards = rewards, .bonusCoins = bonusCoins > 0 ? bonusCoins : -1};
-  for (const Reward& reward : rewards) service::RewardService::GrantReward(reward);
+  for (const Reward& reward : rewards) RewardService::GrantReward(reward);
   if (bonusCoins > 0) user.AddCoins(bonusCoins);
 
   if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();  // else levels that come later would be skipped
-  if (const auto* pet = service::CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
+  if (const auto* pet = CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
     user.LatestUnlockedPet = pet->ItemId;
-  service::LivesService::Instance().AddLives(1);
+  LivesService::Instance().AddLives(1);
 }
 
 void LevelPlay::ShowSettings() {
@@ -220,7 +218,7 @@ void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
 void LevelPlay::MetagameStarted() {
   pet->Clear();
-  service::DataCortexSendEventService::Instance().SetEventSendingPaused(false);
+  DataCortexSendEventService::Instance().SetEventSendingPaused(false);
 }
 
 }  // namespace QIV

@@ -14,16 +14,15 @@
 
 namespace QIV::LevelReports {
 
-namespace service = com::kvib::qiv::service;
 using Gameplay::GameplayMode;
-using Tracker = service::DataCortexTrackingService;
+using Tracker = DataCortexTrackingService;
 
 namespace {
 constexpr const char* bundleOfLevels = "commons_leveldata";
 constexpr int stagingVersionOffset = 100;
 
 std::optional<float> RemainingUses(ItemType item) {
-  return service::InventoryService::Instance().GetRemainingUses(item);
+  return InventoryService::Instance().GetRemainingUses(item);
 }
 
 void SendItemUsage(const Gameplay::LevelReport& report, std::string_view levelId) {
@@ -33,7 +32,7 @@ void SendItemUsage(const Gameplay::LevelReport& report, std::string_view levelId
         .gameplayMode = report.mode,
         .levelId = levelId,
         .dailyChallengeLevelIndex = report.dailyChallengeLevelIndex,
-        .leftInInventory = service::InventoryService::Instance().GetRemainingUses(item).value_or(0),
+        .leftInInventory = InventoryService::Instance().GetRemainingUses(item).value_or(0),
         .used = used};
   };
   for (const auto& [item, count] : report.powerUpsUsed)
@@ -43,23 +42,21 @@ void SendItemUsage(const Gameplay::LevelReport& report, std::string_view levelId
 }
 
 void SendToLevelServer(const Gameplay::LevelReport& report) {
-  using com::kvib::gen::buildsystem::BuildEnvironment;
-  const bool staging = com::kvib::gen::buildsystem::BuildInfo::Environment() == BuildEnvironment::Staging;
+  const bool staging = BuildInfo::Environment() == BuildEnvironment::Staging;
   const int version = ServiceLocator::GetAssetBundleService()->GetAssetBundleVersion(bundleOfLevels);
-  service::ActionService::Instance().EnqueueAction(com::kvib::qiv::util::ActionFactory::CreateActionForVO(
-      com::kvib::qiv::action::vo::TuningSystemLevelEndVO{
-          .level = report.level.LevelId(),
-          .seed = report.level.LevelSeedInfo().seed,
-          .status = report.won ? 1 : 0,
-          .version = version + (staging ? stagingVersionOffset : 0),
-          .desperateBuy = report.desperateBuys}));
+  ActionService::Instance().EnqueueAction(ActionFactory::CreateActionForVO(
+      TuningSystemLevelEndVO{.level = report.level.LevelId(),
+                             .seed = report.level.LevelSeedInfo().seed,
+                             .status = report.won ? 1 : 0,
+                             .version = version + (staging ? stagingVersionOffset : 0),
+                             .desperateBuy = report.desperateBuys}));
 }
 
 void SendInventory() {
   const Backend::UserService& user = Backend::UserService::Instance();
   Tracker& tracker = Tracker::Instance();
   tracker.SendPlayerInventoryEvent("currencies", user.Gems.Value(), user.Coins.Value(),
-                                   service::LivesService::Instance().Lives.Value());
+                                   LivesService::Instance().Lives.Value());
   tracker.SendPlayerInventoryEvent("boosters", RemainingUses(ItemType::AdditionalHopperBubbles),
                                    RemainingUses(ItemType::AimLineExtension),
                                    RemainingUses(ItemType::AdditionalLauncherSlot));
@@ -87,7 +84,7 @@ void SendLevelEnd(const Gameplay::LevelReport& report) {
        .desperateBuyCounter = report.desperateBuys,
        .gameplayMode = report.mode,
        .dailyChallengeLevelIndex = report.dailyChallengeLevelIndex,
-       .collectionEventLevelIndex = service::CollectionEventService::Instance().LevelIndex()});
+       .collectionEventLevelIndex = CollectionEventService::Instance().LevelIndex()});
   SendItemUsage(report, levelId);
   if (report.mode == GameplayMode::Standard) SendToLevelServer(report);
   SendInventory();

@@ -72,7 +72,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   coinContainer->SetActive(coins > 0);
   QIV::UI::AppendGrouped(digits.Clear(), coins).Draw(*coinText);
 
-  auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  auto& event = CollectionEventService::Instance();
   const bool eventForm = event.IsAllowedToPlay() && game.StartedGameplayFromCollectionUI() &&
                          game.Gameplay()->GameplayMode() == GameplayMode::CollectionEvent;
   standardWinContainer->SetActive(!eventForm);

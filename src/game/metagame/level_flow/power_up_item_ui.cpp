@@ -26,9 +26,7 @@ void PowerUpItemUI::Initialize(QIV::Gameplay::PowerUp& shown, Supply from, float
 }
 
 int PowerUpItemUI::RemainingUses() const {
-  return com::kvib::qiv::service::InventoryService::Instance()
-      .GetRemainingUses(powerUp->ItemType())
-      .value_or(0);
+  return InventoryService::Instance().GetRemainingUses(powerUp->ItemType()).value_or(0);
 }
 
 void PowerUpItemUI::UpdateRemainingUses() {

@@ -15,9 +15,6 @@ namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
 using Backend::UserService;
-using com::kvib::qiv::service::CatalogService;
-using com::kvib::qiv::service::DataCortexTrackingService;
-using com::kvib::qiv::service::InventoryService;
 using Engine::Listen;
 using FTUE::DurationExtensions;
 using FTUE::FTUEStep;

@@ -48,9 +48,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
-  void InventoryUpdated(com::kvib::qiv::service::InventoryService::Update) {
-    UpdateAllRemainingUsesForPowerUps();
-  }
+  void InventoryUpdated(InventoryService::Update) { UpdateAllRemainingUsesForPowerUps(); }
   void BubblesBought(const BoughtBubbles& bought);
 
   bool CanArm() const;

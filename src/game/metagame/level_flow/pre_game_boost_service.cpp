@@ -8,7 +8,6 @@ ENGINE_REGISTER(AllPreGameBoostSettings, PreGameBoostSettings);
 
 namespace QIV::Gameplay {
 
-using com::kvib::qiv::service::InventoryService;
 using Engine::Listen;
 using FTUE::FTUEStep;
 
@@ -52,7 +51,7 @@ int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
 
 void PreGameBoostService::ConsumePreGameBoosts() {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
-  std::vector<com::kvib::qiv::vo::ItemVO*> usedUp;
+  std::vector<ItemVO*> usedUp;
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
     const FTUEStep step = TutorialStepOf(boost.contentType);
     if (tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step)) continue;

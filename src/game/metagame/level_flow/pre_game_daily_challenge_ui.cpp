@@ -8,8 +8,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-using com::kvib::qiv::service::DailyChallengeService;
 ENGINE_REGISTER(PreGameDailyChallengeUI);
 
 void PreGameDailyChallengeUI::Describe(Engine::Description<PreGameDailyChallengeUI>& d) {
@@ -31,7 +29,7 @@ void PreGameDailyChallengeUI::Show(Gameplay::GameplayMode gameplayMode) {
   UpdateContent(gameplayMode);
 }
 
-void PreGameDailyChallengeUI::Reskin(com::kvib::qiv::data::DailyChallengeThemeId themeId) {
+void PreGameDailyChallengeUI::Reskin(DailyChallengeThemeId themeId) {
   if (const auto config = DailyChallengesThemeConfig::GetConfigById(themeId)) ApplyTheme(config->Pregame());
 }
 
@@ -47,8 +45,7 @@ void PreGameDailyChallengeUI::UpdateContent(Gameplay::GameplayMode gameplayMode)
       Gameplay::UI::PreGameUI::GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
 }
 
-void PreGameDailyChallengeUI::ApplyTheme(
-    const com::kvib::qiv::data::DailyChallengePregameViewThemeConfig& look) {
+void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeConfig& look) {
   const auto paint = [](Engine::Text& text, Engine::Colour colour, Engine::Colour edge) {
     text.SetColour(colour);
     if (edge.a > 0) text.SetEdge(edge);

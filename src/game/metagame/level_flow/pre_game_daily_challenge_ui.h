@@ -16,11 +16,11 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
 
   /// At every opening of the screen.
   void Show(Gameplay::GameplayMode gameplayMode);
-  void Reskin(com::kvib::qiv::data::DailyChallengeThemeId themeId);
+  void Reskin(DailyChallengeThemeId themeId);
   /// "Level 2 of 5", and the objective.
   void UpdateContent(Gameplay::GameplayMode gameplayMode);
   /// A text whose edge the look doesn't give keeps the one that it has.
-  void ApplyTheme(const com::kvib::qiv::data::DailyChallengePregameViewThemeConfig& look);
+  void ApplyTheme(const DailyChallengePregameViewThemeConfig& look);
 
  private:
   Engine::Ref<Engine::Image> background, closeButtonImage, embeddedPanelImage, headerBanner,

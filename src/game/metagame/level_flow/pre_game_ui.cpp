@@ -28,8 +28,6 @@ namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
 using Backend::UserService;
-using com::kvib::qiv::service::DataCortexTrackingService;
-using com::kvib::qiv::service::LivesService;
 using Engine::Listen;
 namespace Loca = Loc::ScriptLocalization;
 ENGINE_REGISTER(PreGameUI);
@@ -107,7 +105,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   collectionEventUI->Hide();
   dailyChallengeUIBehaviour->Show(gameplayMode);
   if (gameplayMode == GameplayMode::CollectionEvent && game.StartedGameplayFromCollectionUI() &&
-      com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay())
+      CollectionEventService::Instance().IsAllowedToPlay())
     collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
 
   game.Input()->Pause(this, {.inputHandler = true});
@@ -171,7 +169,7 @@ void PreGameUI::Closed() {
 
 void PreGameUI::OpenShop() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  const auto& challenge = com::kvib::qiv::service::DailyChallengeService::Instance();
+  const auto& challenge = DailyChallengeService::Instance();
   const bool inChallenge = gameplayMode == GameplayMode::DailyChallenge && challenge.IsAbleToPlay();
   DataCortexTrackingService::Instance().SendPreGameScreenDiamondShopTracking(
       std::to_string(shownLevelId),
@@ -264,7 +262,7 @@ void PreGameUI::UpdateButtonSetup() {
   noAdButton->SetActive(!offered && cooldown >= 0);
   if (noAdButton->ActiveSelf())
     line.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
-        .Append(com::kvib::lib::util::TimeHelper::FormatDuration(cooldown))
+        .Append(TimeHelper::FormatDuration(cooldown))
         .Draw(*noAdAvailableText);
 }
 

@@ -85,7 +85,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void Closed() override;
 
  private:
-  using AdId = com::kvib::lib::ads::AdId;
+  using AdId = QIV::AdId;
 
   void InitializeOnce(IGameService& game);
   void ShowPanelOf(PreGameUIState reason);

@@ -14,7 +14,6 @@ namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
 using Backend::UserService;
-using com::kvib::qiv::service::DataCortexTrackingService;
 ENGINE_REGISTER(PreGameBoostButton);
 
 namespace {

@@ -37,12 +37,12 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   if (hasShot)
     ++Backend::UserService::Instance().LostLevels;
   else if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard)
-    com::kvib::qiv::service::LivesService::Instance().AddLives(1);  // the one that its start has taken
+    LivesService::Instance().AddLives(1);  // the one that its start has taken
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
   if (!hasShot || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
     return game.StartMetagame(false);
   game.UI()->CloseAllPopups();
-  com::kvib::qiv::service::DailyChallengeService::Instance().Quit();
+  DailyChallengeService::Instance().Quit();
 }
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {

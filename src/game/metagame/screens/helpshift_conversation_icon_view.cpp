@@ -8,8 +8,6 @@
 
 namespace QIV::Metagame::UI {
 
-using com::kvib::lib::helpshift::HelpshiftService;
-
 ENGINE_REGISTER(HelpshiftConversationIconView);
 
 void HelpshiftConversationIconView::Describe(Engine::Description<HelpshiftConversationIconView>& d) {
@@ -50,8 +48,7 @@ void HelpshiftConversationIconView::ShowButton(bool show) {
 
 void HelpshiftConversationIconView::Poll() { HelpshiftService::Instance().GetConversationStatusAsync(); }
 
-void HelpshiftConversationIconView::OnUpdateConversationStatus(
-    com::kvib::lib::helpshift::ConversationStatus status) {
+void HelpshiftConversationIconView::OnUpdateConversationStatus(ConversationStatus status) {
   ShowButton(status.active);
   if (status.active) BadgeIcon->SetActive(status.unreadCount > 0);
 

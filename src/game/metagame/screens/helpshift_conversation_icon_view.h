@@ -14,7 +14,7 @@ class HelpshiftConversationIconView : public Vexo::SceneBehaviour {
   void OnViewTapped();
 
  private:
-  void OnUpdateConversationStatus(com::kvib::lib::helpshift::ConversationStatus status);
+  void OnUpdateConversationStatus(ConversationStatus status);
   void ShowButton(bool show);
   void Poll();
 

@@ -18,7 +18,7 @@ ENGINE_REGISTER(IslandSelectionUIElement, IslandSelectionUI);
 
 namespace {
 bool IsUnlocked(const IslandData& island) {
-  return com::kvib::qiv::service::IslandUpgradeService::Instance().IsIslandUnlocked(island.Index());
+  return IslandUpgradeService::Instance().IsIslandUnlocked(island.Index());
 }
 }  // namespace
 

@@ -170,7 +170,7 @@ Engine::Routine MetagameProgressBar::Shine() {
 void MetagameProgressBar::ToggleToaster() {
   if (Engine::Frame::Time() - lastToggled <= double(secondsBetweenToasters)) return;
   lastToggled = Engine::Frame::Time();
-  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& upgrades = IslandUpgradeService::Instance();
   const MetagameProgressState state = upgrades.WasTreasureChestGranted() ? MetagameProgressState::Complete
                                       : upgrades.IsTreasureChestAvailable()
                                           ? MetagameProgressState::LockedChess

@@ -18,8 +18,6 @@
 namespace QIV::Metagame::UI {
 
 using Backend::UserService;
-using com::kvib::lib::message::MessageService;
-using com::kvib::qiv::service::LivesService;
 using Engine::Listen;
 using FTUE::FTUEStep;
 using Steps = FTUE::DurationExtensions;
@@ -174,8 +172,7 @@ void MetagameUI::OnMessagesUpdated() {
 }
 
 void MetagameUI::UpdateOrderBoardHighlighter() {
-  xpButtonHighlighter->SetActive(
-      com::kvib::qiv::service::IslandUpgradeService::Instance().IsUpgradeAvailable());
+  xpButtonHighlighter->SetActive(IslandUpgradeService::Instance().IsUpgradeAvailable());
 }
 
 // ---- Rewards

@@ -41,7 +41,7 @@ void MetagameUI::UpdatePromotionButtons() {
       chosen->IsFlexiblePromotion()
           ? user.GetFlexiblePromotionTimeRemaining(chosen->promotionKind, chosen->flexiblePromotionTime)
           : chosen->RemainingTimeInSeconds();
-  if (seconds > 0) shown->timerText->Set(com::kvib::lib::util::TimeHelper::FormatDuration(seconds));
+  if (seconds > 0) shown->timerText->Set(TimeHelper::FormatDuration(seconds));
 }
 
 // The button is chosen anew as well: its promotion may have ended while another one runs on.

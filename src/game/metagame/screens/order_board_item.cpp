@@ -90,7 +90,7 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
   preview->SetSprite(unlock.Sprite);
   preview->SetEnabled(preview->HasSprite());
   price->Set(QIV::UI::Grouped(Cost()));
-  const bool available = com::kvib::qiv::service::IslandUpgradeService::Instance().IsIslandFullyUpgraded();
+  const bool available = IslandUpgradeService::Instance().IsIslandFullyUpgraded();
   background->SetSprite(available ? islandUnlockBackground : upgradeNotAvailableBackground);
   itemText->Set(Loc::ScriptLocalization::OrderBoard::DescriptionIslandUnlock());
   itemText->Object().SetActive(true);
@@ -110,9 +110,8 @@ void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
 }
 
 int OrderBoardItem::Cost() const {
-  return upgradeId.empty()
-             ? nextIslandCost
-             : com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeCost(upgradeId);
+  return upgradeId.empty() ? nextIslandCost
+                           : IslandUpgradeService::Instance().GetIslandUpgradeCost(upgradeId);
 }
 
 void OrderBoardItem::Purchase() {

@@ -27,8 +27,8 @@ namespace QIV {
 
 class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
-  using Upgrade = com::kvib::qiv::vo::islandupgrade::IslandUpgradeEntryVO;
-  using NextIsland = com::kvib::qiv::vo::islandupgrade::IslandUpgradeIslandUnlockVO;
+  using Upgrade = IslandUpgradeEntryVO;
+  using NextIsland = IslandUpgradeIslandUnlockVO;
   static void Describe(Engine::Description<OrderBoardItem>& d);
 
   /// `onBought` runs when the player has the coins, and has to spend them.

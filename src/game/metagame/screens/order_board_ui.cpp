@@ -11,8 +11,6 @@
 
 namespace QIV {
 
-using com::kvib::qiv::service::IslandUpgradeService;
-
 ENGINE_REGISTER(OrderBoardUI);
 
 void OrderBoardUI::Describe(Engine::Description<OrderBoardUI>& d) {

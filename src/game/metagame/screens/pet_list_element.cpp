@@ -70,7 +70,7 @@ void PetListElement::ShowState(bool reachable) {
   if (!reachable)
     petUnlockText->Set(offer.IsMythic()
                            ? Loc::ScriptLocalization::PetList::ExclusivePetLockedState()
-                           : com::kvib::lib::util::LocaHelper::GetLocalizationWithAmount(
+                           : LocaHelper::GetLocalizationWithAmount(
                                  "PetList/BeatMoreLevels", offer.missingLevels, /*fillInAmount=*/true));
   button->SetActive(reachable && !offer.owned);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
@@ -80,7 +80,6 @@ void PetListElement::ShowState(bool reachable) {
 }
 
 void PetListElement::ShowBonusItem(bool reachable) {
-  namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
   const ItemType item = CatalogHelper::GetPetBonusItem(offer.id).itemType;
   petIcon->Object().SetActive(item != ItemType::Undefined);
   if (item == ItemType::Undefined) return;

@@ -90,9 +90,9 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
 void PetListUI::ShowRefreshHeader() {
   namespace PetList = Loc::ScriptLocalization::PetList;
   const int seconds = SecondsUntilPetsWake();
-  petRefreshHeader->Set(seconds <= 0 ? PetList::AllPetsReady()
-                                     : FormatTerm(PetList::PetsRefreshInX(),
-                                                  com::kvib::lib::util::TimeHelper::FormatDuration(seconds)));
+  petRefreshHeader->Set(seconds <= 0
+                            ? PetList::AllPetsReady()
+                            : FormatTerm(PetList::PetsRefreshInX(), TimeHelper::FormatDuration(seconds)));
 }
 
 // ---- drop tables
@@ -100,7 +100,7 @@ void PetListUI::ShowRefreshHeader() {
 /// Of two tables with one level the first counts.
 void PetListUI::ReadTables() {
   tables.clear();
-  const auto* dropTables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto* dropTables = InventoryService::Instance().PetDropTables();
   if (!dropTables) return;
   int pets = 0;
   for (const auto& drops : *dropTables) {

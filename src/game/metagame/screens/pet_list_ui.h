@@ -72,7 +72,7 @@ class PetListUI : public QIV::UI::UIContainer {
   float scrollSpeed = 2000;  // units a second, for a page as wide as a phone
 
   struct Table {
-    com::kvib::qiv::vo::PetDropTableVO drops;
+    PetDropTableVO drops;
     int petsBefore = 0;
     bool unlocked = false;  // one of its pets is owned or for sale
   };

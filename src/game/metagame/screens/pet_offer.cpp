@@ -50,7 +50,7 @@ void PetWasPurchased(const PetOffer& offer) {
   PetListUI::OnPurchasedNewPet().CallListeners(offer.id);
   Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
   Vexo::LoadingScreen::HideSpinner();
-  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendGameEconomyEvent(
+  DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency =
            Engine::NamesOf<Currency>::Name(ItemTypeStringExtension::ToCurrency(offer.cost.currency)),
        .spendType = "outflow",
@@ -88,7 +88,7 @@ void BuyPet(const PetOffer& offer, const PetListRef& petList) {
 }  // namespace
 
 PetOffer PetOffer::For(PetId pet) {
-  const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
+  const auto& catalog = CatalogService::Instance();
   const Backend::UserService& user = Backend::UserService::Instance();
   const std::string_view itemId = Backend::Data::PetData::PetIdNames::Name(pet);
   PetOffer offer;
@@ -136,7 +136,7 @@ void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()
 }
 
 bool AllPlacesForPetsAreTaken() {
-  return !com::kvib::qiv::service::IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft() &&
+  return !IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft() &&
          !Backend::UserService::Instance().HasFreeSpaceForNewPets();
 }
 
@@ -147,8 +147,7 @@ bool ShopHasRoomForPet() {
 
 void ShowIslandFullDialog() {
   namespace PetStore = Loc::ScriptLocalization::PetStore;
-  const bool mayBuild =
-      com::kvib::qiv::service::IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
+  const bool mayBuild = IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
   PetShopDialog().Show(PetStore::IslandFull(),
                        mayBuild ? PetStore::IslandFullUpgradeText() : PetStore::IslandFullText());
 }

@@ -26,8 +26,8 @@ struct PetOffer {
   void Choose(Vexo::UIContainer& petList, int section, std::function<void()> onOffline) const;
 
   PetId id = PetId::None;
-  com::kvib::qiv::vo::ItemVO item;  // of the catalog
-  com::kvib::qiv::vo::PetData data;
+  ItemVO item;  // of the catalog
+  PetData data;
   ItemPriceCurrency cost;
   bool owned = false;
   int missingLevels = 0;  // negative when the player is past its level

@@ -58,10 +58,9 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   nameText->Set(justUnlocked ? FormatTerm(Texts::PetStats::Unlocked(), petName) : petName);
   petFrameText->Set(petName);
   petStatusText->Object().SetActive(!justUnlocked);
-  petStatusText->Set(
-      pet.IsSleeping() ? FormatTerm(Texts::PetList::PetIsNotReadyToHelp(), petName,
-                                    com::kvib::lib::util::TimeHelper::FormatDuration(SecondsUntilPetsWake()))
-                       : FormatTerm(Texts::PetList::PetIsReadyToHelp(), petName));
+  petStatusText->Set(pet.IsSleeping() ? FormatTerm(Texts::PetList::PetIsNotReadyToHelp(), petName,
+                                                   TimeHelper::FormatDuration(SecondsUntilPetsWake()))
+                                      : FormatTerm(Texts::PetList::PetIsReadyToHelp(), petName));
   selectButtonText->SetKey(justUnlocked ? "Misc/Continue" : "PetStats/ButtonBack");
   ShowBonusItem(id);
   showShareButton->SetInteractable(true);
@@ -71,7 +70,6 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
 }
 
 void PetStatsUI::ShowBonusItem(PetId id) {
-  namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
   const Reward bonus = CatalogHelper::GetPetBonusItem(id);
   const bool any =
       bonus.itemType != ItemType::Undefined && bonus.itemType != ItemType::Pet && bonus.amount > 0;

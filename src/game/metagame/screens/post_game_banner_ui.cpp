@@ -186,7 +186,7 @@ void PostGameBannerUI::Closed() {
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
     if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
   }
-  com::kvib::lib::rateus::RateUsService::Instance().ShowRateUsPopup();
+  RateUsService::Instance().ShowRateUsPopup();
   gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();
 }
 

@@ -37,8 +37,8 @@ void SecondaryPromotionItem::Initialize(Sprite primarySprite, Sprite amountSprit
 namespace QIV {
 
 namespace SpecialOffers = Loc::ScriptLocalization::SpecialOffers;
-using Backend::InAppPurchaseService, com::kvib::lib::util::TimeHelper::FormatDuration;
-using com::kvib::qiv::service::CatalogService, Engine::Listen;
+using Backend::InAppPurchaseService, TimeHelper::FormatDuration;
+using Engine::Listen;
 ENGINE_REGISTER(PromotionUI);
 
 namespace {
@@ -70,9 +70,9 @@ void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bo
   if ((top && top->Type() == Type()) || !PurchaseFlow::CheckOnline()) return;
   EndClosing();
   const CatalogService& catalog = CatalogService::Instance();
-  const bool fallsBack = bundle.promotionKind == Promotion::ExclusivePetOffer &&
-                         com::kvib::qiv::service::InventoryService::Instance().ContainsItem(
-                             catalog.GetPetItemReward(bundle.itemIdInCatalogue));
+  const bool fallsBack =
+      bundle.promotionKind == Promotion::ExclusivePetOffer &&
+      InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
   itemId = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
   itemIdToOverride = fallsBack ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
   promotionKind = fallsBack ? bundle.fallbackPromotionKind : bundle.promotionKind;
@@ -115,7 +115,7 @@ void PromotionUI::ShowTexts() {
     caption = SpecialOffers::LivesHeader();
     heartDurationText->Set(
         FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
-  } else if (const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  } else if (const auto& event = CollectionEventService::Instance();
              promotionKind == Promotion::EventOffer && event.IsAllowedToPlay()) {
     caption = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackHeader");
     description = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackBody");
@@ -189,7 +189,7 @@ void PromotionUI::ShowPet(PetId pet) {
   PetTemplateHolder->Initialize(pet, *this);
   petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(pet));
   petRarity->Set(UI::PetOffer::For(pet).KindText());
-  const ItemType bonus = com::kvib::qiv::util::CatalogHelper::GetPetBonusItem(pet).itemType;
+  const ItemType bonus = CatalogHelper::GetPetBonusItem(pet).itemType;
   PetBonusItem->Object().SetActive(bonus != ItemType::Undefined);
   if (bonus != ItemType::Undefined)
     PetBonusItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(bonus));
@@ -249,8 +249,7 @@ void PromotionUI::PurchaseBundle() {
 void PromotionUI::OnPurchaseSuccessful() {
   if (promotionKind != Promotion::DiamondShopOffer)
     Backend::UserService::Instance().PurchasedPromotions.push_back(
-        {.ItemId = data->itemIdInCatalogue,
-         .DateUtc = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc()});
+        {.ItemId = data->itemIdInCatalogue, .DateUtc = TimeProviderService::Instance().ServerTimeUtc()});
   InAppPurchaseService::Instance().OnPurchaseGotConfirmed.RegisterListener(
       Listen<&PromotionUI::OnPurchaseConfirmed>(this));
 }
@@ -284,8 +283,8 @@ void PromotionUI::ChestOpened() {
 }
 
 void PromotionUI::Track(std::string_view action) const {
-  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendSpecialOfferEvent(
-      action, manuallyOpened ? "button" : "popup", itemId);
+  DataCortexTrackingService::Instance().SendSpecialOfferEvent(action, manuallyOpened ? "button" : "popup",
+                                                              itemId);
 }
 
 void PromotionUI::Closed() {

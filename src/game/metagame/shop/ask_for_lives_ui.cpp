@@ -18,9 +18,7 @@
 
 namespace QIV {
 
-using Backend::UserService, com::kvib::lib::facebook::FacebookService;
-using com::kvib::gen::message::enums::MessageType, com::kvib::lib::message::MessageService;
-using com::kvib::qiv::service::DataCortexTrackingService, com::kvib::qiv::service::LivesService;
+using Backend::UserService;
 ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 
 namespace {
@@ -84,7 +82,7 @@ void AskForLivesUI::CreateImages() {
 }
 
 void AskForLivesUI::ShowSenders() {
-  using Payload = com::kvib::qiv::vo::message::SendLivesMessagePayloadVO;
+  using Payload = SendLivesMessagePayloadVO;
   const auto messages = MessageService::Instance().GetMessages(MessageType::SendLives);
   for (std::size_t i = 0; i < fbImages.size(); ++i) {
     const Payload* sender = i < messages.size() ? messages[i]->Payload<Payload>() : nullptr;
@@ -123,9 +121,9 @@ void AskForLivesUI::AskFriends() {
   if (!CheckNetwork() || LivesService::Instance().IsAtMaxLives() || LivesWait()) return;
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "share_button");
   const UserService& user = UserService::Instance();
-  const com::kvib::qiv::vo::FbAppRequestVO data{.type = std::string(LivesService::FB_APP_REQUEST_TYPE),
-                                                .fbId = user.PlayFabFacebookId,
-                                                .pfId = user.PlayFabUserId()};
+  const FbAppRequestVO data{.type = std::string(LivesService::FB_APP_REQUEST_TYPE),
+                            .fbId = user.PlayFabFacebookId,
+                            .pfId = user.PlayFabUserId()};
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
   const auto asked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
     if (self) self->Finish(/*livesGranted=*/false);

@@ -25,7 +25,7 @@ ENGINE_REGISTER(ConvertCoinsUI);
 namespace {
 bool MayDeclineConversion() {
   constexpr std::string_view secondTutorialPet = "Pet51";
-  return com::kvib::qiv::service::InventoryService::Instance().ContainsItem(secondTutorialPet);
+  return InventoryService::Instance().ContainsItem(secondTutorialPet);
 }
 }  // namespace
 
@@ -85,8 +85,8 @@ void ConvertCoinsUI::Confirm() {
   if (!pending) return;
 
   LoadingScreen::ShowSpinner();
-  const auto action = std::make_shared<com::kvib::qiv::action::PlayFabConvertCoinsAction>(
-      com::kvib::qiv::action::vo::PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
+  const auto action =
+      std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
   action->RegisterOnDoneCallback([pending, self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
     LoadingScreen::HideSpinner();
     if (self) self->Converted(showing);
@@ -96,12 +96,12 @@ void ConvertCoinsUI::Confirm() {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
   });
-  com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
+  ActionService::Instance().ExecuteImmediate(action);
 }
 
 /// A player who has left before the answer came keeps the coins, and buys nothing unasked.
 void ConvertCoinsUI::Converted(int showing) {
-  com::kvib::qiv::service::InventoryService::Instance().CacheToDiskDeferred();
+  InventoryService::Instance().CacheToDiskDeferred();
   if (showing != showings || !InitializedOrOpen()) return;
   const auto done = std::exchange(onDone, {});
   CloseWithPopupsAbove(this);

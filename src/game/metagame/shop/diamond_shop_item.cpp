@@ -47,12 +47,12 @@ void DiamondShopItem::UpdateContents() {
   showTier(coinImages, !gems);
   showTier(gemImages, gems);
 
-  const auto& event = com::kvib::qiv::service::CollectionEventService::Instance();
+  const auto& event = CollectionEventService::Instance();
   const bool collectibles = shopItemVO.collectibleItemAmount > 0 && event.IsAllowedToPlay();
   collectibleItem->Object().SetActive(collectibles);
   if (!collectibles) return;
   collectibleItemAmountText->Set(GrantedAmountText(static_cast<int>(shopItemVO.collectibleItemAmount)));
-  Engine::Asset<com::kvib::qiv::data::CollectionEventThemeConfig> theme;
+  Engine::Asset<CollectionEventThemeConfig> theme;
   if (!event.TryGetActiveEventThemeConfig(theme)) return;
   const auto& look = theme->DiamondShopScreen();
   if (const auto sprite = look.Sprite("CollectibleItem")) collectibleItem->SetSprite(sprite);
@@ -90,8 +90,7 @@ void DiamondShopItem::UpdatePrice() {
 }
 
 void DiamondShopItem::DrawCountdown() {
-  countdownText->Set(
-      com::kvib::lib::util::TimeHelper::FormatDuration(static_cast<int>(shopItemVO.countdown.count())));
+  countdownText->Set(TimeHelper::FormatDuration(static_cast<int>(shopItemVO.countdown.count())));
 }
 
 void DiamondShopItem::Update() {

@@ -10,7 +10,6 @@
 namespace QIV::Metagame::UI {
 
 using Backend::InAppPurchaseService, Backend::UserService;
-using com::kvib::qiv::service::CatalogService, com::kvib::qiv::vo::ItemVO;
 
 namespace {
 

@@ -6,8 +6,6 @@
 
 namespace QIV::Metagame::UI {
 
-using com::kvib::qiv::vo::DiamondShopItemVO;
-
 inline constexpr std::string_view DiamondShopTag = "DiamondShop";
 inline constexpr std::string_view realMoneyCode = "RM", gemsCode = "GE";
 

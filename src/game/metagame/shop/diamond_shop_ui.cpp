@@ -23,7 +23,7 @@
 namespace QIV::Metagame::UI {
 
 using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen, Vexo::LoadingScreen;
-using com::kvib::qiv::service::CatalogService, FTUE::ArrowID, FTUE::DurationExtensions, FTUE::FTUEStep;
+using FTUE::ArrowID, FTUE::DurationExtensions, FTUE::FTUEStep;
 ENGINE_REGISTER(DiamondShopUI);
 
 namespace {
@@ -112,7 +112,7 @@ void DiamondShopUI::TriggerTutorials() {
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
     if (DurationExtensions::TryTrigger(step)) break;
-  if (com::kvib::qiv::service::CollectionEventService::Instance().IsAllowedToPlay() &&
+  if (CollectionEventService::Instance().IsAllowedToPlay() &&
       DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
     DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
 }
@@ -181,7 +181,7 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   const auto failed = [self] {
     if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
   };
-  const auto action = std::make_shared<com::kvib::qiv::action::PlayFabGrantDailyFreeDiamondsAction>();
+  const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
   action->OnDone().RegisterListener(
       [pending, failed, self, rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
         if (self) self->Setup();
@@ -192,7 +192,7 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
             rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
       });
   action->RegisterErrorEvent([failed](const std::string&) { failed(); });
-  com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
+  ActionService::Instance().ExecuteImmediate(action);
 }
 
 void DiamondShopUI::Close() {

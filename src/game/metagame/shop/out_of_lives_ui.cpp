@@ -22,15 +22,14 @@
 
 namespace QIV {
 
-using com::kvib::lib::ads::AdConfigEntryVO, com::kvib::lib::ads::AdService, Engine::Listen;
-using com::kvib::qiv::service::DataCortexTrackingService, com::kvib::qiv::service::LivesService;
+using Engine::Listen;
 ENGINE_REGISTER(OutOfLivesUI);
 
 namespace {
 
 bool IsLivesAdAvailable() {
   const AdService* ads = ServiceLocator::GetAdService();
-  return ads && ads->IsAdAvailable(com::kvib::lib::ads::AdId::OutOfLives);
+  return ads && ads->IsAdAvailable(AdId::OutOfLives);
 }
 
 void GrantLivesForAd(const AdConfigEntryVO& entry) {
@@ -41,7 +40,7 @@ void GrantLivesForAd(const AdConfigEntryVO& entry) {
                               "' is not supported yet!");
     return;
   }
-  com::kvib::qiv::service::RewardService::GrantReward({ItemType::Lives, entry.rewardAmount});
+  RewardService::GrantReward({ItemType::Lives, entry.rewardAmount});
   ServiceLocator::GetAdService()->AdRewarded(entry.id);
   DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "en",
                                                               .spendType = "inflow",
@@ -61,8 +60,7 @@ void ScheduleAdNotification(const AdConfigEntryVO& entry) {
   auto* notifications = ServiceLocator::GetNotificationService();
   if (!notifications || entry.notifyAfterSeconds < 1) return;
   notifications->ScheduleLocalNotification(
-      com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow() +
-          std::chrono::seconds(entry.notifyAfterSeconds),
+      TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(entry.notifyAfterSeconds),
       Loc::ScriptLocalization::Get("Notifications/AdPoint" +
                                    std::string(Engine::NamesOf<decltype(entry.id)>::Name(entry.id))));
   ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().RegisterListener(
@@ -118,7 +116,7 @@ void OutOfLivesUI::ShowWayOut(bool withAd) {
 }
 
 void OutOfLivesUI::LabelAskFriendsButton() {
-  const std::string& label = com::kvib::lib::facebook::FacebookService::Instance().IsLoggedIn()
+  const std::string& label = FacebookService::Instance().IsLoggedIn()
                                  ? Loc::ScriptLocalization::AskForLives::AskButton()
                                  : Loc::ScriptLocalization::Facebook::Connect();
   if (label != askFriendsButtonText->Value()) askFriendsButtonText->Set(label);

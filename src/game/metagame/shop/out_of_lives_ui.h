@@ -31,7 +31,7 @@ class OutOfLivesUI : public UI::UIContainer {
   void Closed() override;
 
  private:
-  using AdId = com::kvib::lib::ads::AdId;
+  using AdId = QIV::AdId;
   void ShowWayOut(bool withAd);
   void LabelAskFriendsButton();
   void OnAdFailed();

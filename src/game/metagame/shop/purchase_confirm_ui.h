@@ -19,7 +19,7 @@ namespace QIV {
 class PurchaseConfirmUI : public UI::UIContainer {
  public:
   using Callback = std::function<void(PurchaseConfirmUI&)>;
-  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  using ItemVO = QIV::ItemVO;
   using Sprite = Engine::Asset<Engine::Sprite>;
   static constexpr int noLevel = -1;
   static void Describe(Engine::Description<PurchaseConfirmUI>& d);

@@ -22,13 +22,12 @@
 namespace QIV {
 
 using Backend::UserService, Vexo::LoadingScreen;
-using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
 
 namespace {
 /// A pet's price leaves the balance only with the answer, which may be long in coming.
 std::uint32_t CoinsOwedForPets() {
-  using Purchase = com::kvib::qiv::action::PlayFabPurchasePetAction;
-  const auto& queue = com::kvib::qiv::service::ActionService::Instance();
+  using Purchase = PlayFabPurchasePetAction;
+  const auto& queue = ActionService::Instance();
   std::uint32_t owed = 0;
   for (const auto& purchases : {queue.Running<Purchase>(), queue.Waiting<Purchase>()})
     for (const Purchase* purchase : purchases)

@@ -13,7 +13,7 @@ namespace QIV {
 class PurchaseFlow {
  public:
   using Action = std::function<void()>;
-  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  using ItemVO = QIV::ItemVO;
   using PurchaseCallback = Backend::UserService::PurchaseCallback;
   using LivesCallback = std::function<void(OutOfLivesUserActionEnum)>;
 

@@ -33,9 +33,9 @@ void RewardUIContainer::ShowInSkin(RewardUIType type, const Engine::Template<UI:
   Show(skin);
 }
 
-bool RewardUIContainer::ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeThemeId themeId,
-                                           std::vector<Reward> granted, Action onContinue) {
-  const auto theme = com::kvib::qiv::data::DailyChallengesThemeConfig::GetConfigById(themeId);
+bool RewardUIContainer::ShowDailyChallenge(DailyChallengeThemeId themeId, std::vector<Reward> granted,
+                                           Action onContinue) {
+  const auto theme = DailyChallengesThemeConfig::GetConfigById(themeId);
   if (!theme || !theme->RewardUI()) return false;
   ShowInSkin(RewardUIType::DailyChallenge, theme->RewardUI(), std::move(granted), std::move(onContinue));
   DailyChallenge::ThemedPart::DressAllBelow(Object(), *theme);
@@ -91,7 +91,7 @@ void RewardUIController::Initialize() {
 }
 
 void RewardUIController::ReskinForCollectionEvent() {
-  if (!com::kvib::qiv::service::CollectionEventService::Instance().IsCollectionEventRunning()) return;
+  if (!CollectionEventService::Instance().IsCollectionEventRunning()) return;
   const auto theme = Metagame::ThemedGraphic::ActiveTheme();
   if (!theme) return;
   Metagame::ThemedGraphic::ReskinAll(Object(), theme->Reward());

@@ -26,8 +26,7 @@ class RewardUIContainer : public UI::DynamicUIContainer {
   void ShowInSkin(RewardUIType type, const Engine::Template<UI::DynamicUIContent>& skin,
                   std::vector<Reward> rewards, Action onContinue);
   /// In the skin of that theme. False when it has none: nothing opens then.
-  bool ShowDailyChallenge(com::kvib::qiv::data::DailyChallengeThemeId themeId, std::vector<Reward> rewards,
-                          Action onContinue);
+  bool ShowDailyChallenge(DailyChallengeThemeId themeId, std::vector<Reward> rewards, Action onContinue);
   /// In the theme of the collection event, while one runs.
   void ShowCollectionEvent(std::vector<Reward> rewards, Action onContinue);
   using DynamicUIContainer::Show;

@@ -35,7 +35,7 @@ constexpr float secondsForLogin = 5;  // when there is a network again
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
 
 bool IsMajorBuilt(std::string_view id) {
-  return com::kvib::qiv::service::IslandUpgradeService::Instance().IsUpgradeUnlocked(id, /*isMajor=*/true);
+  return IslandUpgradeService::Instance().IsUpgradeUnlocked(id, /*isMajor=*/true);
 }
 
 bool OwnsFirstPet() {

@@ -15,8 +15,6 @@
 
 namespace QIV::FTUE {
 
-namespace service = com::kvib::qiv::service;
-
 ENGINE_REGISTER(RewardGrantingFlowElement);
 
 namespace {
@@ -37,9 +35,8 @@ void RewardGrantingFlowElement::GrantIfOwed() {
 
 // The item stays in the inventory.
 void RewardGrantingFlowElement::Grant() {
-  using com::kvib::qiv::action::PlayFabGrantFTUEReward;
-  auto& actions = service::ActionService::Instance();
-  if (service::InventoryService::Instance().ContainsItem(RewardItemId()) ||
+  auto& actions = ActionService::Instance();
+  if (InventoryService::Instance().ContainsItem(RewardItemId()) ||
       actions.IsInQueue<PlayFabGrantFTUEReward>())
     return;
   actions.EnqueueAction(std::make_shared<PlayFabGrantFTUEReward>());
@@ -48,7 +45,7 @@ void RewardGrantingFlowElement::Grant() {
 void RewardGrantingFlowElement::Update() {
   if (!IsActive() || shown || !Metagame::MetagameFTUE::IslandIsAtRest()) return;
   shown = true;
-  const std::vector<Reward>* rewards = service::CatalogService::Instance().GetItemRewards(RewardItemId());
+  const std::vector<Reward>* rewards = CatalogService::Instance().GetItemRewards(RewardItemId());
   if (!rewards) return Complete();
   Grant();
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);

@@ -85,3 +85,8 @@ std::vector<PetId> GetPetIdsByRarity(PetRarity rarity);
 int GetAdditionalBubblesAmount(QIV::ItemType boost);
 
 }  // namespace com::kvib::qiv::util::CatalogHelper
+
+namespace QIV {
+using com::kvib::qiv::service::CatalogService;
+namespace CatalogHelper = com::kvib::qiv::util::CatalogHelper;
+}  // namespace QIV

@@ -64,9 +64,8 @@ void DooberingService::SetValues(const PlayFab::GetPlayerCombinedInfoResultPaylo
 }
 
 std::int64_t DooberingService::NextFeedingTimestamp() {
-  return DateUtilities::ConvertToUnixTimestamp(com::kvib::lib::util::TimeHelper::GetNextDateAfter(
-      CurrentDooberingSettings().feedingMoment,
-      com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow()));
+  return DateUtilities::ConvertToUnixTimestamp(TimeHelper::GetNextDateAfter(
+      CurrentDooberingSettings().feedingMoment, TimeProviderService::Instance().DeviceTimeNow()));
 }
 
 void DooberingService::TapPet(const Emitter& emitter) {
@@ -84,7 +83,7 @@ void DooberingService::FeedPet(const Emitter& emitter) {
   user.dooberingData.nextGrant = NextFeedingTimestamp();
 
   // A kill leaves the grant and the next feeding time, or neither.
-  const com::kvib::qiv::service::ActionService::Batch wholeFeeding;
+  const ActionService::Batch wholeFeeding;
   latestGrants.clear();
   const auto* backend = ServiceLocator::GetBackendService();
   if (backend && backend->IsOnlineAndLoggedIn()) {
@@ -117,13 +116,13 @@ std::optional<Reward> DooberingService::Grant(ItemType item, int minQuantity, in
   const Reward reward{item, minQuantity < end ? Engine::Random::Rules().Int(minQuantity, end) : minQuantity};
   if (reward.amount < 1) return {};
 
-  const RewardStatusEnum status = com::kvib::qiv::service::RewardService::GrantReward(reward);
+  const RewardStatusEnum status = RewardService::GrantReward(reward);
   if (auto* ui = ServiceLocator::GetUIService(); ui && status == RewardStatusEnum::InventoryLimitReached)
     ui->GetUIContainer<ConfirmUI>().ShowItemLimitReached(item, {}, {}, /*confirmOnly*/ true);
   if (status != RewardStatusEnum::RewardGranted) return {};
 
-  com::kvib::qiv::service::DataCortexTrackingService::Instance().SendDooberGrantEconomyEvent(
-      Engine::NamesOf<ItemType>::Name(item), reward.amount);
+  DataCortexTrackingService::Instance().SendDooberGrantEconomyEvent(Engine::NamesOf<ItemType>::Name(item),
+                                                                    reward.amount);
   if (int* today = TodaysCounter(item)) *today += reward.amount;
   Vexo::Audio::PlaySound(Audio::AudioActionNames::PlayDooberingXPSound);
   if (emitter) emitter(item, reward.amount);

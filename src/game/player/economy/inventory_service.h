@@ -83,3 +83,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::InventoryService;
+}

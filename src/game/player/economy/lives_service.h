@@ -78,3 +78,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::LivesService;
+}

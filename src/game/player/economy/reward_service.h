@@ -47,3 +47,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::RewardService;
+}

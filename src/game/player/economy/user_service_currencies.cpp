@@ -21,10 +21,6 @@
 
 namespace QIV::Backend {
 
-namespace Requests = com::kvib::qiv::action::vo;
-using com::kvib::qiv::service::ActionService;
-using com::kvib::qiv::service::CatalogService;
-using com::kvib::qiv::service::InventoryService;
 using ItemTypeStringExtension::ToPlayfabString;
 
 namespace {
@@ -36,7 +32,7 @@ constexpr std::uint32_t firstPetPrice = 100, petPriceFallback = 150;
 
 template <class Request, class OnDone>
 void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onError = {}) {
-  auto action = com::kvib::qiv::util::ActionFactory::CreateActionForVO(std::move(request));
+  auto action = ActionFactory::CreateActionForVO(std::move(request));
   action->OnDone().RegisterListener(std::move(onDone));
   action->RegisterErrorEvent(std::move(onError));
   ActionService::Instance().ExecuteImmediate(action);
@@ -46,9 +42,9 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 /// backend will have: offline, the player would spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
-void SendConsumption(const com::kvib::qiv::vo::ItemVO& item, int amount, UserService::ConsumedCallback onDone,
+void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
-  SendRequest(Requests::PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
+  SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
               [itemId = item.ItemId, onError = std::move(onError)](const std::string& error) {
                 Engine::Log::Error("Consume failed " + itemId + ": " + error);
                 if (onError) onError();
@@ -92,9 +88,9 @@ void UserService::TakeBackendBalance(ItemType currency, bool status, int balance
   const bool moreToCome =
       actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
       // Out of turn: this balance may hold the reward already, which the claim's own answer adds.
-      !actions.Running<com::kvib::qiv::action::PlayFabClaimRewardAction>().empty() ||
-      (currency == ItemType::Coins && actions.IsInQueue<com::kvib::qiv::action::PlayFabAddCoinsAction>()) ||
-      (currency == ItemType::XP && actions.IsInQueue<com::kvib::qiv::action::PlayFabAddXPAction>());
+      !actions.Running<PlayFabClaimRewardAction>().empty() ||
+      (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
+      (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
   if (!status || moreToCome) return;
   Balance(currency)->Set(balance);
   InventoryService::Instance().CacheToDiskDeferred();
@@ -104,8 +100,7 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
   switch (currency) {
     case ItemType::Coins: return std::cmp_greater_equal(Coins.Value(), amount);
     case ItemType::Diamonds: return std::cmp_greater_equal(Gems.Value(), amount);
-    case ItemType::Lives:
-      return std::cmp_greater_equal(com::kvib::qiv::service::LivesService::Instance().Lives.Value(), amount);
+    case ItemType::Lives: return std::cmp_greater_equal(LivesService::Instance().Lives.Value(), amount);
     default: return false;
   }
 }
@@ -127,14 +122,14 @@ void UserService::OnInventoryCacheToDisk() {
 
 void UserService::AddCoins(int amount) {
   if (amount > 0)
-    SendRequest(Requests::PlayFabAddCoinsVO{amount},
+    SendRequest(PlayFabAddCoinsVO{amount},
                 [this](bool status, int balance) { TakeBackendBalance(ItemType::Coins, status, balance); });
   AddLocally(ItemType::Coins, amount);
 }
 
 void UserService::AddXP(int amount) {
   if (amount > 0)
-    SendRequest(Requests::PlayFabAddXPVO{amount},
+    SendRequest(PlayFabAddXPVO{amount},
                 [this](bool status, int balance) { TakeBackendBalance(ItemType::XP, status, balance); });
   AddLocally(ItemType::XP, amount);
 }
@@ -174,7 +169,7 @@ void UserService::ConsumeGemsOrCoins(int amount, Currency currency, BalanceCallb
 
 void UserService::ConsumeCurrency(int amount, std::string_view currencyCode, BalanceCallback onDone,
                                   ErrorCallback onFail) {
-  SendRequest(Requests::PlayFabConsumeCurrencyVO{std::string(currencyCode), amount}, std::move(onDone),
+  SendRequest(PlayFabConsumeCurrencyVO{std::string(currencyCode), amount}, std::move(onDone),
               std::move(onFail));
 }
 
@@ -206,7 +201,7 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
     if (onDone) onDone(result);
   };
   SendRequest(
-      Requests::PlayFabPurchaseItemVO{
+      PlayFabPurchaseItemVO{
           .itemId = item.ItemId, .currency = cost.currency, .price = static_cast<int>(cost.price)},
       purchased, std::move(onError));
 }
@@ -220,7 +215,7 @@ void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, 
     if (onDone) onDone(result);
   };
   SendRequest(
-      Requests::PlayFabPurchaseItemVO{
+      PlayFabPurchaseItemVO{
           .itemType = itemType, .currency = currency, .price = price, .buyAsBundle = buyAsBundle},
       purchased, std::move(onError));
 }
@@ -237,7 +232,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
         ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
     if (onDone) onDone(items);
   };
-  SendRequest(Requests::PlayFabPurchasePetVO{pet.ItemId}, purchased, std::move(onError));
+  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, purchased, std::move(onError));
 }
 
 void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
@@ -252,7 +247,7 @@ void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
 }
 
 void UserService::GrantItem(const Reward& reward, ItemsCallback onDone, ErrorCallback onError) {
-  Requests::PlayFabGrantItemVO request;
+  PlayFabGrantItemVO request;
   if (reward.itemType == ItemType::Pet)
     request.itemId = Data::PetData::PetIdNames::Name(static_cast<PetId>(reward.amount));
   else
@@ -271,8 +266,8 @@ ItemPriceCurrency UserService::GetItemPriceAndCurrency(const ItemVO& item) const
   if (offer.IsPet()) {
     if (offer.ItemId == firstPetId) return {ItemType::Coins, firstPetPrice};
     const auto& costs = RarityPrices.PetCosts;
-    const auto found = std::ranges::find(costs, catalog.GetPetItemData(offer.ItemId).rarity,
-                                         &com::kvib::qiv::vo::PetCostsVO::Rarity);
+    const auto found =
+        std::ranges::find(costs, catalog.GetPetItemData(offer.ItemId).rarity, &PetCostsVO::Rarity);
     return {ItemType::Coins, found != costs.end() && found->Cost > 0 ? static_cast<std::uint32_t>(found->Cost)
                                                                      : petPriceFallback};
   }

@@ -8,9 +8,6 @@
 
 namespace QIV::Backend {
 
-using com::kvib::qiv::service::CatalogService;
-using com::kvib::qiv::service::InventoryService;
-
 namespace {
 
 /// The player owns what it sells, or has bought it while it runs. A flexible one has no dates, and runs once.

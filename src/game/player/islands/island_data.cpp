@@ -14,7 +14,7 @@ ENGINE_REGISTER(Backend::AllIslandData);
 namespace {
 /// None while the island is locked.
 const auto* ProgressOn(const IslandData& island) {
-  return com::kvib::qiv::service::IslandUpgradeService::Instance().GetIslandUpgradeUserData(island.Index());
+  return IslandUpgradeService::Instance().GetIslandUpgradeUserData(island.Index());
 }
 }  // namespace
 

@@ -23,7 +23,7 @@ namespace QIV::Metagame {
 class IslandData : public Engine::Resource {
  public:
   using IslandRarity = Metagame::IslandRarity;
-  using IslandUpgradeVO = com::kvib::qiv::vo::islandupgrade::IslandUpgradeVO;
+  using IslandUpgradeVO = QIV::IslandUpgradeVO;
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<IslandData>& d);
 

@@ -85,3 +85,7 @@ class IslandUpgradeService : public Vexo::Singleton<IslandUpgradeService> {
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::IslandUpgradeService;
+}

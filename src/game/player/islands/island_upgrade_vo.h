@@ -53,3 +53,7 @@ struct IslandUpgradeVO {
 };
 
 }  // namespace com::kvib::qiv::vo::islandupgrade
+
+namespace QIV {
+using namespace com::kvib::qiv::vo::islandupgrade;
+}

@@ -26,3 +26,7 @@ struct AdUserDataVO {
 };
 
 }  // namespace com::kvib::lib::ads
+
+namespace QIV {
+using namespace com::kvib::lib::ads;
+}

@@ -5,7 +5,7 @@
 #include "platform/addresses.h"
 #include "platform/service_settings.h"
 
-void com::kvib::qiv::vo::ExperimentUnlockVO::Describe(Engine::Description<ExperimentUnlockVO>& d) {
+void QIV::ExperimentUnlockVO::Describe(Engine::Description<ExperimentUnlockVO>& d) {
   using V = ExperimentUnlockVO;
   d.Fields<&V::ExperimentName, &V::isExperimentEnabled, &V::UnlockLevel>();
 }
@@ -15,8 +15,6 @@ namespace QIV::Backend {
 ENGINE_REGISTER(BackendSettings);
 
 namespace {
-using com::kvib::gen::buildsystem::BuildEnvironment;
-using com::kvib::gen::buildsystem::BuildInfo;
 using Platform::ServiceSettings;
 
 constexpr int titleIdLength = 4;

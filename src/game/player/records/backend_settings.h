@@ -21,6 +21,10 @@ struct ExperimentUnlockVO {
 
 }  // namespace com::kvib::qiv::vo
 
+namespace QIV {
+using com::kvib::qiv::vo::ExperimentUnlockVO;
+}
+
 namespace QIV::Backend {
 
 /// Title ids, keys and secrets are not content: their functions ask Platform::ServiceSettings, under the name
@@ -81,7 +85,7 @@ class BackendSettings : public Engine::Resource {
   std::string dcOrganizationName, dcApiUrl;
   /// "{0}" stands for the organisation.
   std::string ExperimentManagerEndPoint;
-  std::vector<com::kvib::qiv::vo::ExperimentUnlockVO> ExperimentUnlockList;
+  std::vector<ExperimentUnlockVO> ExperimentUnlockList;
 
   /// Whole addresses, or paths below those of level server and tuning.
   std::string requestSeedsUrl = "/qiv/levels/Levels.php?getSeeds&";
@@ -98,7 +102,7 @@ class BackendSettings : public Engine::Resource {
   int petsUsedLevelBarrier = 20, petRewardsStartLevel = 4;
   float postGameTimer = 0.5f;
 
-  com::kvib::lib::vo::NotificationSettingsVO notificationsSettings;
+  NotificationSettingsVO notificationsSettings;
   LinksVO links;
   std::vector<LanguageVO> languages;
   int initialRateUsLevel = 25, additionalRateUsDelay = 25;

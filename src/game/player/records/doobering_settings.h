@@ -24,7 +24,7 @@ struct DooberingSettings {
   std::vector<DooberingTapDetails> tapChances;       // a tap tries each
   int feedingTimeout = 0, minDooberablePets = 0, maxDooberablePets = 0;
   float tappingDelay = 0;
-  com::kvib::lib::vo::MomentVO feedingMoment;  // the next feeding is due from this time of day
+  MomentVO feedingMoment;  // the next feeding is due from this time of day
 };
 
 }  // namespace QIV::Backend

@@ -24,14 +24,12 @@ FTUE::TalkingHeadCharacter IslandToasterTalkingHeads::GetCharacter(int islandId,
 }
 
 void IslandToasterTalkingHeads::SerializeToDisk() const {
-  com::kvib::lib::util::FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(*this), TalkingHeadsPassword(),
-                                                           TalkingHeadsPath());
+  FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(*this), TalkingHeadsPassword(), TalkingHeadsPath());
 }
 
 void IslandToasterTalkingHeads::DeserializeFromDisk() {
   if (!Engine::Files::Exists(TalkingHeadsPath())) return;
-  const auto json =
-      com::kvib::lib::util::FileHelper::ReadEncryptedJsonFile(TalkingHeadsPath(), TalkingHeadsPassword());
+  const auto json = FileHelper::ReadEncryptedJsonFile(TalkingHeadsPath(), TalkingHeadsPassword());
   if (!json || json->empty()) return;
   try {
     IslandToasterTalkingHeads stored;

@@ -106,3 +106,8 @@ struct IslandUpgradeRarityVO {
 
 }  // namespace islandupgrade
 }  // namespace com::kvib::qiv::vo
+
+namespace QIV {
+using com::kvib::qiv::vo::islandupgrade::IslandUpgradeRarityVO;
+using com::kvib::qiv::vo::islandupgrade::IslandUpgradeUserDataVO;
+}  // namespace QIV

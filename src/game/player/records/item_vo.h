@@ -99,3 +99,8 @@ struct CatalogItemDataVO {
 };
 
 }  // namespace QIV::Items
+
+namespace QIV {
+using com::kvib::qiv::vo::ItemVO;
+using com::kvib::qiv::vo::PetData;
+}  // namespace QIV

@@ -33,3 +33,8 @@ struct HardLevelIds {
 };
 
 }  // namespace QIV::Backend
+
+namespace QIV {
+using com::kvib::qiv::vo::tuning::LevelSeedsListVO;
+using com::kvib::qiv::vo::tuning::LevelSeedsVO;
+}  // namespace QIV

@@ -69,3 +69,9 @@ struct CollectionEventMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO 
 };
 
 }  // namespace com::kvib::qiv::vo::message
+
+namespace QIV {
+using com::kvib::gen::message::enums::MessageType;
+using com::kvib::qiv::vo::message::CollectionEventMessagePayloadVO;
+using com::kvib::qiv::vo::message::SendLivesMessagePayloadVO;
+}  // namespace QIV

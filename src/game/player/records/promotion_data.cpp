@@ -28,7 +28,7 @@ void PromotionBundleData::AfterRead() {
 }
 
 int PromotionBundleData::RemainingTimeInSeconds() const {
-  return WholeSeconds(EndTimeUTC - com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc());
+  return WholeSeconds(EndTimeUTC - TimeProviderService::Instance().ServerTimeUtc());
 }
 
 int PromotionBundleData::OverallTime() const { return WholeSeconds(EndTimeUTC - StartTimeUTC); }

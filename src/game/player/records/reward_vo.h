@@ -33,3 +33,8 @@ struct RewardsVO {
 };
 
 }  // namespace com::kvib::qiv::vo
+
+namespace QIV {
+using com::kvib::qiv::data::RewardSource;
+using com::kvib::qiv::vo::RewardVO;
+}  // namespace QIV

@@ -103,3 +103,7 @@ struct PetIDStringList {
 };
 
 }  // namespace com::kvib::qiv::vo
+
+namespace QIV {
+using namespace com::kvib::qiv::vo;
+}

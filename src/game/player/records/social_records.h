@@ -28,3 +28,7 @@ struct FbAppRequestVO {
 };
 
 }  // namespace com::kvib::qiv::vo
+
+namespace QIV {
+using com::kvib::qiv::vo::FbAppRequestVO;
+}

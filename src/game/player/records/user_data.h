@@ -108,7 +108,7 @@ class UserData {
   int TodaysXP = 0, TodaysCoins = 0, TodaysPowerUps = 0;  // from tapping and feeding pets
   PetExhaustionData exhaustedPets;
   PetId currentPetIfExhausted = PetId::None;
-  com::kvib::lib::ads::AdUserDataVO adUserData;
+  AdUserDataVO adUserData;
 
   // What the player has chosen.
   bool PlaySFX = true, PlayMusic = true;
@@ -130,19 +130,19 @@ class UserData {
 
   // From the level server and the tuning file.
   std::int64_t LastSeedUpdate = 0, LastTuningUpdate = 0;
-  std::optional<com::kvib::qiv::vo::tuning::LevelSeedsListVO> LevelSeedsList;
+  std::optional<LevelSeedsListVO> LevelSeedsList;
   std::vector<TunedHopperData> TunedHoppers;
   std::string TuningVersion = noTuningVersion;
 
   // From title data.
   Backend::HardLevelIds HardLevelIds;
   std::optional<LinksVO> Links;
-  std::optional<com::kvib::qiv::vo::ConvertCoinsGemsTableVO> ConvertCoinsGemsTable;
-  com::kvib::qiv::vo::PetBonusItems PetBonusItems;
+  std::optional<ConvertCoinsGemsTableVO> ConvertCoinsGemsTable;
+  QIV::PetBonusItems PetBonusItems;
   QIV::PromotionData PromotionData;
   ForceUpdateData UpdateData;
-  com::kvib::qiv::vo::RarityPricesVO RarityPrices;
-  com::kvib::qiv::vo::islandupgrade::IslandUpgradeRarityVO IslandUpgradeRarities;
+  RarityPricesVO RarityPrices;
+  IslandUpgradeRarityVO IslandUpgradeRarities;
   Metagame::IslandToasterTalkingHeads IslandToasterTalkingHeads;
   std::vector<std::string> ftuePetStorePetIds;
 
@@ -172,7 +172,7 @@ struct SharedUserData {
   std::optional<std::vector<PromotionDetail>> purchasedPromotions;
   std::optional<std::vector<FTUE::DataCortexFTUEEvent>> firedDataCortexFTUEEvents;
   std::optional<std::vector<std::string>> finishedEventTriggers;
-  std::optional<com::kvib::lib::ads::AdUserDataVO> adUserData;
+  std::optional<AdUserDataVO> adUserData;
 };
 
 /// The content of USER_DATA_FILE.
@@ -191,9 +191,9 @@ struct UserData::SaveData : SharedUserData {
   QIV::PromotionData promotionData;
   Backend::HardLevelIds hardLevelIds;
   std::optional<LinksVO> links;
-  com::kvib::qiv::vo::PetBonusItems petBonusItems;
-  std::optional<com::kvib::qiv::vo::ConvertCoinsGemsTableVO> convertCoinsGemsTable;
-  std::optional<com::kvib::qiv::vo::tuning::LevelSeedsListVO> levelSeedsList;
+  QIV::PetBonusItems petBonusItems;
+  std::optional<ConvertCoinsGemsTableVO> convertCoinsGemsTable;
+  std::optional<LevelSeedsListVO> levelSeedsList;
   // Part of the form, but never filled.
   std::vector<PetItem> petStoreItems = std::vector<PetItem>(3);
   std::string lastPetStoreUpdate = Vexo::ToIso8601(Vexo::minDateTime);

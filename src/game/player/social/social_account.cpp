@@ -21,7 +21,6 @@
 
 namespace QIV::Backend {
 
-namespace qiv = com::kvib::qiv;
 using Vexo::LoadingScreen;
 
 namespace {
@@ -31,7 +30,7 @@ constexpr int deviceIdLength = 32;
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
 
 void TellLinked(const SocialAccount::Action& afterLinking) {
-  com::kvib::lib::facebook::FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
+  FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
   if (afterLinking) afterLinking();
 }
 
@@ -49,8 +48,7 @@ void Connect(const SocialAccount::Token& token) {
 void KeepNewAccount() {
   UserService& user = UserService::Instance();
   user.SaveUserData({.onlySaveOffline = true});
-  com::kvib::lib::helpshift::HelpshiftService::Instance().LoginPlayer(user.PlayFabUserId(),
-                                                                      user.FacebookName);
+  HelpshiftService::Instance().LoginPlayer(user.PlayFabUserId(), user.FacebookName);
 }
 }  // namespace
 
@@ -64,11 +62,10 @@ void SocialAccount::ShowError() {
 // ---- linking
 
 void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
-  const auto link = qiv::util::ActionFactory::CreateActionForVO(
-      qiv::action::vo::PlayFabLinkFacebookAccountVO{token.tokenString});
+  const auto link = ActionFactory::CreateActionForVO(PlayFabLinkFacebookAccountVO{token.tokenString});
   link->RegisterOnDoneCallback([=, this] { Linked(token, afterLinking); });
   link->RegisterErrorEvent([=, this](const std::string& code) { LinkFailed(code, token, afterLinking); });
-  qiv::service::ActionService::Instance().ExecuteImmediate(link);
+  ActionService::Instance().ExecuteImmediate(link);
 }
 
 void SocialAccount::Linked(const Token& token, const Action& afterLinking) {
@@ -78,17 +75,15 @@ void SocialAccount::Linked(const Token& token, const Action& afterLinking) {
   user.PlayFabFacebookId = token.userId;
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
   if (rewards && !WasLinkedBefore())
-    for (const Reward& reward : rewards->FacebookLinkReward())
-      qiv::service::RewardService::GrantReward(reward);
+    for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
   accountLinkedInThisRun = user.PlayFabUserId();
-  qiv::service::ActionService::Instance().EnqueueAction(
-      std::make_shared<qiv::action::FacebookProfileAction>());
+  ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
   if (IsStartScreenShowing())
     LoadingScreen::Show([afterLinking] { TellLinked(afterLinking); });
   else
     TellLinked(afterLinking);
-  qiv::service::DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
+  DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
 /// A logout leaves the link on the backend, and connecting again earns no second reward.
@@ -154,11 +149,10 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
 }
 
 void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLinking) {
-  const std::string deviceId =
-      com::kvib::lib::util::StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
+  const std::string deviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
   const auto loggedIn = [deviceId] {
     UserService& user = UserService::Instance();
-    auto& lives = qiv::service::LivesService::Instance();
+    auto& lives = LivesService::Instance();
     user.ForgetAccount(deviceId);
     lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
     user.Coins.Set(0);
@@ -184,7 +178,7 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
 
 /// The old account first hears all that waits for it: another device may still play it.
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
-  const auto& queue = qiv::service::ActionService::Instance();
+  const auto& queue = ActionService::Instance();
   const Vexo::Duration patience(longestWaitForQueue, /*startDirectly=*/true);
   co_await Engine::Until([&] { return queue.ActionQueueCount() == 0 || patience.Ended(); });
   if (queue.ActionQueueCount() == 0)

@@ -11,7 +11,6 @@
 
 namespace QIV::Backend {
 
-namespace qiv = com::kvib::qiv;
 using Social = Platform::Provided<Platform::ISocial>;
 
 namespace {
@@ -27,11 +26,11 @@ std::int64_t TokenTime(const std::string& text) {
 void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
   // After a start without a network nobody has logged in yet, and a link needs the session.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
-  const auto login = qiv::util::ActionFactory::CreateActionForVO(
-      qiv::action::vo::FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
+  const auto login =
+      ActionFactory::CreateActionForVO(FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
   login->RegisterErrorEvent([](const std::string&) {
     SocialAccount::ShowError();
-    qiv::service::DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(false);
+    DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(false);
   });
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
@@ -45,12 +44,12 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
     Vexo::LoadingScreen::HideSpinner();
     if (onDone) onDone();
   });
-  qiv::service::ActionService::Instance().ExecuteImmediate(login);
+  ActionService::Instance().ExecuteImmediate(login);
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
   Vexo::LoadingScreen::ShowSpinner();
-  const auto logout = std::make_shared<qiv::action::FacebookLogoutAction>();
+  const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });
   logout->RegisterOnDoneCallback([=, this] {
     ClearFacebookToken();
@@ -58,7 +57,7 @@ void UserService::LogoutFromFacebook(Action onDone) {
     Vexo::LoadingScreen::HideSpinner();
     if (onDone) onDone();
   });
-  qiv::service::ActionService::Instance().ExecuteImmediate(logout);
+  ActionService::Instance().ExecuteImmediate(logout);
 }
 
 void UserService::ClearFacebookToken() {

@@ -23,8 +23,6 @@
 namespace QIV::Backend {
 
 namespace Bank = Loc::ScriptLocalization::Bank;
-using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::DataCortexTrackingService;
-using com::kvib::qiv::vo::ItemVO;
 using Vexo::LoadingScreen;
 
 namespace {
@@ -75,14 +73,13 @@ void RecordLatePromotion(const std::string& productId) {
     if (offer.promotionKind == Promotion::DiamondShopOffer) return false;
     if (offer.itemIdInCatalogue == productId) return true;
     return offer.fallbackItemIdInCatalogue == productId && user.IsRunningPromotion(offer) &&
-           com::kvib::qiv::service::InventoryService::Instance().ContainsItem(
+           InventoryService::Instance().ContainsItem(
                CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue));
   };
   const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), sellsIt);
   if (offer == user.CurrentAvailablePromotions().end()) return;
   user.PurchasedPromotions.push_back(
-      {.ItemId = offer->itemIdInCatalogue,
-       .DateUtc = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc()});
+      {.ItemId = offer->itemIdInCatalogue, .DateUtc = TimeProviderService::Instance().ServerTimeUtc()});
   user.OnPromotionsUpdate.CallListeners();
 }
 
@@ -91,7 +88,7 @@ void RecordLatePromotion(const std::string& productId) {
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
-    const Vexo::DateTime now = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+    const Vexo::DateTime now = TimeProviderService::Instance().ServerTimeUtc();
     const std::chrono::seconds length(CatalogService::Instance().GetItemData(receipt.productId).intValue);
     Engine::Settings::SetText(livesOrderKey, receipt.orderId);
     Engine::Settings::SetText(livesEndKey,
@@ -252,7 +249,6 @@ void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
 }
 
 void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
-  using com::kvib::qiv::action::RedeemReceiptAction, com::kvib::qiv::action::RedeemReceiptResult;
   const auto action = std::make_shared<RedeemReceiptAction>(receipt);
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
@@ -260,15 +256,14 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
         // What the player has changed meanwhile comes first, so the purchase may have to wait for a pull.
         ServiceLocator::GetBackendService()->TakeInventory(
             *result.InfoResultPayload,
-            {.changesBefore = com::kvib::qiv::service::ActionService::Instance().EndedInventoryChanges(),
-             .change = action},
+            {.changesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
             [this, receipt] { Granted(receipt); });
       });
   action->RegisterErrorEvent([this, receipt](const std::string&) {
     ServiceLocator::GetRoutineService()->ExecuteWithDelay([this, receipt] { Redeem(receipt); },
                                                           secondsUntilRedeemingAgain);
   });
-  com::kvib::qiv::service::ActionService::Instance().ExecuteImmediate(action);
+  ActionService::Instance().ExecuteImmediate(action);
 }
 
 /// The inventory holds what was bought.

@@ -35,3 +35,7 @@ struct AdConfigVO {
 };
 
 }  // namespace com::kvib::lib::ads
+
+namespace QIV {
+using com::kvib::lib::ads::AdConfigEntryVO;
+}

@@ -62,3 +62,7 @@ class AdService : public Engine::Tracked {
 };
 
 }  // namespace com::kvib::lib::ads
+
+namespace QIV {
+using com::kvib::lib::ads::AdService;
+}

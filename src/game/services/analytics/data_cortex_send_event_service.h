@@ -75,3 +75,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::DataCortexSendEventService;
+}

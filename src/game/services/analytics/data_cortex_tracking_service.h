@@ -101,3 +101,7 @@ class DataCortexTrackingService : public Vexo::Singleton<DataCortexTrackingServi
 };
 
 }  // namespace com::kvib::qiv::service
+
+namespace QIV {
+using com::kvib::qiv::service::DataCortexTrackingService;
+}

@@ -84,7 +84,7 @@ void EventTrigger::InAppPurchase(double price, std::string_view currency) {
   CheckRows(EventTriggerEnum::InAppPurchase, EventTriggerData::noCondition, revenue);
 }
 
-void EventTrigger::AdWatch(com::kvib::lib::ads::AdId adId) {
+void EventTrigger::AdWatch(AdId adId) {
   CheckEventTrigger(EventTriggerEnum::AdWatch, static_cast<int>(adId));
 }
 

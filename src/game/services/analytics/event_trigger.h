@@ -4,10 +4,7 @@
 #include <vector>
 
 #include "engine/assets/asset.h"
-
-namespace com::kvib::lib::ads {
-enum class AdId : std::int32_t;
-}
+#include "game/player/records/ad_user_data.h"
 
 namespace QIV::Backend {
 
@@ -87,7 +84,7 @@ class EventTrigger {
   static void IslandUnlocked(int islandIndex);
   static void SocialShare(EventTriggerEnum shareType);
   static void InAppPurchase(double price, std::string_view currency);
-  static void AdWatch(com::kvib::lib::ads::AdId adId);
+  static void AdWatch(AdId adId);
 };
 
 }  // namespace QIV::Backend

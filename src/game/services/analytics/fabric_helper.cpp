@@ -9,8 +9,7 @@ namespace Vexo::Utilities::FabricHelper {
 namespace {
 /// None outside Store builds.
 Platform::IEventReports* Reports() {
-  namespace build = com::kvib::gen::buildsystem;
-  if (build::BuildInfo::Environment() != build::BuildEnvironment::Store) return nullptr;
+  if (QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store) return nullptr;
   return &Platform::Provided<Platform::IEventReports>::Get();
 }
 
@@ -23,9 +22,7 @@ void LogItemPurchase(std::string_view itemId) { LogCustom("Purchase: Items", "It
 void LogPetPurchase(std::string_view petId) { LogCustom("Purchase: Pets", "ItemId", petId); }
 void LogCustomEvent(std::string_view eventId) { LogCustom("Events", "EventId", eventId); }
 
-void LogAdEvent(com::kvib::lib::ads::AdId adId) {
-  LogCustom("Ads", "AdId", Engine::NamesOf<com::kvib::lib::ads::AdId>::Name(adId));
-}
+void LogAdEvent(QIV::AdId adId) { LogCustom("Ads", "AdId", Engine::NamesOf<QIV::AdId>::Name(adId)); }
 
 void LogLevelStart(std::string_view levelId) {
   if (auto* reports = Reports()) reports->LogLevelStart(levelId);

@@ -1,11 +1,8 @@
 // Game events that stand beside the crash reports. Only Store builds report them.
 #pragma once
-#include <cstdint>
 #include <string_view>
 
-namespace com::kvib::lib::ads {
-enum class AdId : std::int32_t;
-}
+#include "game/player/records/ad_user_data.h"
 
 namespace Vexo::Utilities::FabricHelper {
 
@@ -14,7 +11,7 @@ void LogPetPurchase(std::string_view petId);
 void LogLevelStart(std::string_view levelId);
 void LogLevelEnd(std::string_view levelId, int finalScore, bool won);
 void LogCustomEvent(std::string_view eventId);
-void LogAdEvent(com::kvib::lib::ads::AdId adId);
+void LogAdEvent(QIV::AdId adId);
 void LogShare(std::string_view method, std::string_view contentType);
 
 }  // namespace Vexo::Utilities::FabricHelper

@@ -49,3 +49,8 @@ class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platfo
 };
 
 }  // namespace com::kvib::lib::helpshift
+
+namespace QIV {
+using com::kvib::lib::helpshift::ConversationStatus;
+using com::kvib::lib::helpshift::HelpshiftService;
+}  // namespace QIV

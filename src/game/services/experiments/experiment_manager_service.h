@@ -38,3 +38,7 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
 };
 
 }  // namespace com::kvib::lib::expmgr::service
+
+namespace QIV {
+using com::kvib::lib::expmgr::service::ExperimentManagerService;
+}

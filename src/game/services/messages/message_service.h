@@ -56,3 +56,8 @@ class MessageService : public Vexo::Singleton<MessageService> {
 };
 
 }  // namespace com::kvib::lib::message
+
+namespace QIV {
+using com::kvib::lib::message::IMessageDAO;
+using com::kvib::lib::message::MessageService;
+}  // namespace QIV

@@ -38,3 +38,7 @@ class NotificationService : public Engine::Tracked {
 };
 
 }  // namespace com::kvib::lib::notification
+
+namespace QIV {
+using com::kvib::lib::notification::NotificationService;
+}

@@ -13,3 +13,7 @@ bool IsGraphId(std::string_view id);
 std::vector<std::string> RequestIdsOfAppLink(std::string url);
 
 }  // namespace com::kvib::lib::facebook
+
+namespace QIV {
+using com::kvib::lib::facebook::RequestIdsOfAppLink;
+}

@@ -57,3 +57,7 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
 };
 
 }  // namespace com::kvib::lib::facebook
+
+namespace QIV {
+using com::kvib::lib::facebook::FacebookService;
+}

@@ -42,3 +42,7 @@ struct AnimationStateDuration {
 };
 
 }  // namespace com::kvib::lib::animator
+
+namespace QIV {
+using com::kvib::lib::animator::AnimationStateDuration;
+}

@@ -156,8 +156,7 @@ TEST(ServerTimeInTheGame, IsThatOfTheBackendThoughTheDeviceIsADayBehind) {
   ASSERT_TRUE(game.Until([] { return TimeProviderService::Instance().IsServerTimeAvailable(); }));
   milliseconds timeLeft;
   EXPECT_TRUE(game.User().IsDailyFreeDiamondsAllowed(timeLeft));
-  game.Queue().ExecuteImmediate(
-      std::make_shared<com::kvib::qiv::action::PlayFabGrantDailyFreeDiamondsAction>());
+  game.Queue().ExecuteImmediate(std::make_shared<QIV::PlayFabGrantDailyFreeDiamondsAction>());
   ASSERT_TRUE(game.EmptyQueue());
   ASSERT_TRUE(game.Until([&] { return !game.User().IsDailyFreeDiamondsAllowed(timeLeft); }, 5));
 }

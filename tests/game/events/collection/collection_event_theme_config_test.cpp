@@ -7,8 +7,8 @@
 
 namespace {
 
-using com::kvib::qiv::data::CollectionEventThemeConfig;
-using com::kvib::qiv::data::DynamicUIElementId;
+using QIV::CollectionEventThemeConfig;
+using QIV::DynamicUIElementId;
 using QIV::Metagame::CollectionEventThemeId;
 
 TEST(CollectionEventThemeConfig, HoldsOneThemeAtATime) {

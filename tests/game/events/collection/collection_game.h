@@ -8,8 +8,8 @@
 
 class CollectionGame : public ServicesGame {
  public:
-  using Service = com::kvib::qiv::service::CollectionEventService;
-  using Manager = com::kvib::qiv::manager::CollectionEventViewManager;
+  using Service = QIV::CollectionEventService;
+  using Manager = QIV::CollectionEventViewManager;
   using ServicesGame::ServicesGame;
   static constexpr double hour = 3600, untilTheEnd = day + 14 * hour, fromEndToStart = 5 * day + 9 * hour;
   static constexpr int firstLevelIndex = 9;

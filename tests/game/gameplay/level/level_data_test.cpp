@@ -36,7 +36,7 @@ TEST(AllBossLevelData, NamesLevelsByTheirPaths) {
   Engine::TestWorld world(
       {{"Levels/25.level", LevelWith("level 25 clear 11")},
        {"Bosses.tree", "+AllBossLevelData\n  BossLevelList\n    - BossLevelFile=Levels/25 ShowAtLevel=25"}});
-  const auto bosses = Engine::Load<com::kvib::qiv::data::AllBossLevelData>("Bosses");
+  const auto bosses = Engine::Load<AllBossLevelData>("Bosses");
   ASSERT_TRUE(bosses && bosses->BossLevelList.size() == 1);
   EXPECT_EQ(bosses->BossLevelList[0].BossLevelFile->LevelId(), 25);
 }

@@ -19,9 +19,7 @@ class IslandGame : public AccountGame {
   static QIV::Metagame::IslandService& Island() { return *Metagame().IslandService(); }
   static QIV::CameraService& Cameras() { return *QIV::ServiceLocator::GetCameraService(); }
   static Vexo::UIService& Screens() { return *QIV::ServiceLocator::GetUIService(); }
-  static com::kvib::qiv::service::IslandUpgradeService& Upgrades() {
-    return com::kvib::qiv::service::IslandUpgradeService::Instance();
-  }
+  static QIV::IslandUpgradeService& Upgrades() { return QIV::IslandUpgradeService::Instance(); }
 
   /// Starts, and plays until the intro zoom is over.
   testing::AssertionResult Arrive() {
@@ -57,10 +55,10 @@ class IslandGame : public AccountGame {
 
   /// Through the backend, with coins that the test gives. The first of the shop that the player lacks.
   PetId BuyPet() {
-    for (const auto& table : *com::kvib::qiv::service::InventoryService::Instance().PetDropTables())
+    for (const auto& table : *QIV::InventoryService::Instance().PetDropTables())
       for (const PetId pet : table.Pets) {
-        const auto* item = com::kvib::qiv::service::CatalogService::Instance().GetItem(
-            "Pet" + std::to_string(static_cast<int>(pet)));
+        const auto* item =
+            QIV::CatalogService::Instance().GetItem("Pet" + std::to_string(static_cast<int>(pet)));
         if (User().InventoryContainsPet(pet) || !item) continue;
         User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(*item).price));
         EXPECT_TRUE(EmptyQueue());

@@ -13,10 +13,9 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
     IslandGame::MarkBuilt(99, 99);
     IslandGame::Island().IslandData()->IslandUpgrade().NextIslandUnlock.Coins = 100'000;  // so that it stays
     int missing = IslandGame::Island().IslandData()->TotalSpawnPoints();
-    for (const auto& table : *com::kvib::qiv::service::InventoryService::Instance().PetDropTables())
+    for (const auto& table : *InventoryService::Instance().PetDropTables())
       for (const auto pet : table.Pets) {
-        const auto& item = *com::kvib::qiv::service::CatalogService::Instance().GetItem(
-            "Pet" + std::to_string(static_cast<int>(pet)));
+        const auto& item = *CatalogService::Instance().GetItem("Pet" + std::to_string(static_cast<int>(pet)));
         if (missing-- <= 0) return IslandGame::Backend().UpdateCombinedPlayerInfo();  // brings their XP
         IslandGame::User().AddCoins(static_cast<int>(IslandGame::User().GetItemPriceAndCurrency(item).price));
         IslandGame::User().PurchasePet(item, {}, {});

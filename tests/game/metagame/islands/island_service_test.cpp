@@ -7,7 +7,7 @@
 
 namespace {
 
-using com::kvib::qiv::view::ColorTintApplierView;
+using QIV::ColorTintApplierView;
 using QIV::Metagame::Pet;
 
 class IslandLifeTest : public testing::Test, public IslandGame {

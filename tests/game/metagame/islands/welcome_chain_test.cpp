@@ -12,7 +12,7 @@
 namespace {
 
 namespace Terms = Loc::ScriptLocalization;
-using com::kvib::qiv::service::RewardService;
+using QIV::RewardService;
 using QIV::FTUE::FTUEStep;
 using Steps = QIV::FTUE::DurationExtensions;
 
@@ -42,7 +42,7 @@ void AddPendingReward(ScreensGame& game) {
   RewardService::Instance().AddReward(
       {.Id = id,
        .ItemId = "DailyChallengeTutorialReward",
-       .Source = com::kvib::qiv::data::RewardSource::DailyChallenge,
+       .Source = QIV::RewardSource::DailyChallenge,
        .DateRequested = std::chrono::sys_days(std::chrono::year(2027) / 1 / 1)});
   ASSERT_TRUE(game.Until([&] { return RewardService::Instance().ContainsReward(id); }, 5));
 }
@@ -65,11 +65,11 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   events.tooLow.reset();
   if (due & Introduction) events.introduction = {.localizationPrefix = "DailyChallengesBees"};
   if (due & LevelTooLow) events.tooLow = {.localizationPrefix = "CollectionEvent", .availableFromLevel = 30};
-  com::kvib::lib::facebook::FacebookService::Instance().ShowNeedToConnectToFacebookWarning = due & Invitation;
+  QIV::FacebookService::Instance().ShowNeedToConnectToFacebookWarning = due & Invitation;
   user.softNotificationOptIn =
       due & OptIn ? QIV::SoftNotificationOptIn::notYetAsked : QIV::SoftNotificationOptIn::softOptOut;
   user.WhatsNewVersionDisplayed = due & OldVersion ? 0 : 1010712;
-  com::kvib::qiv::service::LivesService::Instance().SetLives(due & NoLives ? 0 : 5);
+  QIV::LivesService::Instance().SetLives(due & NoLives ? 0 : 5);
 
   QIV::PromotionBundleData offer;
   offer.itemIdInCatalogue = "StarterPack";

@@ -105,7 +105,7 @@ class GameWithHelps : public AccountGame {
     const auto number = [](std::optional<float> value) {
       return value ? std::to_string(static_cast<int>(*value)) : std::string("-");
     };
-    for (const auto& e : com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents())
+    for (const auto& e : DataCortexSendEventService::Instance().QueuedEvents())
       if (e.kingdom == "inventory" && e.phylum != "consumption")
         reports.push_back("inventory " + e.phylum + ": " + number(e.float1) + ' ' + number(e.float2) + ' ' +
                           number(e.float3));
@@ -261,7 +261,7 @@ TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
     ASSERT_NE(LevelPlay::Current().Pet().CurrentPet(), Gameplay::GameplayPet::PetId::None);
     ASSERT_TRUE(game.Shoot());  // it pays the boosts
     ASSERT_TRUE(game.EmptyQueue());
-    com::kvib::qiv::service::DataCortexSendEventService::Instance().SaveIfDirty();
+    DataCortexSendEventService::Instance().SaveIfDirty();
     Engine::Audio::FinishUnpacking();
 
     const std::uint64_t before = Engine::Memory::Allocations();
@@ -407,7 +407,7 @@ TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {
 TEST(PreGameUI, StartsNothingWithoutALifeAndGoesOnAfterARefill) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));
-  com::kvib::qiv::service::LivesService::Instance().SetLives(0);
+  LivesService::Instance().SetLives(0);
   ASSERT_TRUE(game.Lose());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Tap("OutOfLivesUI/Close"));
@@ -428,9 +428,7 @@ TEST(PreGameUI, AnswersTheBackKeyAndLeavesNothingBehindAfterAHundredOpenings) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));
   ASSERT_TRUE(game.LeaveAndComeBack());
-  const auto listeners = [] {
-    return com::kvib::qiv::service::InventoryService::Instance().OnInventoryUpdated.ListenerCount();
-  };
+  const auto listeners = [] { return InventoryService::Instance().OnInventoryUpdated.ListenerCount(); };
   const int before = listeners();
   for (int i = 0; i < 100; ++i) {
     ServiceLocator::GetUIService()->BackButtonPressed();
@@ -511,7 +509,7 @@ TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
 
   std::vector<std::string> choices;
-  for (const auto& event : com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents())
+  for (const auto& event : DataCortexSendEventService::Instance().QueuedEvents())
     if (event.phylum == "level_fail") choices.push_back(event.order);
   EXPECT_EQ(choices, (std::vector<std::string>{"retry", "cancel"}));
 }
@@ -582,7 +580,7 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
     ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
     ASSERT_TRUE(game.Tap("UsedPetsInfoUI/Anywhere"));
     ASSERT_TRUE(game.Settle());
-    namespace Catalog = com::kvib::qiv::util::CatalogHelper;
+    namespace Catalog = CatalogHelper;
     const int brought = Catalog::GetAdditionalBubblesAmount(Catalog::GetPetBonusItem(pet).itemType);
     EXPECT_GT(brought, 0);
     EXPECT_EQ(game.Bubbles(), withPet - brought);

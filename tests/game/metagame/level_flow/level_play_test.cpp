@@ -117,7 +117,7 @@ TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
   ASSERT_TRUE(game.WinLevel());
   EXPECT_EQ(textOn(screens.GetCachedUIContainer<Gameplay::UI::PostGameUI>(), "Panel/Standard/Ribbon/Label"),
             "Level 7 done!");
-  const auto reports = game.Queue().Waiting<com::kvib::qiv::action::TuningSystemLevelEndAction>();
+  const auto reports = game.Queue().Waiting<TuningSystemLevelEndAction>();
   ASSERT_EQ(reports.size(), 1u);
   EXPECT_EQ(reports[0]->Record().level, 8);
   EXPECT_GT(reports[0]->Record().version % 100, 0);

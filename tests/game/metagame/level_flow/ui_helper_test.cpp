@@ -45,7 +45,7 @@ TEST(UIHelper, ALevelThatIsLeftCountsAsLostOnlyOnceABubbleWasShot) {
     SCOPED_TRACE(challenge ? "challenge" : "standard");
     ChallengeScreensGame game;
     ASSERT_TRUE(game.Begin({}));
-    com::kvib::qiv::service::LivesService::Instance().SetLives(3);
+    LivesService::Instance().SetLives(3);
     const int lost = game.User().LostLevels;
     const auto enter = [&] { return challenge ? game.EnterChallengeLevel() : game.EnterLevel(); };
 

@@ -198,7 +198,7 @@ TEST(IslandScreen, ShowsTheSupportIconWhileAConversationIsOpen) {
   ASSERT_TRUE(game.Arrive());
   game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
   game.Play(0.5);
-  auto& updates = com::kvib::lib::helpshift::HelpshiftService::Instance().OnConversationUpdated;
+  auto& updates = QIV::HelpshiftService::Instance().OnConversationUpdated;
   EXPECT_EQ(game.Find("Support/Chat"), nullptr);
   updates.CallListeners({.active = true, .unreadCount = 2});
   EXPECT_NE(game.Find("Support/Chat/Unread"), nullptr);
@@ -213,7 +213,7 @@ TEST(IslandScreen, ShowsTheSupportIconWhileAConversationIsOpen) {
 TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  const auto* tables = com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto* tables = QIV::InventoryService::Instance().PetDropTables();
   const auto next = std::ranges::find_if(*tables, [](const auto& table) { return table.UnlockedAt > 10; });
   ASSERT_NE(next, tables->end());
   const auto highlighted = [&] { return game.Find("MetagameUI/PetShop/Highlight") != nullptr; };

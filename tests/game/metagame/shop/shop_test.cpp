@@ -28,7 +28,6 @@ namespace QIV {
 
 namespace {
 
-using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
 using Metagame::UI::DiamondShopUI, Metagame::UI::PetListUI, Metagame::UI::PetStatsUI;
 using Platform::EmbeddedStore;
 
@@ -86,7 +85,7 @@ class Shop : public testing::Test, public IslandGame {
   }
   /// When analytics and the action queue have sent what they hold.
   std::size_t HeapAtRest() {
-    auto& analytics = com::kvib::qiv::service::DataCortexSendEventService::Instance();
+    auto& analytics = DataCortexSendEventService::Instance();
     for (int i = 0; i < 600 && (!analytics.QueuedEvents().empty() || Queue().ActionQueueCount() > 0); ++i)
       Step(0.3);
     Play(1, 0.2);
@@ -333,7 +332,7 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   ASSERT_TRUE(OnTop<PetListUI>());
   Play(0.5);
   const auto level = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
-  const auto& tables = *com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto& tables = *InventoryService::Instance().PetDropTables();
   const Engine::Vec2 tile = Engine::TapTargets::Find("PetListUI/Pet20")->pixel;
   const float far = static_cast<float>(Engine::Screen::Width()) / 8;
   Swipe(tile, far / 3.5f);
@@ -362,7 +361,7 @@ TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Screen<ConfirmUI>().Show("Sorry", "A late answer");
-  const auto& tables = *com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
+  const auto& tables = *InventoryService::Instance().PetDropTables();
   UI::PetOffer::For(tables.back().Pets.front()).Choose(Screen<PetListUI>(), PetListUI::firstSection, {});
   ASSERT_TRUE(Tap("Confirm"));
   EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
@@ -410,8 +409,7 @@ TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
   constexpr PetId last{20};
   User().AddCoins(50'000);
   ASSERT_TRUE(EmptyQueue());
-  for (const auto tables = *com::kvib::qiv::service::InventoryService::Instance().PetDropTables();
-       const auto& table : tables)
+  for (const auto tables = *InventoryService::Instance().PetDropTables(); const auto& table : tables)
     for (const PetId pet : table.Pets) {
       const auto offer = UI::PetOffer::For(pet);
       if (pet == last || offer.IsMythic()) continue;
@@ -459,10 +457,10 @@ TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
   offer.fallbackPromotionKind = Promotion::CurrencyOffer;
   offer.flexiblePromotionTime = 3600;
   User().PromotionData.currentRunningPromotions = {offer};
-  com::kvib::qiv::vo::ItemVO pet;
+  ItemVO pet;
   pet.ItemId = CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue);
   ASSERT_NE(pet.ItemId, "");
-  com::kvib::qiv::service::InventoryService::Instance().Items().push_back(pet);
+  InventoryService::Instance().Items().push_back(pet);
   ASSERT_TRUE(User().IsRunningPromotion(offer));
   const int coins = BalanceOnBackend("CO");
   Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
@@ -481,10 +479,9 @@ TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
   offer.flexiblePromotionTime = 3600;
   User().PromotionData.currentRunningPromotions = {offer};
   const auto shown = Metagame::UI::GetDiamondShopOffers();
-  const auto promoted =
-      std::ranges::find(shown, offer.itemIdInCatalogue, &Metagame::UI::DiamondShopItemVO::itemId);
+  const auto promoted = std::ranges::find(shown, offer.itemIdInCatalogue, &DiamondShopItemVO::itemId);
   ASSERT_NE(promoted, shown.end());
-  EXPECT_EQ(std::ranges::count(shown, offer.itemIdToOverride, &Metagame::UI::DiamondShopItemVO::itemId), 0);
+  EXPECT_EQ(std::ranges::count(shown, offer.itemIdToOverride, &DiamondShopItemVO::itemId), 0);
 
   const auto place =
       std::ranges::count_if(shown.begin(), promoted, [](const auto& other) { return other.gemAmount > 0; });
@@ -520,7 +517,7 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
       {"lost", [] { BackendFaults().LoseNextAnswers(1); }},
       {"failed", [] { BackendFaults().FailNext(2); }},
       {"late", [] { BackendFaults().SetDelay(25); }}};
-  const auto& pets = com::kvib::qiv::service::InventoryService::Instance().PetDropTables()->front().Pets;
+  const auto& pets = InventoryService::Instance().PetDropTables()->front().Pets;
   const std::vector<PetId> firstPets(pets.begin(), pets.end());
   auto pet = firstPets.begin();
   const auto buy = [this](const std::function<void()>& mishap, const std::string& button) {

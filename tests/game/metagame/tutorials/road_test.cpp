@@ -30,7 +30,7 @@ TEST(TutorialRoad, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   std::set<std::string> seen;
   std::string phyla, expected;
   const auto isOver = [&] {
-    for (const auto& event : com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents())
+    for (const auto& event : QIV::DataCortexSendEventService::Instance().QueuedEvents())
       if (event.kingdom == "ftue" && seen.insert(event.event_index).second)
         phyla += event.phylum + ' ' + event.order + ' ';
     return TutorialGame::IsComplete(Step::FTUEEndFTUE);

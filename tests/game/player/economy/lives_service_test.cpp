@@ -56,7 +56,7 @@ TEST_F(PlayersLives, ALifeThatComesBackMakesTheTotalNoYounger) {
     Step();
     killed ? Restart(1900) : Pass(1900);
     Lives().RecalculateLives(/*calculateLocalOnly*/ true);
-    const auto waiting = Actions().Waiting<com::kvib::qiv::action::PlayFabSetLivesAction>();
+    const auto waiting = Actions().Waiting<PlayFabSetLivesAction>();
     ASSERT_EQ(waiting.size(), 1u);
     EXPECT_EQ(waiting[0]->Record().lives, killed ? 5 : 4);
     EXPECT_EQ(waiting[0]->Record().countedAt, used);
@@ -129,8 +129,7 @@ TEST_F(PlayersLives, OnlyAsManyGiftsAreAcceptedAsThereIsRoomFor) {
   LogIn(info);
   Lives().AcceptAndSendLivesBack({});
   Texts left;
-  for (const auto& message : com::kvib::lib::message::MessageService::Instance().GetMessages())
-    left.push_back(message.Id());
+  for (const auto& message : MessageService::Instance().GetMessages()) left.push_back(message.Id());
   EXPECT_EQ(left, (Texts{"e", "3"}));
   EXPECT_EQ(Count(), 5);
 }

@@ -16,7 +16,7 @@ TEST(IslandData, TheBackendHasEveryIslandsChestAndRaritiesAndAPetForEveryPlace) 
   Engine::TestWorld world;
   Engine::OpenContent();
   const auto title = Platform::Backend::Title::Read(Platform::Backend::TitleFiles::FromContent());
-  com::kvib::qiv::vo::islandupgrade::IslandUpgradeRarityVO rarities;
+  IslandUpgradeRarityVO rarities;
   for (const auto& [key, json] : title.fixedData)
     if (key == "islandUpgradeRarities") Engine::FromJsonText(rarities, json);
   std::set<std::pair<int, std::string>> priced;

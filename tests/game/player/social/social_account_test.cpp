@@ -26,8 +26,6 @@
 namespace QIV::Backend {
 namespace {
 
-using com::kvib::lib::facebook::FacebookService;
-using com::kvib::qiv::vo::FbAppRequestVO;
 using Platform::EmbeddedSocial, Platform::Faults, Platform::Service;
 namespace Terms = Loc::ScriptLocalization;
 
@@ -57,9 +55,9 @@ struct Friend : ServicesGame {
   int LivesWaiting() {
     Backend().UpdateCombinedPlayerInfo();
     Play(1);
-    return static_cast<int>(com::kvib::lib::message::MessageService::Instance().GetMessages().size());
+    return static_cast<int>(MessageService::Instance().GetMessages().size());
   }
-  static auto& Islands() { return com::kvib::qiv::service::IslandUpgradeService::Instance().Model(); }
+  static auto& Islands() { return IslandUpgradeService::Instance().Model(); }
   /// Majors of the first island, as if the player had bought them.
   void Build(int count) {
     Engine::Json island{{"IslandIndex", 0}, {"Major", Engine::Json::array()}};
@@ -263,7 +261,7 @@ TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
   Faults::Of(Service::Backend).SetDelay(1);
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-  using Login = com::kvib::qiv::action::PlayFabLoginFacebookAction;
+  using Login = PlayFabLoginFacebookAction;
   ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
   loseSession();
   game.Play(2);
@@ -281,7 +279,7 @@ TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
   game.Build(1);
   ASSERT_TRUE(game.Begin("bob", 10));
   game.Quit();
-  using Save = com::kvib::qiv::action::vo::PlayFabSaveUserDataAndIslandProgressVO;
+  using Save = PlayFabSaveUserDataAndIslandProgressVO;
   const Save save({}, R"({"savedAt":9999999999,"currentLevel":23,"lostLevels":4})");
   const Engine::Json waiting{{"type", Engine::ClassOf<Save>().name},
                              {"actionId", "a1"},
@@ -294,7 +292,7 @@ TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
   Faults::Of(Service::Backend).SetDelay(1);
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-  using Login = com::kvib::qiv::action::PlayFabLoginFacebookAction;
+  using Login = PlayFabLoginFacebookAction;
   ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
   {
     const Engine::HttpRoute failing = Friend::Answering("UpdateUserData", 503);
@@ -392,7 +390,7 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
     game.Wait(2 * Friend::day);
   }
   ASSERT_TRUE(game.Restart("ann"));
-  auto& lives = com::kvib::qiv::service::LivesService::Instance();
+  auto& lives = LivesService::Instance();
   lives.SetLives(1);
   EXPECT_EQ(game.LivesWaiting(), 1);
   Faults::Of(Service::Backend).SetDelay(12);  // longer than its spinner
@@ -472,8 +470,7 @@ TEST(AppLink, NamesItsRequests) {
       {"game://authorize#target_url=&request_ids=3,,4x,%34", {"3", "4"}},
       {"game://open?other_request_ids=1&request_ids=%", {}},
       {"", {}}};
-  for (const auto& [url, ids] : cases)
-    EXPECT_EQ(com::kvib::lib::facebook::RequestIdsOfAppLink(url), ids) << url;
+  for (const auto& [url, ids] : cases) EXPECT_EQ(RequestIdsOfAppLink(url), ids) << url;
 }
 
 /// Salted files are only Base64, so what they hold is searched too.
@@ -494,7 +491,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   const std::string token = game.User().FacebookToken.tokenString;
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#access_token=" + token + "&request_ids=1");
   Engine::App::Away(1);
-  com::kvib::lib::helpshift::HelpshiftService::Instance().ShowConversation();
+  HelpshiftService::Instance().ShowConversation();
   game.Pass(100);
   // A link that waits in the queue file.
   Faults::Of(Service::Backend).FailNext(1000);
@@ -502,7 +499,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   game.Play(2);
   const std::pair<const char*, std::string> secrets[] = {
       {"access token", token},
-      {"push token", com::kvib::lib::notification::NotificationService::AndroidDeviceToken()},
+      {"push token", NotificationService::AndroidDeviceToken()},
       {"analytics key", BackendSettings::Instance().DcApiKey()},
       {"level secret", BackendSettings::Instance().TuningApiSecret()},
       {"receipt key", Platform::ReceiptKey()},
@@ -534,7 +531,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
 TEST(OutOfLivesUI, OffersToAskFriendsOnceThePlayerHasConnectedFromIt) {
   Friend game;
   ASSERT_TRUE(game.Begin("anna", 10));
-  com::kvib::qiv::service::LivesService::Instance().SetLives(0);
+  LivesService::Instance().SetLives(0);
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>();
   dialog.Show({});
   const Engine::Text& label = *dialog.Object().Find("Panel/AskFriends/Label")->Get<Engine::Text>();

@@ -78,8 +78,7 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
   const auto buyCoins = [&] {
-    game.User().PurchaseItem(*com::kvib::qiv::service::CatalogService::Instance().GetItem("Coins500"), {},
-                             {});
+    game.User().PurchaseItem(*CatalogService::Instance().GetItem("Coins500"), {}, {});
   };
   game.BuyWith(Outcome::Paid);
   game.Play(1);

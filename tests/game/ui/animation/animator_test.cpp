@@ -37,7 +37,7 @@ ENGINE_REGISTER(StateWatcher);
 class AnimationHelpers : public testing::Test {
  protected:
   Engine::TestWorld world;
-  com::kvib::lib::routine::RoutineService routines;
+  QIV::RoutineService routines;
   StateWatcher* watcher = nullptr;
 
   void SetUp() override {

@@ -16,7 +16,6 @@
 namespace QIV::Debug {
 
 namespace {
-namespace service = com::kvib::qiv::service;
 using Counts = std::map<std::string, int>;  // none is 0
 
 constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
@@ -30,8 +29,8 @@ struct Audit {
 
 bool BackendIsQuiet() {
   const Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
-  return Sight::IsLoggedIn() && service::ActionService::Instance().ActionQueueCount() == 0 &&
-         !faults.Pending() && faults.Delay() == 0;
+  return Sight::IsLoggedIn() && ActionService::Instance().ActionQueueCount() == 0 && !faults.Pending() &&
+         faults.Delay() == 0;
 }
 
 Counts WithoutZeros(Counts counts) {
@@ -41,7 +40,7 @@ Counts WithoutZeros(Counts counts) {
 
 /// Lives that are due are added only when a screen shows the timer.
 int LivesWithThoseDue() {
-  const auto& lives = service::LivesService::Instance();
+  const auto& lives = LivesService::Instance();
   const double overdue = -lives.NextLifeGainInSeconds();
   const double due = overdue > 0 ? std::floor(overdue / lives.RechargeRateInSeconds()) + 1 : 0;
   return static_cast<int>(std::min<double>(lives.Lives.Value() + due, lives.MaxLives()));
@@ -54,7 +53,7 @@ Counts CountsOfGame() {
                 {"XP", user.XP.Value()},
                 {"EN", LivesWithThoseDue()},
                 {"level", user.CurrentLevel}};
-  for (const auto& item : service::InventoryService::Instance().Items())
+  for (const auto& item : InventoryService::Instance().Items())
     counts[item.ItemId] += item.RemainingUses < 0 ? 1 : item.RemainingUses;
   return WithoutZeros(counts);
 }

@@ -11,7 +11,6 @@
 namespace QIV::Debug {
 
 namespace {
-using com::kvib::qiv::service::DailyChallengeService, com::kvib::qiv::service::RewardService;
 
 constexpr double mostSecondsBehindTheCalendar = 2;
 

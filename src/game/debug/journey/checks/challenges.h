@@ -13,7 +13,7 @@ namespace QIV::Debug {
 /// Known of an account (Robot::OfAccount).
 struct ChallengesSeen {
   /// The last one of a living game.
-  std::optional<com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO> record;
+  std::optional<DailyChallengePlayerVO> record;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.
   std::map<std::string, Earnings::Amounts> offeredRewards;

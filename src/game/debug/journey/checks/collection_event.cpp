@@ -21,8 +21,7 @@
 namespace QIV::Debug {
 
 namespace {
-using com::kvib::qiv::service::CollectionEventService;
-using GroupPayload = com::kvib::qiv::vo::message::CollectionEventMessagePayloadVO;
+using GroupPayload = CollectionEventMessagePayloadVO;
 
 /// The group that the robot is in, as it was last seen.
 struct GroupSeen {
@@ -39,7 +38,6 @@ struct EventLevelSeen {
 };
 
 const GroupPayload* GroupInMessages() {
-  using com::kvib::lib::message::MessageService;
   const auto* message =
       MessageService::Instance().GetFirstMessage(MessageService::MessageType::CollectionEvent);
   return message ? message->Payload<GroupPayload>() : nullptr;
@@ -67,7 +65,7 @@ void CountFinish(Robot& robot, GroupSeen& group) {
 
 void LookAtGroup(Robot& robot) {
   if (!Sight::GameIsLoaded() || !Backend::UserService::Instance().RawInventoryResult ||
-      !com::kvib::qiv::service::CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
+      !CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
     return;
   const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* payload = GroupInMessages();
@@ -90,8 +88,7 @@ void LookAtGroup(Robot& robot) {
   }
   if (group.counted.size() != payload->collectedRewards.size())
     robot.Fail("a reward of " + group.eventId + " is claimed twice, or can be claimed again");
-  if (ownItems < group.itemsOfWins &&
-      !com::kvib::qiv::service::ActionService::Instance().HasPendingInventoryChanges())
+  if (ownItems < group.itemsOfWins && !ActionService::Instance().HasPendingInventoryChanges())
     robot.Fail("has won " + std::to_string(group.itemsOfWins) + " items, and has " +
                std::to_string(ownItems));
 }
@@ -110,8 +107,7 @@ void LookAtEventLevel(Robot& robot) {
   if (isPlaying && !seen.isPlaying) {
     robot.Note("begins " + name);
     seen = {};
-    const int collectibles =
-        com::kvib::qiv::manager::CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
+    const int collectibles = CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
     if (event.IsAllowedToPlay() && collectibles != event.ItemsPerLevel())
       robot.Fail(name + " has " + std::to_string(collectibles) + " collectibles");
   }

@@ -92,7 +92,7 @@ const Check earningsCheck("earnings", [](Robot& robot) {
 }  // namespace
 
 Earnings::Amounts Earnings::ContentsOf(std::string_view itemId) {
-  const auto* rewards = com::kvib::qiv::service::CatalogService::Instance().GetItemRewards(itemId);
+  const auto* rewards = CatalogService::Instance().GetItemRewards(itemId);
   return rewards ? AmountsOf(*rewards) : Amounts();
 }
 

@@ -23,7 +23,7 @@ struct SurelyBuilt {
 };
 
 IslandsSeen CountIslands(int start) {
-  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& upgrades = IslandUpgradeService::Instance();
   IslandsSeen seen{.start = start};
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());

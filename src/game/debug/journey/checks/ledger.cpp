@@ -55,7 +55,7 @@ struct Bookkeeper {
     if (reward.itemType == ItemType::Coins) ledger->now.fromPets += reward.amount;
   }
   void ThemeFinished() {
-    const auto& theme = com::kvib::qiv::service::DailyChallengeService::Instance().PlayedDailyChallenge();
+    const auto& theme = DailyChallengeService::Instance().PlayedDailyChallenge();
     ledger->now.fromChallenges += Earnings::ContentsOf(theme->RewardItemId).coins;
   }
   void LevelEnded(bool won) {
@@ -68,7 +68,7 @@ struct Bookkeeper {
 };
 
 void BookIslands(Ledger& ledger) {
-  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& upgrades = IslandUpgradeService::Instance();
   Ledger::Standing& now = ledger.now;
   now.forUpgrades = now.forIslands = now.fromChests = now.upgrades = now.chests = 0;
   const auto islands = ServiceLocator::GetBackendService()->GetIslandData();
@@ -91,7 +91,7 @@ void BookIslands(Ledger& ledger) {
 void BookPets(Ledger& ledger) {
   Ledger::Standing& now = ledger.now;
   now.pets = now.forPets = 0;
-  for (const auto& item : com::kvib::qiv::service::InventoryService::Instance().Items()) {
+  for (const auto& item : InventoryService::Instance().Items()) {
     if (!item.IsPet()) continue;
     const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
     ++now.pets;
@@ -149,7 +149,7 @@ const Check ledgerCheck("ledger", [](Robot& robot) {
   if (std::exchange(keeper.start, robot.Starts()) != robot.Starts()) {
     using Engine::Listen;
     Backend::DooberingService::Instance().OnGranted.RegisterListener(Listen<&Bookkeeper::PetGave>(&keeper));
-    com::kvib::qiv::service::DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
+    DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
         Listen<&Bookkeeper::ThemeFinished>(&keeper));
     ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
         Listen<&Bookkeeper::LevelEnded>(&keeper));

@@ -15,7 +15,6 @@
 namespace QIV::Debug {
 
 namespace {
-using com::kvib::qiv::action::PlayFabConvertCoinsAction, com::kvib::qiv::action::PlayFabPurchaseItemAction;
 
 struct Purchases {
   std::set<std::string> counted;  // their action ids
@@ -28,7 +27,7 @@ struct Purchases {
 
 template <class Action>
 std::vector<const Action*> PendingOf() {
-  const auto& queue = com::kvib::qiv::service::ActionService::Instance();
+  const auto& queue = ActionService::Instance();
   std::vector<const Action*> all = queue.Running<Action>();
   for (const Action* action : queue.Waiting<Action>()) all.push_back(action);
   return all;
@@ -57,7 +56,7 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
 
 /// False while the catalog is missing.
 bool ListWhatGemsBuy(Coverage& coverage) {
-  const auto& catalog = com::kvib::qiv::service::CatalogService::Instance();
+  const auto& catalog = CatalogService::Instance();
   for (const auto& item : catalog.Items())
     if (Vexo::FindValue(item.VirtualCurrencyPrices,
                         ItemTypeStringExtension::ToPlayfabString(ItemType::Diamonds)))

@@ -27,9 +27,8 @@ struct TutorialSteps {
 };
 
 void CountReward(Robot& robot, TutorialSteps& seen) {
-  namespace service = com::kvib::qiv::service;
   constexpr std::string_view item = "FTUEReward";
-  if (seen.rewardIsEarned || !service::InventoryService::Instance().ContainsItem(item)) return;
+  if (seen.rewardIsEarned || !InventoryService::Instance().ContainsItem(item)) return;
   seen.rewardIsEarned = true;
   robot.OfAccount<Earnings>().other += Earnings::ContentsOf(item);
 }

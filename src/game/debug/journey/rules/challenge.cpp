@@ -12,7 +12,6 @@
 namespace QIV::Debug {
 
 namespace {
-using com::kvib::qiv::service::DailyChallengeService;
 
 /// Its main button, and sometimes one of the two ways to close it.
 void GoOnOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosing) {
@@ -29,7 +28,7 @@ bool SleepUntilNextChallenge(Robot& robot) {
   const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry();
   if (!next) return false;
   const std::chrono::duration<double> wait =
-      next->StartDateUtc() - com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+      next->StartDateUtc() - TimeProviderService::Instance().ServerTimeUtc();
   if (wait.count() <= double(mostSecondsEarly)) return false;
   robot.GoAway(wait.count() + double(robot.Chance(0.5f) ? -robot.Random().Float(0, mostSecondsEarly)
                                                         : robot.Random().Float(0, mostSecondsLate)));

@@ -13,7 +13,6 @@
 namespace QIV::Debug {
 
 namespace {
-using com::kvib::qiv::service::CollectionEventService;
 
 bool WantsEventLevels(Robot& robot) {
   const auto& record = robot.OfAccount<CollectionEventRecord>();

@@ -16,8 +16,6 @@ namespace QIV::Debug {
 
 namespace {
 
-using com::kvib::qiv::service::IslandUpgradeService;
-
 /// The name of a line of the order board that the coins suffice for; empty when there is none. With no level
 /// left to earn them in, the robot pays what is missing with gems.
 std::string WantedOrder() {

@@ -16,8 +16,6 @@ namespace QIV::Debug {
 
 namespace {
 
-using com::kvib::qiv::service::IslandUpgradeService;
-
 template <class T>
 const T& AnyOf(Robot& robot, const std::vector<T>& all) {
   return all[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(all.size())))];
@@ -46,7 +44,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
 
 /// Some presses are too short.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
-  std::vector<com::kvib::qiv::view::ColorTintApplierView*> tinted;
+  std::vector<ColorTintApplierView*> tinted;
   island.Object().GetAllBelow(tinted);
   return !tinted.empty() && PressOnIsland(robot, AnyOf(robot, tinted)->Get<Engine::Volume>()->Middle(),
                                           double(robot.Random().Float(0.4f, 1.2f)), "holds something built");
@@ -76,7 +74,7 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   return PressOnIsland(robot, point->GetTransform().Position(), 0.05, "taps the gift");
 });
 
-const ScreenRule<com::kvib::qiv::view::ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) {
+const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) {
   constexpr const char* controls[] = {"Color1", "Color2", "Color3", "Apply", "Apply", "Cancel"};
   if (robot.Chance(0.1f))
     robot.PressBackKey();

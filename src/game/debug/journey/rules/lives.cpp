@@ -15,7 +15,6 @@
 namespace QIV::Debug {
 
 namespace {
-using com::kvib::qiv::service::LivesService;
 
 struct BadDay {
   int start = 0;  // of the game; the next one is a new day
@@ -28,7 +27,6 @@ bool GivesUp(Robot& robot) {
 }
 
 bool FriendsHaveSentLives() {
-  using com::kvib::lib::message::MessageService;
   return !LivesService::Instance().IsAtMaxLives() &&
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }

@@ -25,8 +25,6 @@ namespace QIV::Debug {
 
 namespace {
 
-using com::kvib::qiv::service::CatalogService, com::kvib::qiv::service::LivesService;
-
 /// Of an account.
 struct Possessions {
   std::set<std::string> pets;
@@ -127,7 +125,7 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) { L
 
 /// A pet is paid once, when the inventory first holds it, and stays. Mythic ones come with offers.
 void CountPets(Robot& robot) {
-  auto& inventory = com::kvib::qiv::service::InventoryService::Instance();
+  auto& inventory = InventoryService::Instance();
   if (Sight::IsLoggedIn())
     for (const std::string& pet : robot.OfAccount<Possessions>().pets)
       if (!inventory.ContainsItem(pet)) robot.Fail("has lost " + pet);

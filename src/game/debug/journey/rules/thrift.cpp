@@ -31,9 +31,6 @@ namespace QIV::Debug {
 
 namespace {
 
-using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DailyChallengeService;
-using com::kvib::qiv::service::IslandUpgradeService;
-
 int NewestIsland() { return IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData()->IslandIndex; }
 
 std::optional<Wares::Ware> FirstAffordable(const std::vector<Wares::Ware>& wares) {
@@ -92,8 +89,8 @@ bool PlayTodaysLevels(Robot& robot) {
   const Ledger& ledger = robot.Memory<Ledger>();
   if (Backend::UserService::Instance().ReachedEndOfLevelContent())
     return !ledger.hasSeenEndOfContent && robot.Tap("MetagameUI/Play");
-  return ledger.Today().mainWins < Thrift::mainWinsADay &&
-         com::kvib::qiv::service::LivesService::Instance().Lives > 0 && robot.Tap("MetagameUI/Play");
+  return ledger.Today().mainWins < Thrift::mainWinsADay && LivesService::Instance().Lives > 0 &&
+         robot.Tap("MetagameUI/Play");
 }
 
 /// Until the evening (UTC), when the pets are hungry and the next challenge has begun.

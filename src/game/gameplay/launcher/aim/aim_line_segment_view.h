@@ -27,3 +27,7 @@ class AimLineSegmentView : public Vexo::SceneBehaviour {
 };
 
 }  // namespace com::kvib::qiv::view
+
+namespace QIV {
+using com::kvib::qiv::view::AimLineSegmentView;
+}

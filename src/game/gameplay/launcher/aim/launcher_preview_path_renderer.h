@@ -66,7 +66,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   Engine::Layer borderLayer{11}, bubbleOnRackLayer, bubbleBarrierLayer;
   Engine::LayerMask layersToDetectCollisionsIn;
   Engine::Asset<AimLineConfiguration> aimLineConfiguration;
-  std::vector<Engine::Ref<com::kvib::qiv::view::AimLineSegmentView>> aimLineSegmentList;
+  std::vector<Engine::Ref<AimLineSegmentView>> aimLineSegmentList;
   float startOffset = 1.05f;  // from the middle of the bubble
   float tailLength = 1;       // behind the bubble when it is aimed from below
   float currentMaxBounceLineLength = 4;

@@ -6,7 +6,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::service::DailyChallengeService;
 using EndOfChallenge = DailyChallengeEndOfChallengeUIController;
 ENGINE_REGISTER(DailyChallengeNoMoreChallengesUIContainer, DailyChallengeNoMoreChallengesUIController,
                 DailyChallengeEndOfChallengeUIContainer, DailyChallengeEndOfChallengeUIController);
@@ -79,11 +78,11 @@ void EndOfChallenge::TellOfRunningChallenge() {
 
 Engine::Routine EndOfChallenge::CountDownTo(Vexo::DateTime start) {
   for (;;) {
-    const auto left = std::chrono::ceil<std::chrono::seconds>(
-                          start - com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc())
-                          .count();
+    const auto left =
+        std::chrono::ceil<std::chrono::seconds>(start - TimeProviderService::Instance().ServerTimeUtc())
+            .count();
     if (left < 0) break;
-    timerText->Set(com::kvib::lib::util::TimeHelper::FormatDuration(static_cast<int>(left)));
+    timerText->Set(TimeHelper::FormatDuration(static_cast<int>(left)));
     co_await Engine::Seconds(1);
   }
   timerText->Set("-");

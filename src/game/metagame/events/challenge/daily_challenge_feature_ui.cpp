@@ -17,9 +17,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::service::DailyChallengeService;
-using com::kvib::qiv::service::DataCortexTrackingService;
-using com::kvib::qiv::service::RewardService;
 using Engine::Listen;
 using Overview = DailyChallengeFeatureUIController;
 ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIController);

@@ -34,7 +34,7 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
 
   // ---- set up by content
   Engine::Ref<Engine::Animator> chestFXAnimator;
-  std::vector<com::kvib::lib::animator::AnimationStateDuration> stateTimeOverrides;
+  std::vector<AnimationStateDuration> stateTimeOverrides;
 
   Engine::Ref<Engine::SceneObject> chest;
   Engine::Ref<Engine::Animator> chestAnimator;

@@ -11,8 +11,7 @@ void Waypoint::Describe(Engine::Description<Waypoint>& d) {
       .Own<&Waypoint::animator>();
 }
 
-void Waypoint::Setup(const com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO& player,
-                     DailyChallengeFeatureUIState state) {
+void Waypoint::Setup(const DailyChallengePlayerVO& player, DailyChallengeFeatureUIState state) {
   const bool current = waypointOrderIndex == player.LevelIndex;
   animator->Set(WAYPOINT_ANIMATOR_COMPLETE, waypointOrderIndex < player.LevelIndex);
   if (state == DailyChallengeFeatureUIState::Failed)

@@ -16,8 +16,7 @@ class DailyChallengeFeatureUIProgressWaypoint : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<DailyChallengeFeatureUIProgressWaypoint>& d);
 
   /// With the record as it was before the level.
-  void Setup(const com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO& player,
-             DailyChallengeFeatureUIState state);
+  void Setup(const DailyChallengePlayerVO& player, DailyChallengeFeatureUIState state);
   /// The index of its level.
   int WaypointOrderIndex() const { return waypointOrderIndex; }
 

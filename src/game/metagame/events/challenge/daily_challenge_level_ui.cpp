@@ -15,8 +15,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::service::DailyChallengeService;
-using com::kvib::qiv::service::DataCortexTrackingService;
 using DontLeave = DailyChallengeDontLeaveUIController;
 using DesperateBuy = DailyChallengesDesperateBuyUIController;
 ENGINE_REGISTER(DailyChallengeDontLeaveUIContainer, DailyChallengeDontLeaveUIController,

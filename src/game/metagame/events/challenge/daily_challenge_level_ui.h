@@ -37,7 +37,7 @@ class DailyChallengeDontLeaveUIController : public ThemedContent {
 class DailyChallengesDesperateBuyUIContainer : public ThemedPopup {
  public:
   using Answer = std::function<void(Vexo::UIContainer& offer)>;
-  using ItemVO = com::kvib::qiv::vo::ItemVO;
+  using ItemVO = QIV::ItemVO;
   static void Describe(Engine::Description<DailyChallengesDesperateBuyUIContainer>& d) {
     d.Base<ThemedPopup>();
   }

@@ -15,8 +15,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::DailyChallengeService;
-using com::kvib::qiv::service::DataCortexTrackingService;
 using Engine::Listen;
 using IconView = DailyChallengeMetagameIconView;
 ENGINE_REGISTER(DailyChallengeMetagameIconView);
@@ -65,7 +63,7 @@ void IconView::UpdateMetaGameButton() {
   } else if (service.IsAbleToPlay() &&
              (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone())) {
     ShowButton(service.CurrentThemeId(), /*asSignPost=*/false);
-    timer->Set(com::kvib::lib::util::TimeHelper::FormatDuration(std::max(0, service.TimeLeft())));
+    timer->Set(TimeHelper::FormatDuration(std::max(0, service.TimeLeft())));
   } else {
     dailyChallengeButton->Object().SetActive(false);
   }
@@ -85,7 +83,7 @@ void IconView::ShowButton(ThemeId theme, bool asSignPost) {
 
 /// A stored text that is no date reads as the earliest one.
 void IconView::TrackSignPostOnceADay() {
-  const Vexo::DateTime now = com::kvib::lib::time::TimeProviderService::Instance().ServerTimeUtc();
+  const Vexo::DateTime now = TimeProviderService::Instance().ServerTimeUtc();
   if (now < Vexo::ParseDateTime(Engine::Settings::Text(PLAYER_PREFS_SIGN_POST_TRACKING_DATE))) return;
   Engine::Settings::SetText(PLAYER_PREFS_SIGN_POST_TRACKING_DATE,
                             Vexo::ToIso8601(now + std::chrono::days(1)));

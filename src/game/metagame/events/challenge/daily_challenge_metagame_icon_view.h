@@ -28,7 +28,7 @@ class DailyChallengeMetagameIconView : public Vexo::SceneBehaviour {
   void Enabled() override;
 
  private:
-  using ThemeId = com::kvib::qiv::data::DailyChallengeThemeId;
+  using ThemeId = DailyChallengeThemeId;
   Engine::Routine DataPolling();
   void ShowButton(ThemeId theme, bool asSignPost);
   void TrackSignPostOnceADay();

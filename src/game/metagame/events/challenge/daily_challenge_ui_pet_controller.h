@@ -8,7 +8,7 @@ namespace QIV::DailyChallenge {
 /// Stands beside a PetUIDisplay, which takes the model from its pool, places it and gives it back.
 class DailyChallengeUIPetController : public Vexo::SceneBehaviour {
  public:
-  using Player = com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO;
+  using Player = DailyChallengePlayerVO;
   static void Describe(Engine::Description<DailyChallengeUIPetController>& d);
 
   void Setup(const Player& player) { LoadPet(player); }

@@ -12,8 +12,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::service::DailyChallengeService;
-using com::kvib::qiv::service::DataCortexTrackingService;
 using Vexo::GCFree::Strings::StringBuilder;
 ENGINE_REGISTER(DailyChallengeWelcomeUIContainer, DailyChallengeWelcomeUI, DailyChallengeTeaserUIContainer,
                 DailyChallengeTeaserUIController);

@@ -7,9 +7,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::data::DailyChallenges_LocalDebugData;
-using com::kvib::qiv::service::DailyChallengeService;
-
 ENGINE_REGISTER(ThemedPopup);
 
 bool IsStandaloneScene() { return !ServiceLocator::GetGameService(); }

@@ -9,10 +9,6 @@
 namespace QIV::DailyChallenge {
 
 using Action = std::function<void()>;
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-using com::kvib::qiv::data::DailyChallengeThemeId;
-using com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO;
-using com::kvib::qiv::vo::dailychallenge::DailyChallengeVO;
 
 /// A preview, without the game root.
 bool IsStandaloneScene();

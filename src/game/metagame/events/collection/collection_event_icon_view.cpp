@@ -10,7 +10,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DataCortexTrackingService;
 using Engine::Listen;
 ENGINE_REGISTER(CollectionEventIconView);
 

@@ -25,7 +25,6 @@
 namespace QIV::Metagame {
 
 using Audio::AudioActionNames;
-using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DataCortexTrackingService;
 using Engine::Listen;
 ENGINE_REGISTER(CollectionEventMainUI);
 
@@ -258,7 +257,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
 // The change from a level to the island closes all popups, so it waits for that.
 Engine::Routine CollectionEventMainUI::PresentPet(PetId pet) {
   constexpr int noSection = -2;
-  auto& manager = com::kvib::qiv::manager::CollectionEventViewManager::Instance();
+  auto& manager = CollectionEventViewManager::Instance();
   manager.IsPetWaiting = true;
   co_await Engine::Until(
       [this] { return gameService->IsMetagameActive() && !Vexo::LoadingScreen::IsActive(); });

@@ -8,7 +8,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::CollectionEventService;
 ENGINE_REGISTER(CollectionEventParticipantsEntry, CollectionEventParticipantsView);
 
 void CollectionEventParticipantsEntry::Describe(Engine::Description<CollectionEventParticipantsEntry>& d) {
@@ -24,9 +23,8 @@ void CollectionEventParticipantsEntry::Show(int rank,
   profilePicture->SetSprite(SpriteConfiguration::Instance()->GetProfilePicture(
       participant.facebookId, participant.playfabId, /*useDefaultImage=*/true));
   const bool own = participant.playfabId == Backend::UserService::Instance().PlayFabUserId();
-  nameText->Set(
-      own ? Loc::ScriptLocalization::Get("CollectionEvent/You")
-          : com::kvib::lib::facebook::FacebookService::Instance().GetFbFirstNameById(participant.facebookId));
+  nameText->Set(own ? Loc::ScriptLocalization::Get("CollectionEvent/You")
+                    : FacebookService::Instance().GetFbFirstNameById(participant.facebookId));
   rankText->Set(std::to_string(rank + 1));
   amountText->Set(std::to_string(std::max(participant.collectedItems, 0)));
   for (std::size_t i = 0; i < medals.size(); ++i) medals[i]->SetActive(static_cast<int>(i) == rank);

@@ -11,7 +11,7 @@ class CollectionEventParticipantsEntry : public Vexo::SceneBehaviour, public IRe
  public:
   static void Describe(Engine::Description<CollectionEventParticipantsEntry>& d);
   /// `rank` is counted from 0.
-  void Show(int rank, const com::kvib::qiv::vo::collectionevent::CollectionEventParticipantVO& participant);
+  void Show(int rank, const CollectionEventParticipantVO& participant);
   void Deactivate() { Object().SetActive(false); }
   void Reskin(CollectionEventThemeId) override;
 

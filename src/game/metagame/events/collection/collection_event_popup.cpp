@@ -15,9 +15,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::lib::facebook::FacebookService;
-using com::kvib::qiv::service::CollectionEventService, com::kvib::qiv::service::DataCortexTrackingService;
-
 void CollectionEventPopup::Describe(Engine::Description<CollectionEventPopup>& d) {
   d.Base<UIContainer>()
       .Operations<&CollectionEventPopup::PlayButtonClicked, &CollectionEventPopup::CloseButtonClicked>();

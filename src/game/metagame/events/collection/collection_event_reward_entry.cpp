@@ -5,7 +5,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::CollectionEventService;
 ENGINE_REGISTER(CollectionEventRewardEntry);
 
 namespace {

@@ -15,7 +15,7 @@ class CollectionEventMainUI;
 /// It counts as reached when the screen's bar shows its cost, not before.
 class CollectionEventRewardEntry : public Vexo::SceneBehaviour {
  public:
-  using Record = com::kvib::qiv::vo::collectionevent::CollectionEventConfigRewardVO;
+  using Record = CollectionEventConfigRewardVO;
   static void Describe(Engine::Description<CollectionEventRewardEntry>& d);
 
   void Setup(CollectionEventMainUI& mainUI, const Record& reward, std::function<void()> claim);

@@ -4,7 +4,6 @@
 
 namespace QIV::Metagame {
 
-using com::kvib::qiv::service::CollectionEventService;
 using Engine::Listen;
 ENGINE_REGISTER(CollectionEventWelcomeView, CollectionEventInformationView, CollectionEventFTUEView);
 

@@ -17,7 +17,7 @@ class DynamicUIElement : public Vexo::SceneBehaviour {
 
  private:
   static constexpr int noTemplate = -1;
-  com::kvib::qiv::data::DynamicUIElementId id{};
+  DynamicUIElementId id{};
 
   Engine::Ref<Engine::SceneObject> content;
   int shownTemplate = noTemplate;  // the number of its asset

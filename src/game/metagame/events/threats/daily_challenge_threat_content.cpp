@@ -17,9 +17,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-using com::kvib::qiv::data::DailyChallengeThemeId;
-using com::kvib::qiv::service::DailyChallengeService;
 using Engine::Listen;
 
 ENGINE_REGISTER(DailyChallengeThreatContent);

@@ -10,8 +10,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-using com::kvib::qiv::service::DailyChallengeService;
 using Engine::Listen;
 
 ENGINE_REGISTER(DailyChallengeThreatController);

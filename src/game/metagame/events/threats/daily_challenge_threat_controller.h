@@ -11,7 +11,7 @@ class DailyChallengeThreatSpawner;
 
 struct DailyChallengeThemeIdSpawnPointsPair {
   static void Describe(Engine::Description<DailyChallengeThemeIdSpawnPointsPair>& d);
-  com::kvib::qiv::data::DailyChallengeThemeId themeId = com::kvib::qiv::data::DailyChallengeThemeId::None;
+  DailyChallengeThemeId themeId = DailyChallengeThemeId::None;
   Engine::Template<DailyChallengeThreatContent> spawnPointsTemplate;
 };
 
@@ -20,7 +20,7 @@ struct DailyChallengeThemeIdSpawnPointsPair {
 /// fails or ends.
 class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metagame::IIslandThreats {
  public:
-  using ThemeId = com::kvib::qiv::data::DailyChallengeThemeId;
+  using ThemeId = DailyChallengeThemeId;
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<DailyChallengeThreatController>& d);
 
@@ -55,7 +55,7 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   void SkipArrival();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }
-  void OnDailyChallengeEnded(const com::kvib::qiv::vo::dailychallenge::DailyChallengeVO&);
+  void OnDailyChallengeEnded(const DailyChallengeVO&);
   void OnRemotePlayerDataAdopted();
 
   std::vector<DailyChallengeThemeIdSpawnPointsPair> spawnpointTemplates;  // the first of a theme counts

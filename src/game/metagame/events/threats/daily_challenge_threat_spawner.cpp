@@ -6,8 +6,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-
 ENGINE_REGISTER(DailyChallengeThreatSpawner);
 
 void DailyChallengeThreatSpawner::Describe(Engine::Description<DailyChallengeThreatSpawner>& d) {
@@ -17,13 +15,12 @@ void DailyChallengeThreatSpawner::Describe(Engine::Description<DailyChallengeThr
 
 bool DailyChallengeThreatSpawner::WaitsForUpgrade() const {
   if (islandUnlockDependencyId.empty()) return false;
-  auto& upgrades = com::kvib::qiv::service::IslandUpgradeService::Instance();
+  auto& upgrades = IslandUpgradeService::Instance();
   return upgrades.DoesUpgradeExist(islandUnlockDependencyId, /*isMajor=*/true) &&
          !upgrades.IsUpgradeUnlocked(islandUnlockDependencyId, /*isMajor=*/true);
 }
 
-void DailyChallengeThreatSpawner::SpawnThreat(com::kvib::qiv::data::DailyChallengeThemeId themeId,
-                                              bool ignoreDependency) {
+void DailyChallengeThreatSpawner::SpawnThreat(DailyChallengeThemeId themeId, bool ignoreDependency) {
   if (!ignoreDependency && WaitsForUpgrade()) return;
   Engine::Asset<DailyChallengesThemeConfig> theme;
   if (!DailyChallengesThemeConfig::TryGetConfigById(themeId, theme)) return;

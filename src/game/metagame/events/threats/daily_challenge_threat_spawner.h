@@ -13,7 +13,7 @@ class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
   static constexpr const char* RESPAWN_ANIMATION_TRIGGER = "Respawn";
   static void Describe(Engine::Description<DailyChallengeThreatSpawner>& d);
 
-  void SpawnThreat(com::kvib::qiv::data::DailyChallengeThemeId themeId, bool ignoreDependency);
+  void SpawnThreat(DailyChallengeThemeId themeId, bool ignoreDependency);
   void RemoveThreat();
   /// For a threat that the player has met before.
   void SkipArrival();

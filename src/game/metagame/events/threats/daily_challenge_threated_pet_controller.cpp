@@ -6,8 +6,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::data::DailyChallengesThemeConfig;
-using com::kvib::qiv::data::DailyChallengeThemeId;
 using Engine::Listen;
 using Metagame::Pet;
 

@@ -6,10 +6,6 @@
 
 namespace QIV::DailyChallenge {
 
-using com::kvib::qiv::data::DailyChallenges_LocalDebugData;
-using com::kvib::qiv::data::DailyChallengeThemeId;
-using com::kvib::qiv::service::DailyChallengeService;
-
 std::optional<DailyChallengeService::Player> ThreatRecord() {
   if (ServiceLocator::GetGameService()) return DailyChallengeService::Instance().PlayerData();
   const auto sample = DailyChallenges_LocalDebugData::Instance();

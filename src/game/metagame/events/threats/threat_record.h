@@ -7,8 +7,8 @@
 namespace QIV::DailyChallenge {
 
 /// The player's; in a scene without the game root that of DailyChallenges_LocalDebugData.
-std::optional<com::kvib::qiv::vo::dailychallenge::DailyChallengePlayerVO> ThreatRecord();
+std::optional<DailyChallengePlayerVO> ThreatRecord();
 /// The theme of the service's VisibleDailyChallenge, or likewise of the sample. None without a challenge.
-com::kvib::qiv::data::DailyChallengeThemeId ThreatThemeId();
+DailyChallengeThemeId ThreatThemeId();
 
 }  // namespace QIV::DailyChallenge

@@ -11,7 +11,7 @@
 
 namespace {
 
-using com::kvib::qiv::service::DailyChallengeService;
+using QIV::DailyChallengeService;
 using testing::AssertionResult;
 
 struct ChallengeDays : ScreensGame {

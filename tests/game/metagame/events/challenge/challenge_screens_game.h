@@ -8,7 +8,7 @@
 class ChallengeScreensGame : public IslandGame {
  public:
   using Json = Engine::Json;
-  using Service = com::kvib::qiv::service::DailyChallengeService;
+  using Service = QIV::DailyChallengeService;
   using Overview = QIV::DailyChallenge::DailyChallengeFeatureUIController;
   static constexpr double hour = 3600;
 

@@ -39,7 +39,7 @@ std::string ToasterMessage() {
 }
 
 int TrackedWithOrder(std::string_view order) {
-  const auto& events = com::kvib::qiv::service::DataCortexSendEventService::Instance().QueuedEvents();
+  const auto& events = DataCortexSendEventService::Instance().QueuedEvents();
   return static_cast<int>(
       std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
 }

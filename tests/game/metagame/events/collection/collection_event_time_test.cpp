@@ -8,7 +8,6 @@
 namespace QIV::Metagame {
 namespace {
 
-using com::kvib::qiv::manager::CollectionEventViewManager;
 using Engine::App;
 using Game = EventScreensGame;
 

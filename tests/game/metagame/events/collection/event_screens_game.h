@@ -8,9 +8,7 @@
 
 class EventScreensGame : public ScreensGame {
  public:
-  static com::kvib::qiv::service::CollectionEventService& Event() {
-    return com::kvib::qiv::service::CollectionEventService::Instance();
-  }
+  static QIV::CollectionEventService& Event() { return QIV::CollectionEventService::Instance(); }
 
   /// One event a week, from Monday, when a test begins, to Wednesday.
   void LaunchWithEvent(const std::string& theme = "Donut", const std::string& pet = "Pet165") {
