@@ -1,5 +1,8 @@
 #include "game/backend/queue/action_helper.h"
 
+#include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/user_service.h"
 #include "game/services/messages/message_service.h"
@@ -17,10 +20,14 @@ void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::Execut
   if (!text.empty()) lib::message::MessageService::Instance().Load();
 }
 
-void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result) {
+void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,
+                                            const QIV::Backend::ActionBaseGeneric& change) {
   if (!result.HasFunctionResult()) return;
   service::InventoryService::Instance().UpdateInventory(Read<PlayFab::GetUserInventoryResult>(result));
-  UserService::Instance().SetCurrenciesToInventoryValues();
+  if (!service::ActionService::Instance().HasPendingInventoryChanges(&change))
+    UserService::Instance().SetCurrenciesToInventoryValues();
+  else if (auto* backend = QIV::ServiceLocator::GetBackendService())
+    backend->UpdateCombinedPlayerInfo();
 }
 
 }  // namespace com::kvib::qiv::util::ActionHelper

@@ -83,7 +83,7 @@ void CollectionEventInventoryAction::CallForInventory(std::string_view function,
   parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
   CallScript(function, WithVersion(std::move(parameter)), [this](const ExecuteCloudScriptResult& result) {
     if (result.Text().empty()) return OnScriptError({});
-    util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result);
+    util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result, *this);
     Succeed();
   });
 }

@@ -161,6 +161,22 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
   EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
 }
 
+TEST(CollectionEventService, AClaimGivesBackNothingThatIsSpentMeanwhile) {
+  constexpr int price = 100;
+  Game game;
+  ASSERT_TRUE(game.Join());
+  game.Collect(100);
+  const int coins = game.User().Coins.Value() - price, reward = game.AmountOf(0);
+  BackendFaults().SetDelay(1);
+  game.Event().GrantReward(game.Event().GetRewards()[0], {}, {});
+  game.User().ConsumeCoins(price);
+  ASSERT_TRUE(game.Until([&] {
+    EXPECT_TRUE(game.User().Coins.Value() == coins || game.User().Coins.Value() == coins + reward);
+    return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
+  }));
+  EXPECT_EQ(game.User().Coins.Value(), coins + reward);
+}
+
 TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToTheFallback) {
   Game game;
   ASSERT_TRUE(game.Join());
