@@ -12,6 +12,7 @@
 #include "engine/system/files.h"
 #include "levels/figures.h"
 #include "levels/level_files.h"
+#include "levels/opening.h"
 #include "levels/picture.h"
 
 namespace Levels {
@@ -151,7 +152,7 @@ static int CheckOutlines(const std::map<int, LevelFile>& levels) {
 
 static int Check(const Table& table) {
   const auto levels = AllLevels();
-  int wrong = CheckOutlines(levels);
+  int wrong = CheckOutlines(levels) + CheckOpenings(levels);
   for (const auto& [level, file] : levels)
     if (const auto row = table.find(level);
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
@@ -183,7 +184,8 @@ int main(int count, char** words) {
       Engine::Takes("--picture", "FILE", "draws these levels side by side, and plays none", picture),
       Engine::Takes(
           "--check",
-          "only tells whether the table is up to date, all levels in their bands, and no two outlines alike",
+          "only tells whether the table is up to date, all levels in their bands, no two outlines alike, and "
+          "a way in everywhere",
           check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
 

@@ -6,13 +6,9 @@
 #include "engine/render/bitmap.h"
 #include "engine/render/graphics.h"
 #include "engine/system/files.h"
-#include "game/app/robot_game.h"
-#include "game/debug/robot_player.h"
-#include "levels/level_files.h"
+#include "levels/opening.h"
 
 namespace Levels {
-
-using namespace QIV::Gameplay;
 
 static constexpr int width = 360, height = 640, inARow = 10;
 static constexpr int shown = 440;  // from the top: launcher and ground are the same everywhere
@@ -28,22 +24,15 @@ bool DrawLevels(const std::string& file, int from, int to) {
   if (count == 0) return false;
   Engine::Bitmap sheet((width + gap) * std::min(count, inARow) - gap, (shown + gap) * rows - gap);
 
-  QIV::Debug::RobotHand hand;
-  GameplayService& service = QIV::OpenGameFor(hand);
-  const QIV::Debug::RobotPlayer player(service, hand);
   int place = 0;
-  for (const auto& [number, file] : levels) {
-    service.StartLevel({LevelData::Read(file.text, file.path).release()});
-    do Engine::StepFrame(1 / 60., false);
-    while (!player.Ready());
+  AtEachOpening(levels, [&](int, const QIV::Debug::RobotPlayer&) {
     Engine::StepFrame(1 / 60.);
     const Engine::Bitmap picture = Engine::Graphics::ReadScreen();
     const int left = place % inARow * (width + gap), bottom = (rows - 1 - place / inARow) * (shown + gap);
     for (int y = 0; y < shown; ++y)
       std::copy_n(picture.Row(height - shown + y), width, sheet.Row(bottom + y) + left);
     ++place;
-    service.Clear();
-  }
+  });
   return Engine::Files::Write(file, sheet.ToPng());
 }
 

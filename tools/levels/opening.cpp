@@ -1,0 +1,56 @@
+#include "levels/opening.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "engine/app/content.h"
+#include "engine/app/step_frame.h"
+#include "engine/app/test_world.h"
+#include "game/app/robot_game.h"
+#include "game/debug/robot_player.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+
+namespace Levels {
+
+using namespace QIV::Gameplay;
+
+void AtEachOpening(const std::map<int, LevelFile>& levels,
+                   const std::function<void(int, const QIV::Debug::RobotPlayer&)>& look) {
+  QIV::Debug::RobotHand hand;
+  GameplayService& service = QIV::OpenGameFor(hand);
+  const QIV::Debug::RobotPlayer player(service, hand);
+  for (const auto& [number, file] : levels) {
+    service.StartLevel({LevelData::Read(file.text, file.path).release()});
+    do Engine::StepFrame(1 / 60., false);
+    while (!player.Ready());
+    look(number, player);
+    service.Clear();
+  }
+}
+
+/// Stones and animals only fall.
+static bool Answers(const RackHexField* field) {
+  return field && field->CurrentBubble() && field->CurrentBubbleType() != BubbleType::BlockerBubble &&
+         !BubbleTypeExtension::IsAnimalRescue(field->CurrentBubbleType());
+}
+
+int CheckOpenings(const std::map<int, LevelFile>& levels) {
+  constexpr int widestAngle = 70, fewestAngles = 15;  // degrees
+  const Engine::TestWorld world;
+  Engine::OpenContent();
+  int wrong = 0;
+  AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
+    int useful = 0;
+    for (int degrees = -widestAngle; degrees <= widestAngle; ++degrees) {
+      const RackHexField* landing = player.Foresee(float(degrees)).field;
+      useful += landing && std::ranges::any_of(HexOrientation::AllDirections, [&](auto direction) {
+                  return Answers(landing->Neighbour(direction));
+                });
+    }
+    if (useful < fewestAngles)
+      std::fprintf(stderr, "level %d opens with stones: too few shots can begin it\n", level), ++wrong;
+  });
+  return wrong;
+}
+
+}  // namespace Levels
