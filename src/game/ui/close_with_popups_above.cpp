@@ -10,7 +10,11 @@ void CloseWithPopupsAbove(Vexo::UIContainer* screen) {
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
   for (int left = ui.PopupCount(); left > 1 && ui.GetTopUIContainer() != screen; --left)
     ui.GetTopUIContainer()->InstantClose();
-  if (screen->InitializedOrOpen()) screen->Close();
+  CloseIfOpen(screen);
+}
+
+void CloseIfOpen(Vexo::UIContainer* screen) {
+  if (screen && screen->InitializedOrOpen()) screen->Close();
 }
 
 }  // namespace QIV

@@ -14,10 +14,6 @@ namespace QIV {
 
 ENGINE_REGISTER(ConfirmUI, ConfirmUI2Buttons, OfflineNoticeUI, ConfirmUIPool);
 
-namespace {
-void PlayButtonSound() { Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound); }
-}  // namespace
-
 void ConfirmUI::Describe(Engine::Description<ConfirmUI>& d) {
   d.Base<UIContainer>()
       .Fields<&ConfirmUI::headlineText, &ConfirmUI::headlineHolder, &ConfirmUI::text, &ConfirmUI::textHolder,

@@ -5,6 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/catalog_service.h"
@@ -13,6 +14,7 @@
 #include "game/player/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
@@ -95,17 +97,19 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item || (screen && !screen->InitializedOrOpen())) return;  // declined while gems were being bought
-  const auto cost = UserService::Instance().GetItemPriceAndCurrency(*item);
-  if (!purchase.Begin(cost.currency, screen)) return;
-  UserService::Instance().PurchaseItem(
-      *item,
-      [this, price = static_cast<int>(cost.price), declinesThen = declines](const auto&) {
-        Bought(price, /*declinedSince=*/declines != declinesThen);
-      },
-      [this](const std::string&) {
-        purchase.End(/*closeDialog=*/false);
-        WaitingPurchase::ShowFailure();
-      });
+  const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
+  if (!purchase) return;
+  const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
+  const auto bought = [this, purchase, price, declinesThen = declines] {
+    if (declines == declinesThen)
+      GiveBubbles();
+    else
+      isPaidAhead = true;
+    purchase->CloseDialog();
+    if (!currentlyCheating) TrackPurchase(price);
+  };
+  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(bought),
+                                       purchase->WhenAnswered(PendingPurchase::ShowFailure));
 }
 
 void DesperateBuyOffer::GiveBubbles() {
@@ -113,13 +117,7 @@ void DesperateBuyOffer::GiveBubbles() {
   level->DesperateAction(data.intValue, ItemTypeStringExtension::ToItemType(data.stringValue));
 }
 
-void DesperateBuyOffer::Bought(int price, bool declinedSince) {
-  if (declinedSince)
-    isPaidAhead = true;
-  else
-    GiveBubbles();
-  purchase.End(/*closeDialog=*/true);
-  if (currentlyCheating) return;
+void DesperateBuyOffer::TrackPurchase(int price) {
   auto& tracker = DataCortexTrackingService::Instance();
   tracker.SendGameEconomyEvent({.spendCurrency = "sc",
                                 .spendType = "outflow",

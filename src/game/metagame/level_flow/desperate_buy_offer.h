@@ -1,7 +1,7 @@
 // The continue offer: more bubbles for gems when the hopper is empty.
 #pragma once
 #include "game/gameplay/level/i_level_host.h"
-#include "game/metagame/level_flow/waiting_purchase.h"
+#include "game/ui/ui_container.h"
 
 namespace QIV::Gameplay {
 
@@ -22,15 +22,14 @@ class DesperateBuyOffer : public Engine::Tracked {
 
  private:
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
-  void Bought(int price, bool declinedSince);
   void GiveBubbles();
+  void TrackPurchase(int price);
 
   Engine::Ref<IDesperateBuyCallback> level;
   int levelId = 0;
   bool currentlyCheating = false;
   int declines = 0;
   bool isPaidAhead = false;
-  WaitingPurchase purchase;
 };
 
 }  // namespace QIV::Gameplay

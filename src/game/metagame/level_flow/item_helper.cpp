@@ -2,6 +2,7 @@
 
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
+#include "game/util/script_localization.h"
 
 namespace QIV::Items::ItemHelper {
 
@@ -22,6 +23,19 @@ int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
       return static_cast<int>(*xp);
   }
   return 0;
+}
+
+const std::string& DescriptionOf(ItemType item) {
+  namespace Text = Loc::ScriptLocalization::PurchaseFlow;
+  switch (item) {
+    case ItemType::PowerUpFireball: return Text::PowerUpFireballDescription();
+    case ItemType::PowerUpClusterBomb: return Text::PowerUpClusterBombDescription();
+    case ItemType::PowerUpRainbowBlast: return Text::PowerUpRainbowBlastDescription();
+    case ItemType::AimLineExtension: return Text::AimLineExtensionDescription();
+    case ItemType::AdditionalLauncherSlot: return Text::AdditionalLauncherSlotDescription();
+    case ItemType::AdditionalHopperBubbles: return Text::AdditionalHopperBubblesDescription();
+    default: throw std::logic_error("this item is not sold around a level");
+  }
 }
 
 }  // namespace QIV::Items::ItemHelper

@@ -1,7 +1,8 @@
-// Two small questions about items of the catalog.
+// Small questions about items of the catalog.
 #pragma once
 #include <string>
 
+#include "game/core/ids/item_type.h"
 #include "game/core/ids/pet_id.h"
 
 namespace QIV::Items::ItemHelper {
@@ -10,5 +11,7 @@ namespace QIV::Items::ItemHelper {
 std::string GetDisplayAmount(int amount, int max);
 /// The XP that come with buying this pet; 0 when its bundle holds none.
 int GetPetBundleXP(Backend::Data::PetData::PetId pet);
+/// Of a power-up or a boost: "PurchaseFlow/AimLineExtensionDescription" in the player's language.
+const std::string& DescriptionOf(ItemType item);
 
 }  // namespace QIV::Items::ItemHelper

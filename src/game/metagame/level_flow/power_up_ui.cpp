@@ -1,6 +1,8 @@
 #include "game/metagame/level_flow/power_up_ui.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/metagame/level_flow/item_helper.h"
+#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/catalog_service.h"
@@ -8,6 +10,7 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/steps.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 
@@ -18,6 +21,7 @@ using Backend::UserService;
 using Engine::Listen;
 using FTUE::DurationExtensions;
 using FTUE::FTUEStep;
+using Items::ItemHelper::DescriptionOf;
 ENGINE_REGISTER(PowerUpUI);
 
 namespace {
@@ -284,9 +288,10 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
     const auto buy = [this, type, cost, dialog] {
       if (!dialog || !dialog->InitializedOrOpen()) return;  // a second tap, or declined meanwhile
       dialog->Close();
-      BuyPowerUp(type, static_cast<int>(cost.price), cost.currency);
+      BuyPowerUp(type, cost);
     };
-    PurchaseFlow::CheckCurrencyPurchase(cost.currency, cost.price, buy, [dialog] { CloseIfOpen(dialog); });
+    PurchaseFlow::CheckCurrencyPurchase(cost.currency, cost.price, buy,
+                                        [dialog] { CloseIfOpen(dialog.Get()); });
   };
   auto& dialog = gameService->UI()->GetUIContainer<PurchaseConfirmUI>();
   dialog.AddUIMaskToOverlay(button.Mask());
@@ -300,16 +305,18 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
                                                           ItemTypeStringExtension::ToPlayfabString(type));
 }
 
-void PowerUpUI::BuyPowerUp(ItemType type, int price, ItemType currency) {
-  DataCortexTrackingService::Instance().SendButtonClickEvent(purchasePage, purchasePage,
-                                                             ItemTypeStringExtension::ToPlayfabString(type));
-  if (!purchase.Begin(currency)) return;
-  UserService::Instance().PurchaseItem(
-      price, type, currency,
-      [this, type, price, boughtIn = levelsStarted](const auto&) {
-        PowerUpPruchaseSucccessful(type, price, boughtIn == levelsStarted);
-      },
-      [this](const std::string&) { PowerUpPruchaseError(); }, /*buyAsBundle=*/true);
+void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
+  const std::string_view itemId = ItemTypeStringExtension::ToPlayfabString(type);
+  DataCortexTrackingService::Instance().SendButtonClickEvent(purchasePage, purchasePage, itemId);
+  const auto purchase = PendingPurchase::Begin(itemId);
+  if (!purchase) return;
+  const auto price = static_cast<int>(cost.price);
+  const auto bought = [this, type, price, boughtIn = levelsStarted] {
+    PowerUpPruchaseSucccessful(type, price, boughtIn == levelsStarted);
+  };
+  UserService::Instance().PurchaseItem(price, type, cost.currency, purchase->WhenAnswered(bought),
+                                       purchase->WhenAnswered(PowerUpPruchaseError),
+                                       /*buyAsBundle=*/true);
 }
 
 /// An answer that comes too late to arm it leaves it in the inventory.
@@ -325,12 +332,8 @@ void PowerUpUI::PowerUpPruchaseSucccessful(ItemType type, int price, bool inSame
                                                               .className = "bubble_shooter"});
   Vexo::Utilities::FabricHelper::LogItemPurchase(itemId);
   Audio::PlaySound(AudioActionNames::PlayPowerUpPurchaseSound);
-  purchase.End(/*closeDialog=*/false);
 }
 
-void PowerUpUI::PowerUpPruchaseError() {
-  purchase.End(/*closeDialog=*/false);
-  WaitingPurchase::ShowFailure();
-}
+void PowerUpUI::PowerUpPruchaseError() { PendingPurchase::ShowFailure(); }
 
 }  // namespace QIV::Gameplay::UI

@@ -8,7 +8,6 @@
 #include "game/core/i_game_service.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/power_up_item_ui.h"
-#include "game/metagame/level_flow/waiting_purchase.h"
 #include "game/player/economy/inventory_service.h"
 
 namespace QIV::Gameplay::UI {
@@ -60,9 +59,9 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void PowerUpBubbleDespawned();
 
   void HandlePowerUpPurchase(PowerUpItemUI& button);
-  void BuyPowerUp(ItemType type, int price, ItemType currency);
+  void BuyPowerUp(ItemType type, ItemPriceCurrency cost);
   void PowerUpPruchaseSucccessful(ItemType type, int price, bool inSameLevel);
-  void PowerUpPruchaseError();
+  static void PowerUpPruchaseError();
 
   // ---- set up by content
   std::vector<Engine::Ref<PowerUpItemUI>> powerUpItemUIList;  // in the order of AllPowerUps
@@ -79,7 +78,6 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   bool pause = true, panelIsOpen = false, showsSpecialPower = false, tutorialUseWasFired = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;
-  WaitingPurchase purchase;
 };
 
 }  // namespace QIV::Gameplay::UI

@@ -11,7 +11,6 @@
 #include "game/metagame/level_flow/collection_event_panels.h"
 #include "game/metagame/level_flow/pre_game_boost_service.h"
 #include "game/metagame/level_flow/pre_game_daily_challenge_ui.h"
-#include "game/metagame/level_flow/waiting_purchase.h"
 #include "game/tutorial/ui_arrow_holder.h"
 #include "game/ui/ui_container.h"
 #include "game/util/string_builder.h"
@@ -135,7 +134,6 @@ class PreGameUI : public QIV::UI::UIContainer {
   bool waitsForLoading = false;   // until the level has started
   bool playsAd = false;
   float updateUICooldown = 0;  // seconds
-  WaitingPurchase purchase;
   Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
 };
 Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::Retry,

@@ -1,19 +1,23 @@
 // The boosts of the pre-game screen: shown, picked and sold.
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/level_flow/item_helper.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/ftue_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Gameplay::UI {
 
 using Audio::AudioActionNames;
 using Backend::UserService;
+using Items::ItemHelper::DescriptionOf;
 ENGINE_REGISTER(PreGameBoostButton);
 
 namespace {
@@ -110,7 +114,7 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
     const Engine::Ref<Vexo::UIContainer> dialog = &screen;
     PurchaseFlow::CheckCurrencyPurchase(
         ItemTypeStringExtension::ToItemType(offer.currency), offer.price,
-        [this, offer, dialog] { BuyBoost(offer, dialog); }, [dialog] { CloseIfOpen(dialog); });
+        [this, offer, dialog] { BuyBoost(offer, dialog); }, [dialog] { CloseIfOpen(dialog.Get()); });
   };
   gameService->UI()->GetUIContainer<PurchaseConfirmUI>().Show(
       ItemTypeStringExtension::ToTranslation(offer.contentType), DescriptionOf(offer.contentType), confirm,
@@ -120,15 +124,16 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
 
 void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Engine::Ref<Vexo::UIContainer> dialog) {
   if (!dialog || !dialog->InitializedOrOpen()) return;  // declined while gems were being bought
-  const ItemType currency = ItemTypeStringExtension::ToItemType(offer.currency);
-  if (!purchase.Begin(currency, dialog)) return;
+  const auto purchase = PendingPurchase::Begin(offer.playfabId, {.dialog = dialog.Get()});
+  if (!purchase) return;
+  const auto bought = [this, purchase, offer] {
+    purchase->CloseDialog();
+    BoostBought(offer);
+  };
   UserService::Instance().PurchaseItem(
-      static_cast<int>(offer.price), offer.contentType, currency,
-      [this, offer](const auto&) {
-        purchase.End(/*closeDialog=*/true);
-        BoostBought(offer);
-      },
-      [this](const std::string&) { purchase.End(/*closeDialog=*/true); }, /*buyAsBundle=*/true);
+      static_cast<int>(offer.price), offer.contentType, ItemTypeStringExtension::ToItemType(offer.currency),
+      purchase->WhenAnswered(bought), purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
+      /*buyAsBundle=*/true);
 }
 
 void PreGameUI::BoostBought(const UserService::PreGameBoost& offer) {

@@ -18,7 +18,6 @@
 #include "game/services/analytics/fabric_helper.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
-#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::UI {
@@ -49,7 +48,6 @@ void PetWasPurchased(const PetOffer& offer) {
                                                                     PetListUI::firstSection);
   PetListUI::OnPurchasedNewPet().CallListeners(offer.id);
   Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
-  Vexo::LoadingScreen::HideSpinner();
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency =
            Engine::NamesOf<Currency>::Name(ItemTypeStringExtension::ToCurrency(offer.cost.currency)),
@@ -65,24 +63,21 @@ void PetPurchaseFailed(const std::string& error) {
   namespace Texts = Loc::ScriptLocalization;
   const bool wrongPrice = error.starts_with("WrongPrice");
   if (wrongPrice) ServiceLocator::GetBackendService()->UpdateCatalog();
-  Vexo::LoadingScreen::HideSpinner();
   PetShopDialog().Show(wrongPrice ? Texts::Misc::Sorry() : Texts::Error::Text(),
                        Texts::Error::InternalServerError());
 }
 
 void BuyPet(const PetOffer& offer, const PetListRef& petList) {
   // One pet at a time: two could want the same coins, or the last free place.
-  const auto pending = PendingPurchase::Begin(Backend::Data::PetData::petItemClass);
-  if (!pending) return;
+  const auto purchase = PendingPurchase::Begin(Backend::Data::PetData::petItemClass);
+  if (!purchase) return;
   CloseWithPopupsAbove(petList.Get());
-  Vexo::LoadingScreen::ShowSpinner();
-  Backend::UserService::Instance().PurchasePet(
-      offer.item,
-      [pending, offer, petList](const auto&) {
-        CloseWithPopupsAbove(petList.Get());  // opened again while the answer was late
-        PetWasPurchased(offer);
-      },
-      PetPurchaseFailed);
+  const auto purchased = [offer, petList] {
+    CloseWithPopupsAbove(petList.Get());  // opened again while the answer was late
+    PetWasPurchased(offer);
+  };
+  Backend::UserService::Instance().PurchasePet(offer.item, purchase->WhenAnswered(purchased),
+                                               purchase->WhenAnswered(PetPurchaseFailed));
 }
 
 }  // namespace

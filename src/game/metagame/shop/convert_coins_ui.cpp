@@ -11,7 +11,6 @@
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
-#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
@@ -19,7 +18,7 @@
 
 namespace QIV {
 
-using Backend::UserService, Vexo::LoadingScreen;
+using Backend::UserService;
 ENGINE_REGISTER(ConvertCoinsUI);
 
 namespace {
@@ -81,21 +80,19 @@ void ConvertCoinsUI::Confirm() {
   PlayButtonSound();
   if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
   if (UserService::Instance().Gems.Value() < gemCost) return OpenDiamondShop();
-  const auto pending = PendingPurchase::Begin("convertCoins");
-  if (!pending) return;
+  const auto purchase = PendingPurchase::Begin("convertCoins");
+  if (!purchase) return;
 
-  LoadingScreen::ShowSpinner();
   const auto action =
       std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
-  action->RegisterOnDoneCallback([pending, self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
-    LoadingScreen::HideSpinner();
-    if (self) self->Converted(showing);
-  });
-  action->RegisterErrorEvent([](const std::string&) {
-    LoadingScreen::HideSpinner();
+  action->RegisterOnDoneCallback(
+      purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
+        if (self) self->Converted(showing);
+      }));
+  action->RegisterErrorEvent(purchase->WhenAnswered([] {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
-  });
+  }));
   ActionService::Instance().ExecuteImmediate(action);
 }
 

@@ -15,14 +15,13 @@
 #include "game/tutorial/steps.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
-#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Metagame::UI {
 
-using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen, Vexo::LoadingScreen;
+using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen;
 using FTUE::ArrowID, FTUE::DurationExtensions, FTUE::FTUEStep;
 ENGINE_REGISTER(DiamondShopUI);
 
@@ -37,10 +36,7 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
 
 /// False when the player has left before the answer came: then it opens nothing over what he does now, and
 /// the purse tells.
-bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) {
-  LoadingScreen::HideSpinner();
-  return shop && shop->InitializedOrOpen();
-}
+bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
 void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
 }  // namespace
@@ -154,44 +150,41 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
         Loc::ScriptLocalization::PurchaseFlow::OutOfDiamondsText());
   const auto* item = CatalogService::Instance().GetItem(offer.itemId);
   if (!item || !PurchaseFlow::CheckOnline()) return;
-  const auto pending = PendingPurchase::Begin(offer.itemId);
-  if (!pending) return;
-  LoadingScreen::ShowSpinner({}, gemPurchaseTimeout);
+  const auto purchase = PendingPurchase::Begin(offer.itemId, {.spinnerSeconds = gemPurchaseTimeout});
+  if (!purchase) return;
   const Engine::Ref<DiamondShopUI> self(this);
-  user.PurchaseItem(
-      *item,
-      [pending, self](const PlayFab::PurchaseItemResult&) {
-        if (!IsAwaited(self)) return;
-        CloseWithPopupsAbove(self.Get());
-        ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
-      },
-      [self](const std::string&) {
-        if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);
-      });
+  const auto purchased = [self] {
+    if (!IsAwaited(self)) return;
+    CloseWithPopupsAbove(self.Get());
+    ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
+  };
+  const auto failed = [self] {
+    if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);
+  };
+  user.PurchaseItem(*item, purchase->WhenAnswered(purchased), purchase->WhenAnswered(failed));
 }
 
 void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   Engine::Log::Info("Grant daily free diamonds");
   if (!PurchaseFlow::CheckOnline()) return;
-  const auto pending = PendingPurchase::Begin(itemId);
-  if (!pending) return;
-  LoadingScreen::ShowSpinner({}, dailyGemsTimeout);
+  const auto purchase = PendingPurchase::Begin(itemId, {.spinnerSeconds = dailyGemsTimeout});
+  if (!purchase) return;
   const auto* listed = CatalogService::Instance().GetItemRewards(itemId);
   const Engine::Ref<DiamondShopUI> self(this);
   const auto failed = [self] {
     if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
   };
   const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
-  action->OnDone().RegisterListener(
-      [pending, failed, self, rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
-        if (self) self->Setup();
-        if (!granted) return failed();
-        UserService::Instance().SaveUserData();
-        if (!IsAwaited(self)) return;
-        ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
-            rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
-      });
-  action->RegisterErrorEvent([failed](const std::string&) { failed(); });
+  const auto answered = [failed, self, rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
+    if (self) self->Setup();
+    if (!granted) return failed();
+    UserService::Instance().SaveUserData();
+    if (!IsAwaited(self)) return;
+    ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
+        rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
+  };
+  action->OnDone().RegisterListener(purchase->WhenAnswered(answered));
+  action->RegisterErrorEvent(purchase->WhenAnswered(failed));
   ActionService::Instance().ExecuteImmediate(action);
 }
 

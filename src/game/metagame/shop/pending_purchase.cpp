@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "game/core/service_locator.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -10,7 +11,16 @@
 
 namespace QIV {
 
-std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId) {
+using Vexo::LoadingScreen;
+namespace Bank = Loc::ScriptLocalization::Bank;
+
+namespace {
+void ShowPurchaseNotice(std::string_view headline, std::string_view text) {
+  ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(headline, text);
+}
+}  // namespace
+
+std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId, Options options) {
   struct Purchases {
     std::vector<std::weak_ptr<PendingPurchase>> list;
   };
@@ -18,15 +28,29 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId)
   std::erase_if(pending, [](const auto& purchase) { return purchase.expired(); });
   for (const auto& purchase : pending) {
     if (purchase.lock()->itemId != itemId) continue;
-    namespace Bank = Loc::ScriptLocalization::Bank;
-    if (!Vexo::LoadingScreen::IsSpinnerActive())
-      ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
-          Bank::WaitForPurchaseFinishedHeader(), Bank::WaitForPurchaseFinishedMessage());
+    if (!LoadingScreen::IsSpinnerActive()) ShowWaitNotice();
     return nullptr;
   }
-  auto purchase = std::make_shared<PendingPurchase>(itemId);
+  const auto purchase = std::make_shared<PendingPurchase>();
+  purchase->itemId = itemId;
+  purchase->dialog = options.dialog;
+  if (options.dialog)
+    options.dialog->OnClose.RegisterListener(Engine::Listen<&PendingPurchase::DialogCloses>(purchase.get()));
   pending.push_back(purchase);
+  LoadingScreen::ShowSpinner({}, options.spinnerSeconds);
   return purchase;
+}
+
+void PendingPurchase::HideSpinner() { LoadingScreen::HideSpinner(); }
+
+void PendingPurchase::CloseDialog() { CloseWithPopupsAbove(dialog.Get()); }
+
+void PendingPurchase::ShowFailure() {
+  ShowPurchaseNotice(Bank::PurchaseFailedHeadline(), Bank::PurchaseFailedText());
+}
+
+void PendingPurchase::ShowWaitNotice() {
+  ShowPurchaseNotice(Bank::WaitForPurchaseFinishedHeader(), Bank::WaitForPurchaseFinishedMessage());
 }
 
 }  // namespace QIV

@@ -1,22 +1,59 @@
 // Keeps a thing from being bought twice: the spinner gives up after some seconds, the action queue never
 // does.
+//
+//   const auto purchase = PendingPurchase::Begin(item.ItemId);
+//   if (!purchase) return;
+//   UserService::Instance().PurchaseItem(item, purchase->WhenAnswered([] { … }),
+//                                        purchase->WhenAnswered(PendingPurchase::ShowFailure));
 #pragma once
 #include <memory>
 #include <string>
 #include <string_view>
 
+#include "game/ui/ui_container.h"
+
 namespace QIV {
 
-/// The callbacks of a purchase hold one, and it is pending until they are gone.
-class PendingPurchase {
+/// Pending until its answer has come. The callbacks hold it, and the queue lets go of them then.
+class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_this<PendingPurchase> {
  public:
-  /// None while one of this item is pending; the player is then told to wait.
-  static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId);
+  struct Options {
+    float spinnerSeconds = 20;            // at most; the purchase stays pending after them
+    Vexo::UIContainer* dialog = nullptr;  // the one that CloseDialog closes
+  };
+  /// Shows the spinner. None while one of this item is pending; the player is then told to wait.
+  static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId) { return Begin(itemId, Options{}); }
+  static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId, Options options);
 
-  explicit PendingPurchase(std::string_view itemId) : itemId(itemId) {}
+  /// A callback for the success or the failure: it hides the spinner, and then calls `act`.
+  template <class Act>
+  auto WhenAnswered(Act act) {
+    return [purchase = shared_from_this(), act = std::move(act)](const auto&... answer) {
+      HideSpinner();
+      Call(act, answer...);
+    };
+  }
+  /// With the popups above it. One that the player has closed meanwhile stays as it is: it may sell something
+  /// else by now.
+  void CloseDialog();
+  static void ShowFailure();
+  /// "Please wait until your last purchase is finished"
+  static void ShowWaitNotice();
 
  private:
+  static void HideSpinner();
+  /// Without the answer, if it takes none.
+  template <class Act, class... Answer>
+  static void Call(const Act& act, const Answer&... answer) {
+    if constexpr (std::is_invocable_v<const Act&, const Answer&...>)
+      act(answer...);
+    else
+      act();
+  }
+  void DialogCloses(Vexo::UIContainer*) { dialog = nullptr; }
+
   std::string itemId;
+  Engine::Ref<Vexo::UIContainer> dialog;
 };
 
 }  // namespace QIV

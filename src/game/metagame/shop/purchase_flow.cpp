@@ -14,14 +14,13 @@
 #include "game/player/economy/lives_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
-#include "game/ui/loading_screen.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 
 namespace QIV {
 
-using Backend::UserService, Vexo::LoadingScreen;
+using Backend::UserService;
 
 namespace {
 /// A pet's price leaves the balance only with the answer, which may be long in coming.
@@ -51,13 +50,9 @@ void PurchaseFlow::CheckCurrencyPurchase(ItemType currency, std::uint32_t amount
   if (onOffline && !CheckOnline(std::move(onOffline))) return;
   const std::uint32_t owed = currency == ItemType::Coins ? CoinsOwedForPets() : 0;
   if (UserService::Instance().HasEnoughCurrency(currency, amount + owed)) return onDone();
-  Vexo::UIService& ui = *ServiceLocator::GetUIService();
-  if (owed > 0) {
-    namespace Bank = Loc::ScriptLocalization::Bank;
-    return ui.GetUIContainer<ConfirmUI>().Show(Bank::WaitForPurchaseFinishedHeader(),
-                                               Bank::WaitForPurchaseFinishedMessage());
-  }
+  if (owed > 0) return PendingPurchase::ShowWaitNotice();
 
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
   IGameService& game = *ServiceLocator::GetGameService();
   if (currency == ItemType::Diamonds)
     ui.GetUIContainer<Metagame::UI::DiamondShopUI>().Show(game, [amount, onDone] {
@@ -82,7 +77,7 @@ void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std:
         TriggerItemPurchase(*screen, item, onDone);
     };
     CheckItemPurchase(item, buy, [screen, onOffline] {
-      if (screen && screen->InitializedOrOpen()) screen->Close();
+      CloseIfOpen(screen.Get());
       if (onOffline) onOffline();
     });
   };
@@ -94,21 +89,14 @@ void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std:
 
 void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
                                        PurchaseCallback onDone) {
-  const auto pending = PendingPurchase::Begin(item.ItemId);
-  if (!pending) return;
-  LoadingScreen::ShowSpinner();
-  const auto purchased = [pending, screen = Engine::Ref<PurchaseConfirmUI>(&asking),
-                          showing = asking.Showing(), onDone](const PlayFab::PurchaseItemResult& result) {
-    LoadingScreen::HideSpinner();
-    if (screen && screen->Showing() == showing) CloseWithPopupsAbove(screen.Get());
+  const auto purchase = PendingPurchase::Begin(item.ItemId, {.dialog = &asking});
+  if (!purchase) return;
+  const auto purchased = [purchase, onDone](const PlayFab::PurchaseItemResult& result) {
+    purchase->CloseDialog();
     if (onDone) onDone(result);
   };
-  UserService::Instance().PurchaseItem(item, purchased, [](const std::string&) {
-    namespace Bank = Loc::ScriptLocalization::Bank;
-    LoadingScreen::HideSpinner();
-    ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Bank::PurchaseFailedHeadline(),
-                                                                     Bank::PurchaseFailedText());
-  });
+  UserService::Instance().PurchaseItem(item, purchase->WhenAnswered(purchased),
+                                       purchase->WhenAnswered(PendingPurchase::ShowFailure));
 }
 
 void PurchaseFlow::CheckForLives(LivesCallback onDoneCallback) {

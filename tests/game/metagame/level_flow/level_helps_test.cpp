@@ -373,6 +373,25 @@ TEST(ContinueOffer, SaysAtOnceWhatIsMissing) {
   EXPECT_FALSE(screen.Find("Panel/Timer")->ActiveSelf());
 }
 
+TEST(ContinueOffer, TellsToWaitWhileItsAnswerIsLateAndIsPaidOnce) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  const int gems = game.BalanceOnBackend("GE"), bubbles = game.Bubbles();
+  game.Level().CheatDesperateBuy();
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  game.Play(21, 0.1);
+  EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  EXPECT_TRUE(game.Until([&] { return game.Reaches("Dialog/Confirm"); }, 2));
+  Platform::Faults::Clear();
+  ASSERT_TRUE(game.EmptyQueue());
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0) << "the answer closes the offer and the notice";
+  EXPECT_EQ(game.Bubbles(), bubbles + 5);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 10);
+}
+
 TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));

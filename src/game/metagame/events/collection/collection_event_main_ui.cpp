@@ -221,21 +221,18 @@ void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
 
 void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
   if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::CheckOnline()) return;
-  const auto pending = PendingPurchase::Begin(reward.itemId);
-  if (!pending) return;
+  const auto claim = PendingPurchase::Begin(reward.itemId);
+  if (!claim) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   TrackEventPage("collection_event_reward_button", "claimed");
-  Vexo::LoadingScreen::ShowSpinner();
-  CollectionEventService::Instance().GrantReward(
-      reward,
-      [pending, self = Engine::Ref<CollectionEventMainUI>(this), reward] {
-        Vexo::LoadingScreen::HideSpinner();
-        if (self) self->OnRewardGranted(reward);
-      },
-      [](const std::string&) {
-        Vexo::LoadingScreen::HideSpinner();
-        ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
-      });
+  const auto granted = [self = Engine::Ref<CollectionEventMainUI>(this), reward] {
+    if (self) self->OnRewardGranted(reward);
+  };
+  const auto failed = [] {
+    ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
+  };
+  CollectionEventService::Instance().GrantReward(reward, claim->WhenAnswered(granted),
+                                                 claim->WhenAnswered(failed));
 }
 
 void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
