@@ -3,6 +3,7 @@
 #include <glm/trigonometric.hpp>
 
 #include "engine/base/random.h"
+#include "game/util/random_extension.h"
 
 namespace Vexo {
 
@@ -64,7 +65,7 @@ SwarmLerperAnimation::LerpingTransform* SwarmLerperAnimation::Add(SceneObject* o
 void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* reference1, Tracked* reference2,
                                              SceneObject* target) {
   auto* element = Add(object, reference1, reference2, target);
-  if (element && lerperSettings.burst) StartBurst(*element, Random::Looks().Float(0, 360));
+  if (element && lerperSettings.burst) StartBurst(*element, 0, 360);
 }
 
 void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* reference1, Tracked* reference2,
@@ -76,15 +77,14 @@ void SwarmLerperAnimation::AddToSwarmAndLerp(SceneObject* object, Tracked* refer
       degreesOfDeviation < 0 ? lerperSettings.degreesOfDeviationForDirectedBursts : degreesOfDeviation;
   // Unsigned: a burst aimed below the axis goes above it, away from the launcher.
   const float centre = glm::degrees(std::atan2(std::fabs(burstDirection.y), burstDirection.x));
-  StartBurst(*element, Random::Looks().Float(centre - deviation, centre + deviation));
+  StartBurst(*element, centre - deviation, centre + deviation);
 }
 
-void SwarmLerperAnimation::StartBurst(LerpingTransform& element, float degrees) const {
-  const float angle = glm::radians(degrees);
+void SwarmLerperAnimation::StartBurst(LerpingTransform& element, float minDegrees, float maxDegrees) const {
   element.burst = true;
   element.initialBurstTarget =
-      element.startPosition +
-      Vec3(std::cos(angle), std::sin(angle), 0) * lerperSettings.swarmAnimationValues.initialBurstStrength;
+      element.startPosition + RandomExtension::OnUnitCircleXY(Random::Looks(), minDegrees, maxDegrees) *
+                                  lerperSettings.swarmAnimationValues.initialBurstStrength;
 }
 
 void SwarmLerperAnimation::DespawnFromSwarm(int index, bool fireReachedTargetEvent) {

@@ -80,7 +80,7 @@ class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
   void InitializeIfNotYetIninialized();
   LerpingTransform* Add(Engine::SceneObject* object, Engine::Tracked* reference1, Engine::Tracked* reference2,
                         Engine::SceneObject* target);
-  void StartBurst(LerpingTransform& element, float degrees) const;
+  void StartBurst(LerpingTransform& element, float minDegrees, float maxDegrees) const;
   void Move(LerpingTransform& element, Engine::Vec3 to) const;
   void StopOnDespawn() { Clear(); }
 

@@ -5,6 +5,7 @@
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"
+#include "game/util/random_extension.h"
 
 namespace QIV::Gameplay {
 
@@ -133,8 +134,7 @@ void BubblePhysicsController::Drop() {
   SwitchState(State::Dropping);
   Engine::Random& random = Engine::Random::Looks();
   const float power = random.Float(data->droppingRandomForceMin, data->droppingRandomForceMax);
-  const float angle = random.Float(0, 2 * glm::pi<float>());
-  rigidBody->AddImpulse(Vec2(std::cos(angle), std::sin(angle)) * power);
+  rigidBody->AddImpulse(RandomExtension::OnUnitCircle(random, 0, 360) * power);
   rigidBody->AddTorque(power * (random.Int(0, 2) ? 1.f : -1.f) * data->baseRotation);
   SetEnabled(true);
   rigidBody->SetGravityScale(data->droppingGravityScale);
