@@ -46,10 +46,8 @@ class Fireballs : public Engine::Tracked {
   void LoadFireball() {
     BubbleTemplatesPool& bubbles = level.BubblePool();
     Launcher& launcher = level.LauncherOfLevel();
-    launcher.SpecialBubbleOverride(
-        dynamic_cast<ILaunchableBubble*>(
-            bubbles.GetBubble(&fireball, launcher.GetTransform().Position()).bubble),
-        {.allowSwapping = true, .addSlot = true});
+    launcher.SpecialBubbleOverride(bubbles.GetBubble(&fireball, launcher.GetTransform().Position()).bubble,
+                                   {.allowSwapping = true, .addSlot = true});
     Wait();
   }
   float AngleWith(int bounces, Engine::Random& aims) const {

@@ -116,8 +116,8 @@ class PlayedLevel : public Engine::Tracked {
   void LoadSpecial(BubbleType type, SpecialBubbleOptions options = {.allowSwapping = true, .addSlot = true}) {
     const Engine::Vec3 from = service.LauncherOfLevel().GetTransform().Position();
     special = BubbleData(type);
-    service.LauncherOfLevel().SpecialBubbleOverride(
-        dynamic_cast<ILaunchableBubble*>(service.BubblePool().GetBubble(&special, from).bubble), options);
+    service.LauncherOfLevel().SpecialBubbleOverride(service.BubblePool().GetBubble(&special, from).bubble,
+                                                    options);
     Settle();
   }
   /// To the right of straight up.

@@ -38,7 +38,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   void Initialize(const BubbleColorTypeConverter& converter);
 
   struct Made {
-    IBubble* bubble = nullptr;  // none for an empty entry or a kind without a template
+    Bubble* bubble = nullptr;  // none for an empty entry or a kind without a template
     bool isBiggerThan1 = false, isAnchor = false;
   };
   /// `parent` is the field of a bubble that is put straight into the rack.

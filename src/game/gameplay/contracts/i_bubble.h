@@ -161,6 +161,9 @@ class IColoredBubble : public virtual IBasicBubbleInfo {
   virtual void SwitchColor(BubbleColor color) = 0;
 };
 
+/// As effects and pop-ups show it; white, or what is given, for a bubble without a colour.
+Engine::Colour ColourOf(const IBasicBubbleInfo& bubble, Engine::Colour otherwise = {});
+
 class ILaunchableBubble : public virtual IBasicBubbleInfo {
  public:
   virtual IBubble& AsBubble() = 0;

@@ -274,8 +274,7 @@ void Launcher::ApplicationFocus(bool) {
 
 void Launcher::DrawAimLine(Vec3 direction) {
   const ILaunchableBubble& bubble = *ActiveBubble();
-  const auto* colored = dynamic_cast<const IColoredBubble*>(&bubble);
-  const Engine::Colour color = colored ? BubbleColorExtension::ToColor(colored->Color()) : Engine::Colour();
+  const Engine::Colour color = ColourOf(bubble);
   if (color != currentLineColor) {
     onLineColorUpdated.CallListeners(color);
     onLineColorChanged(color);
@@ -358,13 +357,11 @@ void Launcher::Launch(const InputInfo& info) {
   else
     timeoutForBubblesBeingTrapped.Start();
 
-  const auto* colored = dynamic_cast<const IColoredBubble*>(&bubble);
-  onLaunchedWithInfo.CallListeners(
-      {.Position = bubble.BubbleObject().GetTransform().Position(),
-       .Color = colored ? BubbleColorExtension::ToColor(colored->Color()) : Engine::Colour(),
-       .BubbleTransform = &bubble.BubbleObject(),
-       .LaunchDirection = Vec2(direction),
-       .Type = type});
+  onLaunchedWithInfo.CallListeners({.Position = bubble.BubbleObject().GetTransform().Position(),
+                                    .Color = ColourOf(bubble),
+                                    .BubbleTransform = &bubble.BubbleObject(),
+                                    .LaunchDirection = Vec2(direction),
+                                    .Type = type});
   hopper->UpdateHopperCount();
 }
 
@@ -372,8 +369,7 @@ void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
   const Sides sides = GetDirectionsForShotsOfThree(direction);
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
   auto make = [&] {
-    auto* bubble =
-        dynamic_cast<ILaunchableBubble*>(pool.GetBubble(middle.GetData(), BubblePosition()).bubble);
+    ILaunchableBubble* bubble = pool.GetBubble(middle.GetData(), BubblePosition()).bubble;
     bubble->PlacedOnLauncher();
     flying.push_back(bubble);
     return bubble;

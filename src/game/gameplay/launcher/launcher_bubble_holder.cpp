@@ -136,8 +136,7 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   if (currentState == States::DequeuingAllForLevelEnd || !slot.IsEmpty()) return;
   if (BubbleData* data = hopper->GetNextBubbleData()) {
     const Engine::Vec3 from = hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
-    slot.SetBubble(
-        dynamic_cast<ILaunchableBubble*>(gameplayService->BubblePool().GetBubble(data, from).bubble));
+    slot.SetBubble(gameplayService->BubblePool().GetBubble(data, from).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
     hopper->UpdateHopperCount();
   }
@@ -152,8 +151,8 @@ void LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack(int) {
     const BubbleType type = hopper->AssignRandomBubbleColorToBubbleType(old->Type());
     if (type == BubbleType::None) continue;
     const Engine::Vec3 place = old->BubbleObject().GetTransform().Position();
-    auto* bubble = dynamic_cast<ILaunchableBubble*>(
-        gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), place).bubble);
+    ILaunchableBubble* bubble =
+        gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), place).bubble;
     if (!bubble) continue;
     old->Despawn();
     slot.SetBubble(bubble);

@@ -30,8 +30,7 @@ void PowerUp::Required(PowerUpRequest request) {
   if (request.type != itemType) return;
   Activate();
   ForgetBubble();
-  powerUpBubble =
-      dynamic_cast<ILaunchableBubble*>(gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble);
+  powerUpBubble = gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble;
   Engine::Require(bool(powerUpBubble), "there is no such power-up bubble");
   launcher->SpecialBubbleOverride(powerUpBubble.Get(), {.shootThree = shootThree, .showOnlyFirstSlot = true});
   powerUpBubble->OnDespawnedWithReference().RegisterListener(Listen<&PowerUp::BubbleDespawned>(this));

@@ -58,8 +58,8 @@ void SpecialPower::Clear() {
 void SpecialPowerBubble::Activate(Charger* chargeBar) {
   if (!Initialized()) return;
   SpecialPower::Activate(chargeBar);
-  auto* bubble = dynamic_cast<ILaunchableBubble*>(
-      gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble);
+  ILaunchableBubble* bubble =
+      gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
   Engine::Require(bubble, "there is no such special bubble");
   gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
       gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());

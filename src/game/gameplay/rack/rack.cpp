@@ -157,10 +157,9 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection
     return;
   }
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
-  const auto* coloured = dynamic_cast<IColoredBubble*>(bubble);
   BubbleInformation information;
   information.Position = target->GetTransform().Position();
-  information.Color = coloured ? BubbleColorExtension::ToColor(coloured->Color()) : Engine::Colour{};
+  information.Color = ColourOf(*bubble);
   information.BubbleTransform = &bubble->Object();
   information.LaunchDirection = flightDirection;
   information.Type = bubble->Type();

@@ -13,10 +13,6 @@ using Engine::Listen, Engine::Vec3;
 namespace {
 int IndexOf(const RackHexField& field) { return HexMath::FlatIndex(field.Column(), field.Row()); }
 Vec3 PositionOf(const IBubble& bubble) { return bubble.BubbleObject().GetTransform().Position(); }
-Engine::Colour ColourOf(const IBubble& bubble) {
-  const auto* coloured = dynamic_cast<const IColoredBubble*>(&bubble);
-  return coloured ? BubbleColorExtension::ToColor(coloured->Color()) : bubble.DefaultColor();
-}
 }  // namespace
 
 void Rack::FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& f) {
@@ -50,7 +46,7 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
   bubble.OnAboutToBeMatched().RegisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   BubbleInformation information;
   information.Position = PositionOf(bubble);
-  information.Color = ColourOf(bubble);
+  information.Color = ColourOf(bubble, bubble.DefaultColor());
   turn.matchedBubblesInformation.push_back(information);
 }
 
@@ -185,7 +181,8 @@ int Rack::ReportTemporarilyGhostingBubble(int row) {
 // ---- score
 
 void Rack::AddScore(const IBubble& bubble, ScoreReason reason, float delay) {
-  turn.currentScoreInformation.push_back({PositionOf(bubble), ColourOf(bubble), reason, delay});
+  turn.currentScoreInformation.push_back(
+      {PositionOf(bubble), ColourOf(bubble, bubble.DefaultColor()), reason, delay});
 }
 void Rack::TriggerScore() {
   if (turn.currentScoreInformation.empty()) return;
