@@ -1,100 +1,75 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 
+#include "../played_level.h"
 #include "engine/base/memory.h"
-#include "game_for_tests.h"
 
 namespace QIV::Gameplay::UI {
 
 namespace {
 
+const std::string below = "\n 1 . . . . . . . . 2\n1 . . . . . . . . . 2";
+
 class GameplayUITest : public testing::Test {
  protected:
-  GameplayUITest() {
-    level.tracker.TargetValueForCurrentGameMode(3);
-    screen.Show(game, *level.rack);
-  }
-  void Begin() { level.rack->OnInitialized().CallListeners(); }
   /// As the rack does it: a field of the top row is free, and at the end of the turn it counts them.
   void ClearSpots(int count) {
-    for (int i = 0; i < count; ++i) level.rack->OnTopRowSpotCleared().CallListeners(&spot);
-    level.tracker.TopRowClearedValueChanged(cleared += count);
+    QIV::Gameplay::Rack& rack = level.Service().Rack();
+    for (int i = 0; i < count; ++i) rack.OnTopRowSpotCleared().CallListeners(&level.Field(5, 0).Object());
+    dynamic_cast<GameObjectiveTracker&>(level.Service().ObjectiveTracker())
+        .TopRowClearedValueChanged(cleared += count);
   }
-  std::string Counter() { return screen.Object().Child("Counter")->Get<Engine::Text>()->Value(); }
+  std::string Counter() const {
+    return std::string(screen.Object().Find("TopBar/Goal/Count")->Get<Engine::Text>()->Value());
+  }
 
-  GameForTests game;
-  LevelWithGoal& level = *game.level;
+  PlayedLevel level{"level 1 clear 3", "1 1 2 2 3 3 4 4 1 1 2" + below};
   int cleared = 0;
-  Engine::SceneObject& spot = level.world.Place("Spot pos=3,9");
-  GameplayUI& screen = *level.world
-                            .Place(R"(Screen off at=fill +Canvas +HitTest +Animator
-  +GameplayUI instantiation=Cached animator=. topBar=. topBarAnimator=. bottomBar=. score=Score
-    scoreImage=Goal winConditionCounter=Counter swappingButton=Swap objectiveLerperPool=Flights
-    gameModeConfiguration
-      +GameModeConfiguration
-    objectiveLerperParticlePools ClearTopRow=Lights
-    objectiveLerperSettings lerpingDuration=0.5 uiTarget=Goal
-  Score +Text
-  Goal +Image
-  Counter +Text
-  Swap +Button
-  Flights +SwarmLerperAnimationPool template=Flight initialCapacity=4
-    Flight off +SwarmLerperAnimation
-  Lights +ParticlePool template=Light initialCapacity=4
-    Light off +ParticleSystem looping=yes
-      +ParticlePoolItem
-)")
-                            .Get<GameplayUI>();
+  GameplayUI& screen = *Engine::World::Current().Find<GameplayUI>(true);
 };
 
 TEST_F(GameplayUITest, ProgressCountsWhenItHasArrived) {
-  Begin();
   ClearSpots(2);
   EXPECT_TRUE(screen.IsLerpingTheObjective());  // also before anything flies
   EXPECT_EQ(Counter(), "0 / 3");
-  level.world.Play(0.7);
+  level.world.Play(0.5);
   EXPECT_TRUE(screen.IsLerpingTheObjective());
   EXPECT_EQ(Counter(), "0 / 3");
   level.world.Play(0.5);
   EXPECT_FALSE(screen.IsLerpingTheObjective());
   EXPECT_EQ(Counter(), "2 / 3");
   ClearSpots(3);  // more than the goal asks for
-  level.world.Play(1.2);
+  level.world.Play(1);
   EXPECT_EQ(Counter(), "3 / 3");
 }
 
 TEST_F(GameplayUITest, WhatIsThereAtTheStartShowsAtOnce) {
-  ClearSpots(1);
+  level.Start("level 1 clear 3", "1 1 2 2 3 . 4 4 1 1 2" + below);
   EXPECT_FALSE(screen.IsLerpingTheObjective());
   EXPECT_EQ(Counter(), "1 / 3");
 }
 
 TEST_F(GameplayUITest, ANewStartWaitsForNoOldFlight) {
-  Begin();
   ClearSpots(1);
-  level.world.Play(0.7);
+  level.world.Play(0.5);
   ClearSpots(1);  // one in the air, one about to fly
-  screen.Restart();
+  level.Service().RestartLevel();
   EXPECT_FALSE(screen.IsLerpingTheObjective());
-  level.tracker.TopRowClearedValueChanged(0);
   level.world.Play(2);
   EXPECT_EQ(Counter(), "0 / 3");
 }
 
 TEST_F(GameplayUITest, ALevelWithAnotherGoalLeavesTheLastOneAlone) {
-  level.tracker.SetGameMode(GameMode::RescueAnimals);
-  screen.InstantClose();
-  screen.Show(game, *level.rack);
-  Begin();
+  level.Service().ResetVisualsAndClear(/*closeGameplayUI=*/true);
+  level.Start("level 1 rescue 1\ndef A AnimalBubbleR1", "1 1 2 2 3 A 4 4 1 1 2" + below);
   ClearSpots(1);
   EXPECT_FALSE(screen.IsLerpingTheObjective());
 }
 
 TEST_F(GameplayUITest, FlightsAllocateNothing) {
-  Begin();
-  level.tracker.TargetValueForCurrentGameMode(11);
+  level.Start("level 1 clear 11", "1 1 2 2 3 3 4 4 1 1 2" + below);
   auto fly = [&] {
     ClearSpots(2);
-    level.world.Play(1.2);
+    level.world.Play(1);
   };
   fly();
   const auto before = Engine::Memory::Allocations();

@@ -1,25 +1,21 @@
-#include "engine/app/content.h"
+#include "../played_level.h"
 #include "engine/scene/template.h"
 #include "engine/text/terms.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/player/user_service.h"
-#include "game_for_tests.h"
 
 namespace QIV::Gameplay::UI {
 namespace {
 
 class LevelScreens : public testing::Test {
  protected:
-  LevelScreens() {
-    Engine::OpenContent();
-    Engine::SortingLayers::Set({"Default", "Interface"});
-  }
   template <class T>
   T& Make(const char* path) {
     return Engine::Template<T>::Load(path).Instantiate({.asleep = true});
   }
-  GameForTests game;
+  PlayedLevel level{"", "1 1 2 2 3 3 4 4 1 1 2\n 1 . . . . . . . . 2\n1 . . . . . . . . . 2"};
+  IGameService& game = *ServiceLocator::GetGameService();
 };
 
 TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
@@ -30,22 +26,22 @@ TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
     int* count;
   } counter;
   counter.count = &closed;
-  game.level->OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+  level.Service().OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Counter::Count>(&counter));
   using enum LevelObjectiveUI::Form;
   for (int round = 1; round <= 2; ++round) {  // the second time it comes from the cache
     banner.Show(GameMode::ClearTopRow, game, round == 1 ? LevelStart : LevelEnd);
-    game.level->world.Play(2.4);
-    EXPECT_TRUE(game.input.IsPaused());
+    level.world.Play(2.4);
+    EXPECT_TRUE(game.Input()->IsPaused());
     EXPECT_EQ(closed, round - 1);
-    game.level->world.Play(0.5);
-    EXPECT_FALSE(game.input.IsPaused());
+    level.world.Play(0.5);
+    EXPECT_FALSE(game.Input()->IsPaused());
     EXPECT_FALSE(banner.Active());
     EXPECT_EQ(closed, round);
   }
   banner.Show(GameMode::ClearTopRow, game, LevelStart);
-  game.level->world.Play(0.5);
-  banner.Leave();  // who has read it needn't wait
-  game.level->world.Play(0.5);
+  level.world.Play(0.5);
+  banner.Leave();  // a player who has read it needn't wait
+  level.world.Play(0.5);
   EXPECT_FALSE(banner.Active());
   EXPECT_EQ(closed, 3);
 }
@@ -56,21 +52,21 @@ TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
   auto toggle = [&](const char* row) { return panel.Child(row)->GetBelow<Engine::Toggle>(); };
   auto& language = *panel.GetBelow<Engine::Dropdown>();
   settings.Show(game, true);
-  EXPECT_TRUE(game.input.IsPaused());
+  EXPECT_TRUE(game.Input()->IsPaused());
   language.Open();
   settings.BackButtonPressed();
   EXPECT_FALSE(language.IsOpen());
-  game.level->world.Play(1);
+  level.world.Play(1);
   ASSERT_TRUE(settings.Active()) << "the back key closes only the list";
   toggle("Music")->Set(false);
   toggle("Saver")->Set(true);
   language.Set(1);
   EXPECT_EQ(Engine::Terms::Get("Misc/Cancel"), "Abbrechen");
   settings.InstantClose();
-  EXPECT_FALSE(game.input.IsPaused());
+  EXPECT_FALSE(game.Input()->IsPaused());
 
   settings.Show(game, false);
-  EXPECT_FALSE(game.input.IsPaused());
+  EXPECT_FALSE(game.Input()->IsPaused());
   EXPECT_FALSE(panel.Child("Leave")->ActiveSelf());
   EXPECT_EQ(language.Options().size(), 2u);
   EXPECT_EQ(language.Value(), 1);
