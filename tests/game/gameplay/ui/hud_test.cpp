@@ -30,6 +30,20 @@ TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFive) {
   }
 }
 
+TEST(LowBubbleWarning, IsSilentWhenTheWinningShotLeavesFive) {
+  PlayedLevel level("shots 6", R"(
+    1 1 . . . . . . . . .
+     1 . . . . . . . . .
+    1 . . . . . . . . . .)");
+  const Engine::SceneObject& text = *level.Service().Object().Find("FewBubbles/Word");
+  bool shown = false;
+  level.EachFrame = [&] { shown |= text.ActiveSelf(); };
+  level.Shoot(1, {1, 1});
+  level.world.Play(5);
+  EXPECT_EQ(level.Service().State(), IGameplayService::States::Won);
+  EXPECT_FALSE(shown || text.ActiveSelf());
+}
+
 TEST(LowBubbleWarning, CalmsDownWhenTheLevelIsWon) {
   PlayedLevel level("shots 4", columnsOfTwo);
   const auto& count = *level.Service().Object().Find("Hopper/Count")->Get<Engine::Animator>();
