@@ -81,8 +81,18 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
+std::string notShownAlone;  // what a crash says then
+
+/// Some templates ask services that only the running program has.
+void EndShowAlone(int) {
+  std::fputs(notShownAlone.c_str(), stderr);
+  std::_Exit(1);
+}
+
 /// A template stands before a camera of its own; a scene brings its own.
 void ShowAlone(const std::string& path) {
+  notShownAlone = '"' + path + "\" can't be shown alone: it needs the running game. --debug shows where.\n";
+  if (!App::DebugBuild()) std::signal(SIGSEGV, EndShowAlone);
   const auto tree = Load<ObjectTree>(path);
   const auto hasScene = [&path](const auto& bundle) { return bundle->Text(path) != nullptr; };
   if (!tree && std::ranges::none_of(Assets::Bundles(), hasScene))
