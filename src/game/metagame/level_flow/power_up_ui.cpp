@@ -66,8 +66,8 @@ bool PowerUpBarIsKnown() { return DurationExtensions::IsComplete(FTUEStep::FTUEE
 void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
   using P = PowerUpUI;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&P::powerUpItemUIList, &P::abortUIContainer, &P::powerUpItemContainer, &P::powerUpTitle,
-              &P::powerUpDescription, &P::infoIconTweenTimeInSeconds>()
+      .Fields<&P::powerUpItemUIList, &P::abortUIContainer, &P::giftTag, &P::powerUpItemContainer,
+              &P::powerUpTitle, &P::powerUpDescription, &P::infoIconTweenTimeInSeconds>()
       .Operations<&P::Abort>();
 }
 
@@ -216,6 +216,7 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   if (!request.canBePutBack) source = Source::Gift;
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
+  giftTag->SetActive(source == Source::Gift);
   abortUIContainer->SetActive(request.canBePutBack && (source != Source::Tutorial || tutorialUseWasFired));
 }
 

@@ -65,7 +65,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   // ---- set up by content
   std::vector<Engine::Ref<PowerUpItemUI>> powerUpItemUIList;  // in the order of AllPowerUps
-  Engine::Ref<Engine::SceneObject> abortUIContainer;
+  Engine::Ref<Engine::SceneObject> abortUIContainer, giftTag;  // one or the other, or none
   Engine::Ref<Engine::Animator> powerUpItemContainer;
   Engine::Ref<Engine::Text> powerUpTitle, powerUpDescription;
   float infoIconTweenTimeInSeconds = 0.5f;

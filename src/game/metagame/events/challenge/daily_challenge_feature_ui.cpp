@@ -41,7 +41,7 @@ void Overview::Describe(Engine::Description<Overview>& d) {
   using O = Overview;
   d.Base<ThemedContent>()
       .Fields<&O::headlineText, &O::descriptionText, &O::rewardsText, &O::buttonText, &O::timerText,
-              &O::chestController, &O::rewardsController, &O::buttons, &O::progressWaypoints>()
+              &O::countdown, &O::chestController, &O::rewardsController, &O::buttons, &O::progressWaypoints>()
       .Operations<&O::OnCloseButtonClicked, &O::OnContinueButtonClicked, &O::OnChestClicked>();
 }
 
@@ -89,6 +89,7 @@ void Overview::Setup(const DailyChallengePlayerVO& player) {
     waypoint->Setup(player, state);
   }
   timerText->Set("-");
+  countdown->SetActive(CanPlayOn());
   if (CanPlayOn() && !IsStandaloneScene()) StartRoutine(RunTimer());
 }
 

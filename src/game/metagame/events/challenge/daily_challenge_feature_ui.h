@@ -73,6 +73,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> headlineText, descriptionText, rewardsText, buttonText, timerText;
+  Engine::Ref<Engine::SceneObject> countdown;  // what the time is for, and the time; hidden when none is left
   Engine::Ref<DailyChallengeFeatureUIChestController> chestController;
   Engine::Ref<DailyChallengesRewardsController> rewardsController;
   std::vector<Engine::Ref<Engine::Button>> buttons;  // the first decides about the back key
