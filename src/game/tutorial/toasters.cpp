@@ -19,7 +19,7 @@ void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overla
 
 // A panel below the launcher keeps to the bottom of a tall screen, as the launcher does.
 void SimpleToaster::SetYPosition(int yPosition) {
-  constexpr int belowLauncherFrom = -800;
+  constexpr int belowLauncherFrom = -450;
   const bool keepsToBottom = yPosition <= belowLauncherFrom;
   const Engine::Vec2 anchor{0.5f, keepsToBottom ? 0 : 0.5f};
   const float y = static_cast<float>(yPosition) + (keepsToBottom ? Engine::Canvas::area.y / 2 : 0);

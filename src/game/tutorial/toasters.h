@@ -19,7 +19,7 @@ using QIV::FTUE::FTUEStep;
 using QIV::FTUE::TalkingHeadCharacter;
 
 struct ToasterOptions {
-  int yPosition = -300;  // of the panel's middle, from that of the screen
+  int yPosition = -300;  // from the middle of the screen; the template has the panel below it
   bool showTapToContinue = true;
   bool useCloseButton = false;  // a tap anywhere closes it; it has an overlay then
 };

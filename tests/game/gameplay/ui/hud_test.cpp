@@ -8,6 +8,7 @@
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/gameplay/ui/settings_icon_view.h"
+#include "game/tutorial/toasters.h"
 
 namespace QIV::Gameplay::UI {
 namespace {
@@ -111,6 +112,22 @@ TEST(GameplayUI, KeepsTheCountersAndTheRackBelowANotchAndTheLauncherAtTheLowerEd
   const auto after = heights();
   const float moved[] = {380, 380, 0, 0};
   for (std::size_t i = 0; i < after.size(); ++i) EXPECT_NEAR(after[i] - before[i], moved[i], 2) << i;
+}
+
+TEST(ImageToaster, LeavesTheLauncherInSightWhenItStandsBelow) {
+  PlayedLevel level("", columnsOfTwo);
+  const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
+  Engine::SceneObject& toaster = Engine::Instantiate(Engine::Load<Engine::ObjectTree>("tutorial/Toaster")->Root());
+  toaster.SetActive(true);
+  for (const int height : {1920, 2400}) {
+    Engine::Screen::SetSize(1080, height);
+    level.Start("", columnsOfTwo);
+    toaster.Get<Vexo::FTUE::ImageToaster>()->SetYPosition(-500);
+    level.world.Play(1);
+    const Engine::Vec3 launcher = level.Service().LauncherOfLevel().GetTransform().Position();
+    const float panel = toaster.Find("Place/Panel")->GetTransform().Position().y;  // on the screen
+    EXPECT_LT(panel, camera.WorldToScreen(launcher).y - 150) << height;
+  }
 }
 
 TEST(SettingsIconView, StepsAsideWhileAPowerUpIsArmed) {
