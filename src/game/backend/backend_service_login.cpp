@@ -59,7 +59,7 @@ std::optional<Record> UserDataRecord(const BackendService::CombinedInfo& info, s
 }
 
 /// Takes over what is ahead in another copy of the same account: the newer record, the higher level, the
-/// upgrades that have come further. Tells whether anything was.
+/// later end of unlimited lives, the upgrades that have come further. Tells whether anything was.
 bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
   using Upgrades = IslandUpgradeUserDataVO;
   constexpr const char *recordKey = UserData::titleKeyUserData,
@@ -70,12 +70,17 @@ bool TakeWhatIsAhead(const BackendService::CombinedInfo& other, BackendService::
   if (theirs && !info.FindUserData(recordKey)) {
     Vexo::SetValue(info.UserData, recordKey, {*other.FindUserData(recordKey)});
     hasTaken = true;
-  } else if (theirs && ours &&
-             (theirs->savedAt > ours->savedAt || theirs->currentLevel > ours->currentLevel)) {
+  } else if (theirs && ours) {
+    const auto endOfLives = [](const UserData::OnlineData& record) {
+      return Vexo::ParseDateTime(record.targetUnlimitedLivesDateTime);
+    };
     UserData::OnlineData merged = theirs->savedAt > ours->savedAt ? *theirs : *ours;
     merged.currentLevel = std::max(theirs->currentLevel, ours->currentLevel);
-    Vexo::SetValue(info.UserData, recordKey, {Engine::ToJsonText(merged)});
-    hasTaken = true;
+    merged.targetUnlimitedLivesDateTime =
+        (endOfLives(*theirs) > endOfLives(*ours) ? theirs : ours)->targetUnlimitedLivesDateTime;
+    std::string json = Engine::ToJsonText(merged);
+    hasTaken = json != Engine::ToJsonText(*ours);
+    Vexo::SetValue(info.UserData, recordKey, {std::move(json)});
   }
   const auto theirUpgrades = UserDataRecord<Upgrades>(other, upgradesKey);
   const auto ourUpgrades = UserDataRecord<Upgrades>(info, upgradesKey);

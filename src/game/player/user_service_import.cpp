@@ -193,6 +193,8 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
   const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
+  // They are paid for, perhaps on a device that has saved less lately.
+  TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
   // A copy of the same age as the file wins. Once the player is in, it is the save that he plays on from, or
   // one of this run, and lacks what has changed since.

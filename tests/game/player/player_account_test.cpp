@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "engine/app/app.h"
+#include "engine/system/device.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "engine/ui/text.h"
@@ -296,6 +297,29 @@ TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFrom
   EmptyTheQueue();
   Start();
   EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
+  User().SaveUserData();
+  EmptyTheQueue();
+
+  // The tablet has the newer record, and has never heard of them.
+  for (const bool onlineAtStart : {true, false}) {
+    SCOPED_TRACE(onlineAtStart ? "flushed by the login" : "after a later login");
+    game.Kill();
+    game.Wait(60);
+    game.Launch("tablet");
+    Engine::Device::SetNetwork(Engine::Reachability::None);
+    ASSERT_TRUE(game.Load());
+    User().TargetUnlimitedLivesDateTime = Vexo::minDateTime;
+    User().SaveUserData();
+    if (onlineAtStart) {
+      game.Kill();
+      game.Launch("tablet");
+    }
+    Engine::Device::SetNetwork(Engine::Reachability::WiFi);
+    ASSERT_TRUE(game.Load());
+    ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);  // unless it is logged in
+    EmptyTheQueue();
+    EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
+  }
 }
 
 TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
