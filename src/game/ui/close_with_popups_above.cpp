@@ -5,11 +5,15 @@
 
 namespace QIV {
 
-void CloseWithPopupsAbove(Vexo::UIContainer* screen) {
+void ClosePopupsAbove(Vexo::UIContainer* screen) {
   if (!screen || !screen->InitializedOrOpen()) return;
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
   for (int left = ui.PopupCount(); left > 1 && ui.GetTopUIContainer() != screen; --left)
     ui.GetTopUIContainer()->InstantClose();
+}
+
+void CloseWithPopupsAbove(Vexo::UIContainer* screen) {
+  ClosePopupsAbove(screen);
   CloseIfOpen(screen);
 }
 

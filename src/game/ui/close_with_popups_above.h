@@ -9,6 +9,7 @@ namespace QIV {
 
 /// Those above it go at once. Nothing happens when the screen has gone or is closing.
 void CloseWithPopupsAbove(Vexo::UIContainer* screen);
+void ClosePopupsAbove(Vexo::UIContainer* screen);
 /// Leaves those above it.
 void CloseIfOpen(Vexo::UIContainer* screen);
 

@@ -18,6 +18,7 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/steps.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -239,6 +240,7 @@ void PreGameUI::StartGameplay(bool immediately) {
   waitsForLoading = true;
   gameService->StartGameplay([this] { OnStartGameplay(); },
                              [this] {
+                               ClosePopupsAbove(this);  // a notice may have come before the curtain
                                if (Open()) InstantClose();
                              },
                              gameplayMode);

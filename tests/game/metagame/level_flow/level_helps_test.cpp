@@ -15,6 +15,7 @@
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/game_ftue_service.h"
+#include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "platform/faults.h"
 #include "platform/prompt.h"
@@ -461,6 +462,15 @@ TEST(PreGameUI, AnswersTheBackKeyAndLeavesNothingBehindAfterAHundredOpenings) {
   game.DoubleTap("PreGameUI/Play");
   ASSERT_TRUE(game.Settle());
   EXPECT_EQ(game.Lives(), lives - 1);
+}
+
+TEST(PreGameUI, StartsItsLevelAlsoUnderANoticeThatComesLate) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+  ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show("Sorry", "The picture can't be saved.");
+  EXPECT_TRUE(game.Settle());
 }
 
 TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
