@@ -392,10 +392,9 @@ void DailyChallengeService::ApplicationQuitEvent() {
 }
 
 void DailyChallengeService::ApplicationPauseEvent(bool paused) {
-  if (!paused)
-    UpdateCurrentChallenge();
-  else if (HasReachedLevelToPlay())
-    ScheduleNotifications();
+  if (!paused) return UpdateCurrentChallenge();
+  SavePlayerData(/*saveRemotely=*/false);  // once more, where the disk was full
+  if (HasReachedLevelToPlay()) ScheduleNotifications();
 }
 
 void DailyChallengeService::ScheduleNotifications() const {

@@ -362,7 +362,7 @@ TEST(DailyChallenge, AnotherAccountBeginsWithoutARecord) {
   EXPECT_FALSE(game.Service().PlayerData());
 }
 
-TEST(DailyChallenge, OutlastsABrokenConfigurationAndADamagedFile) {
+TEST(DailyChallenge, OutlastsABrokenConfigurationADamagedFileAndAFullDisk) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
   CrashReportsForTests reports;
@@ -370,6 +370,9 @@ TEST(DailyChallenge, OutlastsABrokenConfigurationAndADamagedFile) {
   EXPECT_TRUE(reports.Take().at(0).starts_with("DailyChallenge config JSON exception"));
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 
+  Engine::Simulation::FillDisk(true);
+  game.PlayLevel(true);
+  Engine::Simulation::FillDisk(false);
   for (int copies = 0; copies < 2; ++copies)
     lib::util::FileHelper::WriteSaltedBase64JsonFile(
         "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.otherwise,
@@ -377,6 +380,7 @@ TEST(DailyChallenge, OutlastsABrokenConfigurationAndADamagedFile) {
   ASSERT_TRUE(game.Relaunch());
   EXPECT_FALSE(game.Service().IsFeatureEnabled());
   EXPECT_EQ(game.Record().Id, "today");
+  EXPECT_EQ(game.Record().LevelIndex, 1);
 }
 
 }  // namespace
