@@ -76,7 +76,8 @@ void Mishaps::GameEnds(Robot& robot) {
   if (sinceFullDisk > unsafe || robot.AccountId().empty()) return;
   robot.Note("may have lost what the full disk did not take");
   robot.ForgetWhatIsKnown();
-  robot.OfAccount<Earnings>().areUnknown = true;
+  auto& earnings = robot.OfAccount<Earnings>();
+  earnings.afterFullDisk = earnings.areUnknown = true;
   // Without the device's id the game begins anew.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }

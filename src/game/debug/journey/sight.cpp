@@ -24,7 +24,7 @@ std::string ClassName(const Vexo::UIContainer& screen) { return std::string(scre
 
 /// Another screen may just have opened above it.
 bool DialogSays(const std::string& (*term)()) {
-  if (!GameIsLoaded()) return false;
+  if (!GameIsLoaded() || ServiceLocator::GetUIService()->PopupCount() == 0) return false;
   std::vector<Engine::Text*> texts;
   Engine::World::Current().Visit(/*inactiveToo=*/false, [&texts](const Engine::SceneObject& object) {
     if (const auto* dialog = object.Get<ConfirmUI>(); dialog && dialog->Open()) object.GetAllBelow(texts);
@@ -58,6 +58,7 @@ Gameplay::GameplayService* Level() {
 }
 
 bool AsksWhetherToQuit() { return DialogSays(Loc::ScriptLocalization::Misc::QuitDialogHeadline); }
+bool OffersLevelForAPet() { return DialogSays(Loc::ScriptLocalization::PetList::PlayLevels); }
 bool AsksWhetherToStartOver() { return DialogSays(Loc::ScriptLocalization::Facebook::ResetProgress); }
 
 std::string NameOfView() {

@@ -23,10 +23,13 @@ Vexo::UIContainer* StandingScreen();
 /// None between levels.
 Gameplay::GameplayService* Level();
 
-/// The dialog that the back key brings up on a main screen is in front.
+// These dialogs are open:
+/// The back key's on a main screen.
 bool AsksWhetherToQuit();
-/// The dialog that offers a new account for another person's login is in front.
+/// A new account for another person's login.
 bool AsksWhetherToStartOver();
+/// A locked pet's: it leads to the next level, past the tutorial's arrows.
+bool OffersLevelForAPet();
 
 /// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
 std::string NameOfView();

@@ -80,9 +80,11 @@ std::string TextOf(const Counts& counts) {
 
 void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
+  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
-  if (earnings.storeOrderIsOpen || earnings.areUnknown) return;
-  if (earnings.Explain({user.Coins.Value(), user.Gems.Value()}, user.CurrentLevel)) return;
+  if (earnings.storeOrderIsOpen) return;
+  if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
+  if (earnings.Explain(owned, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
              ", but owns:" + TextOf(CountsOfGame()));

@@ -47,7 +47,7 @@ void LookAtIslands(Robot& robot) {
   const IslandsSeen before = std::exchange(robot.OfAccount<IslandsSeen>(), now);
   auto& [isNew, surelyBuilt] = robot.OfAccount<SurelyBuilt>();
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
-      !robot.OfAccount<Earnings>().areUnknown)
+      !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
   // A kill may come amid a change of the account, which the next start has not seen.
   if (now.built < surelyBuilt && !Engine::Simulation::Killed())

@@ -1,4 +1,5 @@
-// Each lesson of the first levels is given in its level, unless the player came there without the network.
+// Each lesson of the first levels is given in its level, unless the player came there without the network or
+// by a way of his own.
 #include "game/debug/journey/checks/lessons.h"
 
 #include "game/core/service_locator.h"
@@ -16,7 +17,7 @@ namespace {
 struct LessonsGiven {
   std::set<FTUE::FTUEStep> steps;  // that have begun
   bool isNew = true;
-  bool wasOffline = false;  // since the last win
+  bool isExcused = false;  // since the last win
   int checkedLevels = 0;
 };
 
@@ -27,16 +28,16 @@ void LookForLessons(Robot& robot) {
   auto& given = robot.OfAccount<LessonsGiven>();
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     given.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
-  given.wasOffline |= Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+  given.isExcused |= (Sight::GameIsLoaded() && !Sight::IsLoggedIn()) || Sight::OffersLevelForAPet();
   // Its level may have begun before a full disk made the robot forget what it knows.
-  if (std::exchange(given.isNew, false)) given.wasOffline |= robot.OfAccount<Earnings>().areUnknown;
+  if (std::exchange(given.isNew, false)) given.isExcused |= robot.OfAccount<Earnings>().afterFullDisk;
 
   const Gameplay::GameplayService* level = Sight::Level();
   if (!level || level->State() != States::Won || level->GameplayMode() != Gameplay::GameplayMode::Standard ||
       level->Level()->LevelId() <= given.checkedLevels)
     return;
   given.checkedLevels = level->Level()->LevelId();
-  const bool isExcused = std::exchange(given.wasOffline, false);
+  const bool isExcused = std::exchange(given.isExcused, false);
   for (const Vexo::FTUE::FlowElement* element : tutorials->MainFlow()) {
     if (element->Step() == FTUE::FTUEStep::FTUEEndFTUE) break;
     const auto* lesson = dynamic_cast<const Vexo::FTUE::LevelFlowElement*>(element);

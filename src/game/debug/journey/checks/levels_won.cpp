@@ -36,7 +36,7 @@ void LevelBegins(Robot& robot, int id) {
 void MeetAccount(Robot& robot, LevelsWon& won) {
   const int level = Backend::UserService::Instance().CurrentLevel;
   const bool isNew = std::exchange(won.isNew, false);
-  if (robot.OfAccount<Earnings>().areUnknown) {
+  if (robot.OfAccount<Earnings>().afterFullDisk) {
     // The backend may know of levels that the disk did not take.
     won.reached = std::max(won.reached, level);
     if (isNew) won.shown = level;
@@ -46,8 +46,7 @@ void MeetAccount(Robot& robot, LevelsWon& won) {
 }
 
 void LookAtLevel(Robot& robot) {
-  if (Sight::GameIsLoaded() && !robot.AccountId().empty())
-    MeetAccount(robot, robot.OfAccount<LevelsWon>());
+  if (Sight::GameIsLoaded() && !robot.AccountId().empty()) MeetAccount(robot, robot.OfAccount<LevelsWon>());
 
   using States = Gameplay::GameplayService::States;
   Gameplay::GameplayService* level = Sight::Level();
