@@ -1,6 +1,6 @@
 // A small level with the game's own bubbles, played shot by shot without a window:
 //
-//   PlayedLevel level("def W 137 Wheel r=1", R"(
+//   PlayedLevel level("def W Wheel Wheel r=1", R"(
 //     1 1 2 2 3 3 4 4 1 1 2
 //      . . . . W . . . . .
 //     . . . . 3 . . . . . .)");

@@ -1,4 +1,5 @@
-// The search for a field's connection to an anchor.
+// The search for a field's connection to an anchor. HeldFields (debug/rack_judge.cpp) states the same rule as
+// a plain flood fill; this one is fast enough to run at each change.
 #pragma once
 #include "game/gameplay/contracts/hex_orientation.h"
 
