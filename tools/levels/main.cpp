@@ -1,4 +1,4 @@
-// How hard the levels are: a robot plays those that have changed. --tune --picture FILE
+// How hard the levels are: a robot plays those that have changed. --tune, or --picture FILE
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
@@ -107,11 +107,13 @@ static NeededBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int
   }
 }
 
-/// Empty when the level is as it should be.
-static const char* Fault(int level, const Figures& figures) {
-  if (figures.won < AimOf(level).least) return "too hard";
-  if (figures.won > AimOf(level).most) return "too easy";
-  return figures.hardestSeed < AimOf(level).LeastOfASeed() ? "too hard with one seed" : "";
+/// With what helps. Empty when the level is as it should be.
+static std::string Fault(int level, const Figures& figures) {
+  const char* fault = figures.won < AimOf(level).least                    ? "too hard"
+                      : figures.won > AimOf(level).most                   ? "too easy"
+                      : figures.hardestSeed < AimOf(level).LeastOfASeed() ? "too hard with one seed"
+                                                                          : nullptr;
+  return fault ? std::string(fault) + ": ./dev levels --level " + std::to_string(level) + " --tune" : "";
 }
 
 /// After each level, so that a long run can be stopped. Rows of deleted levels go.
@@ -160,8 +162,8 @@ static int Check(const Table& table) {
   for (const auto& [level, figures] : table)
     if (!levels.contains(level))
       std::fprintf(stderr, "level %d is no more: ./dev levels\n", level), ++wrong;
-    else if (const char* fault = Fault(level, figures); *fault)
-      std::fprintf(stderr, "level %d is %s: ./dev levels --level %d --tune\n", level, fault, level), ++wrong;
+    else if (const std::string fault = Fault(level, figures); !fault.empty())
+      std::fprintf(stderr, "level %d is %s\n", level, fault.c_str()), ++wrong;
   return wrong > 0;
 }
 
@@ -188,6 +190,10 @@ int main(int count, char** words) {
           "a way in everywhere",
           check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
+  if (tune + check + !picture.empty() > 1) {
+    std::fputs("one of --tune, --picture and --check at a time\n", stderr);
+    return 2;
+  }
 
   try {
     const Table before = ReadTable();
@@ -201,7 +207,7 @@ int main(int count, char** words) {
       if (level < from || level > to) continue;
       Figures figures;
       if (const auto known = before.find(level); known != before.end()) figures = known->second;
-      const bool isDue = figures.sum != Figures::SumOf(file.text) || (tune && *Fault(level, figures));
+      const bool isDue = figures.sum != Figures::SumOf(file.text) || (tune && !Fault(level, figures).empty());
       if (only ? level != only : !all && !isDue) continue;
       const NeededBySeed bySeed =
           tune ? PlayAndTune(game, file, level, runs, figures) : Play(game, file, runs, figures);
@@ -215,7 +221,7 @@ int main(int count, char** words) {
       for (const auto& [seed, games] : bySeed)
         figures.hardestSeed = std::min(figures.hardestSeed, Won(games, figures.shots));
       std::printf("%5d %6d %6d %4d%% %4d%% %5.1fs  %s\n", level, figures.shots, figures.needed, figures.won,
-                  figures.hardestSeed, figures.turn, Fault(level, figures));
+                  figures.hardestSeed, figures.turn, Fault(level, figures).c_str());
       std::fflush(stdout);
       UpdateTable({{level, figures}});
     }

@@ -6,6 +6,7 @@
 #include "engine/render/bitmap.h"
 #include "engine/render/graphics.h"
 #include "engine/system/files.h"
+#include "engine/ui/text.h"
 #include "levels/opening.h"
 
 namespace Levels {
@@ -13,9 +14,11 @@ namespace Levels {
 static constexpr int width = 360, height = 640, inARow = 10;
 static constexpr int shown = 440;  // from the top: launcher and ground are the same everywhere
 static constexpr int gap = 16;
+static constexpr const char* numberOfLevel = R"(Number at=fill +Canvas sorting=Interface order=100
+  Text at=top pos=0,-1180 size=fill,140 +Text size=130 colour=#ffffff edge=#1b2252)";
 
 bool DrawLevels(const std::string& file, int from, int to) {
-  const Engine::TestWorld world;
+  Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(width, height);
   Engine::OpenContent();
   auto levels = AllLevels();
@@ -24,8 +27,10 @@ bool DrawLevels(const std::string& file, int from, int to) {
   if (count == 0) return false;
   Engine::Bitmap sheet((width + gap) * std::min(count, inARow) - gap, (shown + gap) * rows - gap);
 
+  auto& number = *world.Place(numberOfLevel).GetBelow<Engine::Text>();
   int place = 0;
-  AtEachOpening(levels, [&](int, const QIV::Debug::RobotPlayer&) {
+  AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer&) {
+    number.Set(std::to_string(level));
     Engine::StepFrame(1 / 60.);
     const Engine::Bitmap picture = Engine::Graphics::ReadScreen();
     const int left = place % inARow * (width + gap), bottom = (rows - 1 - place / inARow) * (shown + gap);

@@ -53,6 +53,16 @@ class LevelReader {
     return number;
   }
 
+  template <Engine::Named E>
+  E NameOf(std::size_t word, bool (*fits)(E)) const {
+    const std::string_view name = word < words.size() ? words[word] : std::string_view();
+    if (const auto value = Engine::NamesOf<E>::Value(name); value && fits(*value)) return *value;
+    std::string all;
+    for (E value : Engine::NamesOf<E>::Values())
+      if (fits(value)) all += (all.empty() ? "" : ", ") + std::string(Engine::NamesOf<E>::Name(value));
+    Fail("one of " + all + " expected, not \"" + std::string(name) + '"');
+  }
+
   void ReadStatement() {
     const std::string_view what = words[0];
     if (what == "level")
@@ -79,7 +89,10 @@ class LevelReader {
 
   void ReadGoal() {
     level->levelId = Number(1, 0, 1000000);
-    if (level->levelId == 0) level->levelId = NumberInFileName();
+    const int named = NumberInFileName();
+    if (level->levelId == 0) level->levelId = named;
+    if (named > 0 && level->levelId != named)
+      Fail("this file is level " + std::to_string(named) + ", not " + std::to_string(level->levelId));
     const std::string_view goal = words.size() > 2 ? words[2] : std::string_view();
     if (goal != "clear" && goal != "rescue" && goal != "boss") Fail("clear, rescue or boss expected");
     level->gameMode = goal == "clear"    ? GameMode::ClearTopRow
@@ -87,26 +100,21 @@ class LevelReader {
                                          : GameMode::BeatTheBoss;
     level->winConditionAmount = Number(3, 1, 100);
   }
-  /// 12 of "Levels/Level_12.level"; 0 when there is none.
+  /// 12 of "Levels/12.level" and "Levels/Level_12.level"; 0 when there is none.
   int NumberInFileName() const {
-    const std::size_t underscore = file.find('_', file.rfind('/') + 1);
+    const std::size_t name = file.rfind('/') + 1, underscore = file.find('_', name);
     int number = 0;
-    if (underscore != file.npos)
-      std::from_chars(file.data() + underscore + 1, file.data() + file.size(), number);
+    std::from_chars(file.data() + (underscore == file.npos ? name : underscore + 1),
+                    file.data() + file.size(), number);
     return number;
   }
   void ReadReward() {
-    const auto type = words.size() > 1 ? Engine::NamesOf<ItemType>::Value(words[1]) : std::nullopt;
-    if (!type) Fail("a kind of item expected");
-    level->rewards.push_back({*type, Number(2, 1, 1000000), std::string(words.size() > 3 ? words[3] : "")});
+    const auto type = NameOf<ItemType>(1, [](ItemType item) { return item != ItemType::Undefined; });
+    level->rewards.push_back({type, Number(2, 1, 1000000), std::string(words.size() > 3 ? words[3] : "")});
   }
   void ReadColors() {
-    for (std::size_t i = 1; i < words.size(); ++i) {
-      const auto color = Engine::NamesOf<BubbleColor>::Value(words[i]);
-      if (!color || !BubbleColorExtension::IsColor(*color))
-        Fail('"' + std::string(words[i]) + "\" is no colour");
-      level->availableBubbleColors.push_back(*color);
-    }
+    for (std::size_t i = 1; i < words.size(); ++i)
+      level->availableBubbleColors.push_back(NameOf<BubbleColor>(i, &BubbleColorExtension::IsColor));
   }
   void ReadShots() {
     const int size = Number(1, 1, 100);
@@ -116,14 +124,15 @@ class LevelReader {
     while (bubbles.size() < 3) bubbles.emplace_back(BubbleType::RandomColor);
     level->hopperData = HopperData(size, std::move(bubbles));
   }
-  /// "def W 137 Wheel r=1": a letter, a kind by number or name, and what its components should know.
+  /// "def W Wheel Wheel r=1": a letter, a kind by name or number, and what its components should know.
   void ReadDefinition() {
     if (words.size() < 3 || words[1].size() != 1) Fail("a letter and a kind of bubble expected");
     const bool byNumber = words[2].find_first_not_of("0123456789") == words[2].npos;
     const auto type = byNumber ? std::optional(static_cast<BubbleType>(Number(2, 0, 1000)))
                                : Engine::NamesOf<BubbleType>::Value(words[2]);
     if (!type || Engine::NamesOf<BubbleType>::Name(*type).empty())
-      Fail("no kind of bubble is called \"" + std::string(words[2]) + '"');
+      Fail("no kind of bubble is called \"" + std::string(words[2]) +
+           "\"; kinds stand in gameplay/contracts/bubble_type.h");
     BubbleComponentDataList records;
     for (std::size_t i = 3; i < words.size();) {
       std::size_t end = i + 1;

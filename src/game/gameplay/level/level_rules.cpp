@@ -44,14 +44,16 @@ std::vector<std::string> LevelData::Mistakes() const {
   if (const int loose = rack.CountLoose(); loose > 0)
     all.push_back(std::to_string(loose) + " bubbles hang on nothing");
   for (std::string& mistake : rack.MisplacedBubbles()) all.push_back(std::move(mistake));
-  if (gameMode == GameMode::ClearTopRow)
+  if (gameMode == GameMode::ClearTopRow) {
     rule(winConditionAmount <= HexMath::evenColumns && winConditionAmount > HexMath::evenColumns - top,
          "the top row can't get so many more empty fields");
-  else if (gameMode == GameMode::RescueAnimals)
-    rule(count(BubbleTypeExtension::IsAnimalRescue) >= winConditionAmount, "too few animals");
-  else
-    rule(count(BubbleTypeExtension::IsBossBubble) == winConditionAmount,
-         "there are as many bosses as have to be beaten");
+  } else {
+    const bool boss = gameMode == GameMode::BeatTheBoss;
+    const int held = count(boss ? BubbleTypeExtension::IsBossBubble : BubbleTypeExtension::IsAnimalRescue);
+    rule(boss ? held == winConditionAmount : held >= winConditionAmount,
+         (boss ? "boss " : "rescue ") + std::to_string(winConditionAmount) + ", but the rack holds " +
+             std::to_string(held));
+  }
   return all;
 }
 

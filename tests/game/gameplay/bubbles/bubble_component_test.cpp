@@ -91,7 +91,7 @@ TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {
     std::string mistake;
     try {
       LevelData::Read(
-          std::string("level 1  clear 11\ncolors Red Blue Green Yellow\n") + c.definition +
+          std::string("level 12  clear 11\ncolors Red Blue Green Yellow\n") + c.definition +
               "\nshots 9\nrack\n1 1 2 2 W 3 4 4 1 1 2\n 1 1 2 2 3 3 4 4 1 1\n1 . . . . . . . . . .\n",
           "12.level");
     } catch (const Engine::ContentError& error) {
