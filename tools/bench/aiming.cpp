@@ -9,6 +9,23 @@ namespace {
 
 using namespace QIV::Gameplay;
 
+// They end high enough for a shot to bounce off a wall first.
+constexpr const char* racks[] = {R"(
+? ? ? ? ? ? ? ? ? ? ?
+ ? ? ? ? ? ? ? ? ? ?
+? ? ? ? ? ? ? ? ? ? ?
+ ? ? ? ? ? ? ? ? ? ?
+? ? ? ? ? ? ? ? ? ? ?
+ ? ? ? ? ? ? ? ? ? ?)",
+                                 R"(
+? ? ? ? ? ? ? ? ? ? ?
+ . ? ? . ? ? . ? ? .
+. ? ? . ? ? ? . ? ? .
+ ? ? . ? ? ? ? . ? ?
+. ? . . ? ? ? . . ? .
+ . . . . ? ? . . . .
+. . . . . ? . . . . .)"};
+
 /// Fireballs at racks that they tear open more and more, each aimed and shot at a random angle.
 class Fireballs : public Engine::Tracked {
  public:
@@ -34,9 +51,10 @@ class Fireballs : public Engine::Tracked {
     return QIV::OpenGameFor(hand);
   }
   void Start(int round) {
-    const auto data = Engine::Load<LevelData>(round % 2 ? "Levels/3" : "Levels/5");
-    data->SetSeeds(data->LevelId(), std::vector{round + 1});
-    level.StartLevel({data});
+    level.StartLevel({LevelData::Read("level 1 clear 11\ncolors Red Blue Green Yellow\nshots 100\nseeds " +
+                                          std::to_string(round + 1) + "\nrack" + racks[round % 2],
+                                      "bench")
+                          .release()});
     Wait();
   }
   void Wait() {
