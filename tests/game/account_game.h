@@ -10,7 +10,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/whole_game.h"
 #include "platform/addresses.h"

@@ -12,7 +12,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

@@ -3,7 +3,7 @@
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/player/islands/island_data.h"
 #include "game/player/social/social_account.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/ui_service.h"
 

@@ -18,7 +18,7 @@
 #include "game/player/economy/lives_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/message_dao.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/ads/ad_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"

@@ -15,7 +15,7 @@
 #include "game/player/audio_status_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/rate_us_service.h"
 #include "game/ui/loading_screen.h"

@@ -4,7 +4,7 @@
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/i_game_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"

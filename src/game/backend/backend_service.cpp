@@ -11,7 +11,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/chat/helpshift_service.h"

@@ -4,7 +4,7 @@
 #include "game/backend/actions/tuning_actions.h"
 #include "game/backend/backend_service.h"
 #include "game/core/time/date_utilities.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "platform/crash_reports.h"
 

@@ -12,7 +12,7 @@
 #include "game/core/service_locator.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/ui/loading_screen.h"

@@ -6,7 +6,7 @@
 #include "game/core/time/date_utilities.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/inventory_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Backend {
 

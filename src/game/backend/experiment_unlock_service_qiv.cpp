@@ -4,7 +4,7 @@
 #include <sstream>
 
 #include "engine/system/settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/experiments/experiment_manager_service.h"
 #include "game/util/log_helper.h"

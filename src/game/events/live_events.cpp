@@ -3,7 +3,7 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/collection_event_view_manager.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"

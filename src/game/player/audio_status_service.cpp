@@ -6,7 +6,7 @@
 #include "game/core/i_game_service.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::service {
 

@@ -3,7 +3,7 @@
 #include "game/backend/actions/player_data_actions.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 std::string MessageDAO::Load() {
   const auto& info = QIV::Backend::UserService::Instance().RawInventoryResult;

@@ -3,7 +3,7 @@
 #include "engine/system/device.h"
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "platform/crash_reports.h"
 

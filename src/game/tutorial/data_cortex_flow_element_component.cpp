@@ -1,6 +1,6 @@
 #include "game/tutorial/data_cortex_flow_element_component.h"
 
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 
 namespace Vexo::FTUE {

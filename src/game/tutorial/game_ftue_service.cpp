@@ -4,7 +4,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 
 namespace QIV::FTUE {

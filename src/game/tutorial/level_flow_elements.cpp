@@ -1,6 +1,6 @@
 #include "game/tutorial/level_flow_elements.h"
 
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/ui_flow_element_component.h"
 

@@ -16,7 +16,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/loading_screen_progress.h"
 
 namespace QIV {

@@ -20,7 +20,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/post_game_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/loading_screen_progress.h"
 #include "game/ui/ui_service.h"

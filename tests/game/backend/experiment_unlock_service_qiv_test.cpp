@@ -4,7 +4,7 @@
 
 #include "engine/app/test_world.h"
 #include "engine/system/settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::service {
 namespace {

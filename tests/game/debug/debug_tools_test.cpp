@@ -14,7 +14,7 @@
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/level_play.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"

@@ -10,7 +10,7 @@
 #include "game/core/service_locator.h"
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/sight.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/prompt.h"
 #include "platform/service_settings.h"
 

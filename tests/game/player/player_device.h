@@ -17,7 +17,7 @@
 #include "game/player/economy/lives_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/message_dao.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/crash_reports_for_tests.h"
 
 class PlayerDevice {

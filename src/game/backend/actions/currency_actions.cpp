@@ -9,7 +9,7 @@
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::action {
 

@@ -5,7 +5,7 @@
 #include "game/backend/actions/account_actions.h"
 #include "game/backend/queue/action_helper.h"
 #include "game/backend/queue/action_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::action {
 

@@ -7,7 +7,7 @@
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/event_trigger.h"
 
 namespace com::kvib::qiv::action {

@@ -4,7 +4,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/string_extension.h"
 
 namespace com::kvib::qiv::action {

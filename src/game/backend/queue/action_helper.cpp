@@ -4,7 +4,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/player/economy/inventory_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
 
 namespace com::kvib::qiv::util::ActionHelper {

@@ -9,7 +9,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

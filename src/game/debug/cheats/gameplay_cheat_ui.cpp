@@ -7,7 +7,7 @@
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/gameplay/powers/special_power.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/util/string_builder.h"
 

@@ -3,7 +3,7 @@
 #include "game/core/build_info.h"
 #include "game/core/ids/item_type.h"
 #include "game/debug/cheats/cheat_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/widgets/ui_marketing_hider.h"
 
 namespace QIV::Metagame {

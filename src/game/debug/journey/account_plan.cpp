@@ -1,7 +1,7 @@
 #include "game/debug/journey/account_plan.h"
 
 #include "game/debug/journey/rule.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Debug {
 

@@ -7,7 +7,7 @@
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/level/gameplay_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/ui_flow_element_component.h"
 #include "game/ui/confirm_ui.h"

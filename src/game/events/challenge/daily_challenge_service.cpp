@@ -15,7 +15,7 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/islands/island_data.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/tutorial/steps.h"
 #include "game/util/list_extensions.h"

@@ -5,7 +5,7 @@
 #include "game/backend/queue/action_helper.h"
 #include "game/core/build_info.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::action {
 

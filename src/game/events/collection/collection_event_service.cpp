@@ -12,7 +12,7 @@
 #include "game/events/collection/collection_event_theme_config.h"
 #include "game/events/collection/collection_event_view_manager.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"

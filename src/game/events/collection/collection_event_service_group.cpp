@@ -8,7 +8,7 @@
 #include "game/events/collection/collection_event_actions.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/collection_event_view_manager.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/util/script_localization.h"

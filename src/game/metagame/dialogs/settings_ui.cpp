@@ -7,7 +7,7 @@
 #include "game/core/build_info.h"
 #include "game/core/input/i_event_input.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/tutorial/steps.h"

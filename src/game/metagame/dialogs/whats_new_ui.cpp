@@ -2,7 +2,7 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 
 namespace QIV {

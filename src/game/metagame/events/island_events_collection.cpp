@@ -11,7 +11,7 @@
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/pet_stats_ui.h"
 #include "game/metagame/shop/reward_ui_container.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Metagame {

@@ -11,7 +11,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/ui_service.h"

@@ -7,7 +7,7 @@
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/toasters.h"

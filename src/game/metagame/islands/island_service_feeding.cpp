@@ -7,7 +7,7 @@
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/records/game_data.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/toasters.h"

@@ -11,7 +11,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/ui_service.h"
 

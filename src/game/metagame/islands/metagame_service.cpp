@@ -14,7 +14,7 @@
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/screens/end_of_content_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

@@ -8,7 +8,7 @@
 #include "game/metagame/islands/metagame_element_pools.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

@@ -16,7 +16,7 @@
 #include "game/player/economy/reward_service.h"
 #include "game/player/records/game_data.h"
 #include "game/player/store/in_app_purchase_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/steps.h"

@@ -2,7 +2,7 @@
 
 #include "game/events/collection/collection_event_service.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 

@@ -4,7 +4,7 @@
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 

@@ -11,7 +11,7 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/records/game_data.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/ui/close_with_popups_above.h"

@@ -8,7 +8,7 @@
 #include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Gameplay {

@@ -20,7 +20,7 @@
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/records/game_data.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/tutorial/game_ftue_service.h"

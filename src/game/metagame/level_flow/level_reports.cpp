@@ -8,7 +8,7 @@
 #include "game/events/collection/collection_event_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 

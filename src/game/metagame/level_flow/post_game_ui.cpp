@@ -8,7 +8,7 @@
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/metagame/level_flow/ui_helper.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/sprite_configuration.h"

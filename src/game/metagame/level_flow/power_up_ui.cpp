@@ -6,7 +6,7 @@
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/steps.h"

@@ -6,7 +6,7 @@
 #include "game/core/ids/ftue_step.h"
 #include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/player/records/shop_records.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 class AllPreGameBoostSettings : public Engine::Resource {
  public:

@@ -5,7 +5,7 @@
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"

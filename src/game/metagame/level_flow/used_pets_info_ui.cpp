@@ -2,7 +2,7 @@
 
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Gameplay::UI {

@@ -1,7 +1,7 @@
 #include "game/metagame/screens/helpshift_conversation_icon_view.h"
 
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
 #include "platform/crash_reports.h"

@@ -6,7 +6,7 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

@@ -1,6 +1,6 @@
 #include "game/metagame/screens/metagame_gems_button.h"
 
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 
 namespace QIV::Metagame::UI {

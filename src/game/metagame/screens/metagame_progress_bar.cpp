@@ -8,7 +8,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/metagame_bar_toaster.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Metagame::UI {

@@ -8,7 +8,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"

@@ -14,7 +14,7 @@
 #include "game/metagame/shop/diamond_shop_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/doobering_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"

@@ -3,7 +3,7 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/metagame/screens/promotion_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"

@@ -7,7 +7,7 @@
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/rendering/model_icon.h"

@@ -5,7 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"
 

@@ -8,7 +8,7 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/pet_stats_ui.h"
 #include "game/metagame/shop/shop_texts.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/ui_arrow_holder.h"
 #include "game/ui/widgets/grouped_digits.h"

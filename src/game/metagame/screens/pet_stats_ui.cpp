@@ -12,7 +12,7 @@
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/services/native_share_service.h"

@@ -6,7 +6,7 @@
 #include "game/metagame/islands/i_island_events.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/screens/metagame_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/rate_us_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"

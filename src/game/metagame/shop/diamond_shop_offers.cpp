@@ -5,7 +5,7 @@
 
 #include "game/player/economy/catalog_service.h"
 #include "game/player/store/in_app_purchase_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Metagame::UI {
 

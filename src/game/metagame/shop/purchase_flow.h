@@ -5,7 +5,7 @@
 
 #include "game/metagame/shop/out_of_lives_user_action.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV {
 

@@ -6,7 +6,7 @@
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/themed_graphic.h"
 #include "game/metagame/shop/shop_texts.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"

@@ -9,7 +9,7 @@
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/metagame/tutorials/reward_granting_flow_element.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

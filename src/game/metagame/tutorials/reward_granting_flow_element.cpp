@@ -9,7 +9,7 @@
 #include "game/metagame/tutorials/metagame_ftue.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/inventory_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/data_cortex_flow_element_component.h"
 #include "game/ui/ui_service.h"
 

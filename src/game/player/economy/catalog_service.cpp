@@ -5,7 +5,7 @@
 
 #include "engine/base/log.h"
 #include "engine/describe/json.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::service {
 

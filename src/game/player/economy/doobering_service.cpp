@@ -15,7 +15,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/ui/confirm_ui.h"

@@ -17,7 +17,7 @@
 #include "game/core/time/time_provider_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/records/game_data.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"

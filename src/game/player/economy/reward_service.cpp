@@ -8,7 +8,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/crash_reports.h"
 
 namespace com::kvib::qiv::service {

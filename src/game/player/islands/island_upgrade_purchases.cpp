@@ -8,7 +8,7 @@
 #include "game/core/build_info.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "platform/crash_reports.h"

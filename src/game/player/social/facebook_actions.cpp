@@ -2,7 +2,7 @@
 
 #include "game/backend/queue/action_service.h"
 #include "game/core/time/time_provider_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace com::kvib::qiv::action {
 

@@ -8,7 +8,7 @@
 #include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/social/facebook_actions.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/chat/helpshift_service.h"

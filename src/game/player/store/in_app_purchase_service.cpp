@@ -11,7 +11,7 @@
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/store/redeem_receipt_action.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/ui/confirm_ui.h"

@@ -7,7 +7,7 @@
 #include "game/backend/backend_client.h"
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/ads/ad_colony_provider.h"
 #include "game/services/ads/video_ads_provider.h"
 #include "platform/crash_reports.h"

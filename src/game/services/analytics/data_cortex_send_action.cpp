@@ -4,7 +4,7 @@
 #include "game/backend/queue/action_factory.h"
 #include "game/core/time/time_provider_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/log_helper.h"
 #include "platform/crash_reports.h"
 

@@ -7,7 +7,7 @@
 #include "engine/system/files.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_bundle_vo.h"
 #include "game/util/log_helper.h"
 #include "platform/crash_reports.h"

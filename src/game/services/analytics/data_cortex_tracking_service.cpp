@@ -5,7 +5,7 @@
 #include "game/core/build_info.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/contracts/game_mode.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/util/string_helper.h"
 

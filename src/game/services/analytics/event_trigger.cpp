@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/analytics/attribution.h"
 
 namespace QIV::Backend {

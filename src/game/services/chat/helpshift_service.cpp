@@ -3,7 +3,7 @@
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"

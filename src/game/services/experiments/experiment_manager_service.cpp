@@ -8,7 +8,7 @@
 #include "game/backend/backend_helpers.h"
 #include "game/core/build_info.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/file_helper.h"
 #include "game/util/log_helper.h"
 #include "platform/analytics/experiment_server.h"

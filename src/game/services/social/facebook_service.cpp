@@ -1,6 +1,6 @@
 #include "game/services/social/facebook_service.h"
 
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/social/app_link.h"
 #include "platform/service_settings.h"
 

@@ -9,7 +9,7 @@
 #include "game/backend/scripted_backend.h"
 #include "game/core/build_info.h"
 #include "game/core/time/date_utilities.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/string_extension.h"
 #include "platform/service_settings.h"
 

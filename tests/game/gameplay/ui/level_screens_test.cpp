@@ -3,7 +3,7 @@
 #include "engine/text/terms.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Gameplay::UI {
 namespace {

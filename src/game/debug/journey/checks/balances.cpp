@@ -10,7 +10,7 @@
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/rule.h"
 #include "game/player/economy/lives_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/faults.h"
 
 namespace QIV::Debug {

@@ -12,7 +12,7 @@
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/post_game_ui.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/ui_flow_element_component.h"

@@ -5,7 +5,7 @@
 #include "game/debug/journey/rule.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Debug {
 

@@ -17,7 +17,7 @@
 #include "game/player/economy/inventory_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Debug {
 

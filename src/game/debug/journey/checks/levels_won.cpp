@@ -7,7 +7,7 @@
 #include "game/debug/journey/rule.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/post_game_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Debug {

@@ -5,7 +5,7 @@
 #include "engine/system/crypto.h"
 #include "engine/system/files.h"
 #include "game/debug/journey/rule.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/service_settings.h"
 
 namespace QIV::Debug {

@@ -6,7 +6,7 @@
 #include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
 #include "game/player/economy/inventory_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/tutorial/steps.h"
 #include "game/util/enum_service.h"

@@ -8,7 +8,7 @@
 #include "game/metagame/events/collection/collection_event_participants_view.h"
 #include "game/metagame/events/collection/collection_event_views.h"
 #include "game/metagame/screens/metagame_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Debug {
 

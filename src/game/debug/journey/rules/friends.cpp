@@ -5,7 +5,7 @@
 #include "game/debug/journey/rule.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/prompt.h"
 
 namespace QIV::Debug {

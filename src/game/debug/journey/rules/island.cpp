@@ -9,7 +9,7 @@
 #include "game/metagame/screens/order_board_ui.h"
 #include "game/metagame/screens/post_game_banner_ui.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/toasters.h"
 
 namespace QIV::Debug {

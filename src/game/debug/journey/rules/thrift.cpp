@@ -25,7 +25,7 @@
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Debug {
 

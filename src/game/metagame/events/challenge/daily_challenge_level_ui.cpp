@@ -6,7 +6,7 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/metagame/shop/diamond_shop_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"

@@ -1,7 +1,7 @@
 #include "game/metagame/events/collection/collection_event_participants_view.h"
 
 #include "game/events/collection/collection_event_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/util/script_localization.h"

@@ -5,7 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/metagame/shop/purchase_flow.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/confirm_ui.h"

@@ -9,7 +9,7 @@
 #include "game/metagame/events/threats/threat_record.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/player/islands/island_data.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/toasters.h"
 #include "game/ui/ui_service.h"

@@ -6,7 +6,7 @@
 #include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
 #include "game/metagame/events/threats/daily_challenge_threated_pet_controller.h"
 #include "game/metagame/events/threats/threat_record.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::DailyChallenge {
 

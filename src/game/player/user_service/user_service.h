@@ -115,7 +115,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// The last one taken in.
   std::optional<CombinedInfo> RawInventoryResult;
 
-  // ---- Currencies and items: economy/user_service_currencies.cpp
+  // ---- Currencies and items: user_service_currencies.cpp
   // A balance changes at once and the backend follows; a purchase counts when the backend has answered.
 
   bool HasEnoughCurrency(ItemType currency, std::uint32_t amount) const;
@@ -147,7 +147,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Gems win over coins, and pets cost coins by their rarity. Throws for an item with neither price.
   ItemPriceCurrency GetItemPriceAndCurrency(const ItemVO& item) const;
 
-  // ---- Unlimited lives, boosts, daily gems and promotions: economy/user_service_offers.cpp
+  // ---- Unlimited lives, boosts, daily gems and promotions: user_service_offers.cpp
 
   /// All zero when the catalog lacks the boost or its bundle.
   struct PreGameBoost {

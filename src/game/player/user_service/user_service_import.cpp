@@ -12,7 +12,7 @@
 #include "game/core/service_locator.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/ads/ad_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/messages/message_service.h"

@@ -1,4 +1,4 @@
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

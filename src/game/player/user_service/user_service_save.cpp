@@ -12,7 +12,7 @@
 #include "game/core/time/date_utilities.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/util/file_helper.h"
 #include "platform/crash_reports.h"
 #include "platform/service_settings.h"

@@ -13,7 +13,7 @@
 #include "game/player/economy/lives_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/store/in_app_purchase_service.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"

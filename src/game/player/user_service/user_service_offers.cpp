@@ -4,7 +4,7 @@
 
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 
 namespace QIV::Backend {
 

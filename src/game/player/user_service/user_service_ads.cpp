@@ -4,7 +4,7 @@
 
 #include "engine/system/settings.h"
 #include "game/core/service_locator.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/ads/ad_service.h"
 #include "game/services/notifications/notification_service.h"
 #include "game/util/script_localization.h"

@@ -5,7 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/player/social/facebook_actions.h"
 #include "game/player/social/social_account.h"
-#include "game/player/user_service.h"
+#include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/loading_screen.h"
 
