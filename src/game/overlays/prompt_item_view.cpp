@@ -1,6 +1,6 @@
 #include "game/overlays/prompt_item_view.h"
 
-#include "game/ui/image_file.h"
+#include "game/ui/rendering/image_file.h"
 
 namespace QIV::Overlays {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include "engine/ui/control.h"
 #include "game/core/pools/pool.h"
-#include "game/ui/ui_animation_helper.h"
+#include "game/ui/animation/ui_animation_helper.h"
 #include "game/ui/ui_mask.h"
 
 namespace Vexo::FTUE {

@@ -1,6 +1,6 @@
 #include "game/ui/dynamic_ui_container.h"
 
-#include "game/ui/relative_ui_sorting_order.h"
+#include "game/ui/widgets/relative_ui_sorting_order.h"
 
 namespace QIV::UI {
 

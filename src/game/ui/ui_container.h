@@ -10,7 +10,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui_events.h"
 #include "game/core/pools/pool_item.h"
-#include "game/ui/ui_animation_helper.h"
+#include "game/ui/animation/ui_animation_helper.h"
 
 namespace Vexo {
 

@@ -5,7 +5,7 @@
 #include "game/gameplay/bubbles/bubble.h"
 #include "game/gameplay/bubbles/proxy_bubble.h"
 #include "game/gameplay/contracts/special_pfx.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 
 namespace QIV::Gameplay {
 

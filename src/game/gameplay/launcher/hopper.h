@@ -11,7 +11,7 @@
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_trigger_pre_game_boost_action.h"
 #include "game/gameplay/launcher/hopper_bubble_probabilities.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 #include "game/util/string_builder.h"
 
 namespace QIV::Gameplay {

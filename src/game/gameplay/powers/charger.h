@@ -8,7 +8,7 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_launcher.h"
 #include "game/gameplay/contracts/i_rack.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 #include "game/ui/value_holder_pool.h"
 
 namespace QIV::Gameplay {

@@ -12,7 +12,7 @@
 #include "game/metagame/screens/helpshift_conversation_icon_view.h"
 #include "game/metagame/screens/metagame_progress_bar.h"
 #include "game/player/records/promotion_data.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 #include "game/ui/ui_container.h"
 #include "game/ui/ui_mask.h"
 #include "game/ui/value_holder_pool.h"

@@ -1,7 +1,7 @@
 #include "game/ui/rendering/screenshot_helper.h"
 
 #include "engine/system/files.h"
-#include "game/ui/image_file.h"
+#include "game/ui/rendering/image_file.h"
 
 using Engine::Bitmap;
 

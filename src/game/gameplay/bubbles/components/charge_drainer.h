@@ -1,7 +1,7 @@
 // The charge drainer: takes charge from the charge bar when a bubble lands beside it.
 #pragma once
 #include "game/gameplay/bubbles/components/bubble_component.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

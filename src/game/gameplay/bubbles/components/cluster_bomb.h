@@ -1,7 +1,7 @@
 // A bomb that throws splinters after its blast.
 #pragma once
 #include "game/gameplay/bubbles/components/explosion.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 
 namespace QIV::Gameplay::BubbleComponents {
 

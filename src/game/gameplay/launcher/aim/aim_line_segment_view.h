@@ -1,7 +1,7 @@
 // A straight piece of the aim line.
 #pragma once
 #include "engine/render/particle_system.h"
-#include "game/ui/line_2d.h"
+#include "game/ui/rendering/line_2d.h"
 
 namespace com::kvib::qiv::view {
 

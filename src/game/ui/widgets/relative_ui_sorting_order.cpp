@@ -1,4 +1,4 @@
-#include "game/ui/relative_ui_sorting_order.h"
+#include "game/ui/widgets/relative_ui_sorting_order.h"
 
 namespace Vexo::UI {
 

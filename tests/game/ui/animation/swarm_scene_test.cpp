@@ -6,7 +6,7 @@
 #include "engine/base/memory.h"
 #include "engine/render/graphics.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 
 namespace Vexo {
 namespace {

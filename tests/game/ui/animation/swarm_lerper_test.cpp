@@ -1,4 +1,4 @@
-#include "game/ui/swarm_lerper.h"
+#include "game/ui/animation/swarm_lerper.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "game/ui/ui_animation_helper.h"
+#include "game/ui/animation/ui_animation_helper.h"
 
 namespace Vexo {
 

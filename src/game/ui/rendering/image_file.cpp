@@ -1,4 +1,4 @@
-#include "game/ui/image_file.h"
+#include "game/ui/rendering/image_file.h"
 
 #include "engine/system/files.h"
 #include "game/core/routine_service.h"

@@ -1,4 +1,4 @@
-#include "game/ui/line_2d.h"
+#include "game/ui/rendering/line_2d.h"
 
 namespace Vexo::Line2D {
 

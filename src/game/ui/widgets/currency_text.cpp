@@ -1,4 +1,4 @@
-#include "game/ui/currency_text.h"
+#include "game/ui/widgets/currency_text.h"
 
 #include "game/ui/widgets/grouped_digits.h"
 
