@@ -49,6 +49,8 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
 
 void UserService::LogoutFromFacebook(Action onDone) {
   Vexo::LoadingScreen::ShowSpinner();
+  // It waits for the session.
+  if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });
   logout->RegisterOnDoneCallback([=, this] {
