@@ -35,7 +35,8 @@ void LowBubbleWarning::EndWithTheLevel(bool won) {
 
 void LowBubbleWarning::CheckRemainingBubbles() {
   IGameplayService& level = *ServiceLocator::GetGameService()->Gameplay();
-  if (level.State() == IGameplayService::States::Won) return;  // the launcher is filled after the last shot, too
+  if (level.State() == IGameplayService::States::Won)
+    return;  // the launcher is filled after the last shot, too
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
   // A level that begins with so few has not lost any.

@@ -64,7 +64,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   static void PowerUpPruchaseError();
 
   // ---- set up by content
-  std::vector<Engine::Ref<PowerUpItemUI>> powerUpItemUIList;  // in the order of AllPowerUps
+  std::vector<Engine::Ref<PowerUpItemUI>> powerUpItemUIList;   // in the order of AllPowerUps
   Engine::Ref<Engine::SceneObject> abortUIContainer, giftTag;  // one or the other, or none
   Engine::Ref<Engine::Animator> powerUpItemContainer;
   Engine::Ref<Engine::Text> powerUpTitle, powerUpDescription;

@@ -117,7 +117,8 @@ TEST(GameplayUI, KeepsTheCountersAndTheRackBelowANotchAndTheLauncherAtTheLowerEd
 TEST(ImageToaster, LeavesTheLauncherInSightWhenItStandsBelow) {
   PlayedLevel level("", columnsOfTwo);
   const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
-  Engine::SceneObject& toaster = Engine::Instantiate(Engine::Load<Engine::ObjectTree>("tutorial/Toaster")->Root());
+  Engine::SceneObject& toaster =
+      Engine::Instantiate(Engine::Load<Engine::ObjectTree>("tutorial/Toaster")->Root());
   toaster.SetActive(true);
   for (const int height : {1920, 2400}) {
     Engine::Screen::SetSize(1080, height);

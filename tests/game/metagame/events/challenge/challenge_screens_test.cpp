@@ -169,6 +169,7 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   ASSERT_TRUE(game.Until([] { return Game::Open<Game::Overview>() != nullptr; }));
   game.Play(0.5);
   EXPECT_EQ(Waypoints(), "Complete Failing ");
+  EXPECT_FALSE(Game::Open<Game::Overview>()->Object().Find("Countdown")->Active()) << "counts nothing down";
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
   ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
