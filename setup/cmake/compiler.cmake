@@ -17,6 +17,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)  # false alarms of g++ 12: in std::string
                                         # where sources that are compiled together have unnamed namespaces
   add_compile_options(-Wno-restrict -Wno-dangling-pointer -Wno-subobject-linkage)
 endif()
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)  # or a stack's text costs seconds; g++ always writes them
+  add_compile_options(-gdwarf-aranges)
+endif()
 add_compile_definitions(GLM_FORCE_LEFT_HANDED)
 
 find_program(LLD ld.lld)

@@ -3,11 +3,13 @@
 
 #include <cxxabi.h>
 #include <dlfcn.h>
+#include <dwarf.h>
+#include <elfutils/libdwfl.h>
 #include <execinfo.h>
+#include <unistd.h>
+
 #include <backward.hpp>
 #include <cstdlib>
-
-#include <sstream>
 
 static thread_local Engine::Stack thrown;
 
@@ -25,12 +27,80 @@ extern "C" void KeepStackOfThrow(void* object, void* type, void (*destroy)(void*
 
 namespace Engine {
 
-[[gnu::noinline]] std::string FullNameOf(const std::type_info& type) {
-  char* demangled = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
-  const std::string name = demangled ? demangled : type.name();
+namespace {
+std::string Demangled(const char* symbol) {
+  char* demangled = abi::__cxa_demangle(symbol, nullptr, nullptr, nullptr);
+  const std::string name = demangled ? demangled : symbol;
   std::free(demangled);
   return name;
 }
+
+/// What the running program and its libraries know about the places in their code. (The resolver of backward
+/// searches everything for each address that has none, such as that of _start, and takes seconds.)
+class DebugInformation {
+ public:
+  DebugInformation() {
+    dwfl_report_begin(session);
+    dwfl_linux_proc_report(session, getpid());
+    dwfl_report_end(session, nullptr, nullptr);
+  }
+  ~DebugInformation() { dwfl_end(session); }
+
+  /// A line for the function, and before it one for each that was built into it.
+  std::string Functions(void* place) const {
+    const auto address = reinterpret_cast<Dwarf_Addr>(place);
+    Dwfl_Module* module = dwfl_addrmodule(session, address);
+    const char* symbol = module ? dwfl_module_addrname(module, address) : nullptr;
+    if (!symbol) return "";
+    std::string lines, source = Source(nullptr, 0);
+    Dwarf_Addr start = 0;
+    if (Dwarf_Die* unit = dwfl_module_addrdie(module, address, &start)) {
+      if (Dwarf_Line* line = dwarf_getsrc_die(unit, address - start)) {
+        int number = 0;
+        dwarf_lineno(line, &number);
+        source = Source(dwarf_linesrc(line, nullptr, nullptr), number);
+      }
+      Dwarf_Die* scopes = nullptr;  // from the innermost to the unit
+      const int count = dwarf_getscopes(unit, address - start, &scopes);
+      for (int i = 0; i < count && dwarf_tag(&scopes[i]) != DW_TAG_subprogram; ++i)
+        if (dwarf_tag(&scopes[i]) == DW_TAG_inlined_subroutine) {
+          const char* name = dwarf_diename(&scopes[i]);
+          lines += std::string("  ") + (name ? name : "?") + source;
+          source = Caller(*unit, scopes[i]);
+        }
+      std::free(scopes);
+    }
+    return lines + "  " + Demangled(symbol) + source;
+  }
+
+ private:
+  static std::string Source(const char* file, std::uint64_t line) {
+    return std::string("  ") + (file ? file : "") + ':' + std::to_string(line) + '\n';
+  }
+  static std::string Caller(Dwarf_Die& unit, Dwarf_Die& function) {
+    const auto number = [&](unsigned name) {
+      Dwarf_Attribute attribute;
+      Dwarf_Word value = 0;
+      dwarf_formudata(dwarf_attr(&function, name, &attribute), &value);
+      return value;
+    };
+    Dwarf_Files* files = nullptr;
+    std::size_t count = 0;
+    dwarf_getsrcfiles(&unit, &files, &count);
+    const auto file = number(DW_AT_call_file);
+    return Source(file < count ? dwarf_filesrc(files, file, nullptr, nullptr) : nullptr, number(DW_AT_call_line));
+  }
+
+  // Of the system's libraries the names will do: their lines lie in files of their own.
+  static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word, char**) {
+    return -1;
+  }
+  const Dwfl_Callbacks callbacks{dwfl_linux_proc_find_elf, NoFile, nullptr, nullptr};
+  Dwfl* const session = dwfl_begin(&callbacks);
+};
+}  // namespace
+
+[[gnu::noinline]] std::string FullNameOf(const std::type_info& type) { return Demangled(type.name()); }
 
 Stack StackHere() {
   Stack s;
@@ -45,20 +115,10 @@ const Stack& StackOfThrow() { return thrown; }
 void ReportCrashes() { static backward::SignalHandling handling; }
 
 std::string Stack::Text() const {
-  std::ostringstream out;
-  backward::TraceResolver resolver;
-  resolver.load_addresses(frames.data(), count);
-  for (int i = 2; i < count; ++i) {  // without the two of this file
-    const auto trace = resolver.resolve(backward::Trace(frames[i], static_cast<std::size_t>(i)));
-    // Functions that were built into others: each place belongs to the name that comes after it.
-    const auto& inner = trace.inliners;
-    for (std::size_t k = 0; k <= inner.size(); ++k) {
-      const std::string& function = k < inner.size() ? inner[k].function : trace.object_function;
-      const auto& place = k ? inner[k - 1] : trace.source;
-      if (!function.empty()) out << "  " << function << "  " << place.filename << ':' << place.line << '\n';
-    }
-  }
-  return out.str();
+  const DebugInformation information;
+  std::string text;
+  for (int i = 2; i < count; ++i) text += information.Functions(frames[i]);  // without the two of this file
+  return text;
 }
 
 }  // namespace Engine

@@ -19,9 +19,14 @@ constexpr std::string_view LastName(std::string_view s) {
   const auto colon = s.rfind("::");
   return colon == s.npos ? s : s.substr(colon + 2);
 }
+// From the end and without a search, since the compiler itself runs this for each value of each enumeration.
+// (The return type stands there as auto, or g++ would explain it behind the name.)
 template <auto M>
-constexpr std::string_view NameOf() {
-  return LastName(FullName(__PRETTY_FUNCTION__));
+constexpr auto NameOf() {
+  const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"
+  const char* begin = end;
+  while (begin[-1] != ':') --begin;
+  return std::string_view(begin, end);
 }
 template <class T>
 constexpr std::string_view TypeName() {
@@ -37,10 +42,10 @@ constexpr std::string_view TypeName() {
 
 /// Lists the values of an enumeration once, and so gives their names. Stands beside the enumeration as
 ///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);      declared only; found through its argument
-template <auto... V>
+template <auto First, auto... More>
 class Enum {
  public:
-  using Type = std::common_type_t<decltype(V)...>;
+  using Type = decltype(First);
   using Number = std::make_unsigned_t<std::underlying_type_t<Type>>;
 
   /// Empty for a number that the enumeration does not list.
@@ -62,10 +67,14 @@ class Enum {
     Type value;
     std::string_view name;
   };
-  static constexpr std::array<Entry, sizeof...(V)> entries{{{V, Detail::NameOf<V>()}...}};
-  static constexpr std::array<Type, sizeof...(V)> ordered = [] {
-    std::array<Type, sizeof...(V)> all{V...};
-    std::sort(all.begin(), all.end(), [](Type a, Type b) { return Number(a) < Number(b); });
+  static constexpr std::size_t count = 1 + sizeof...(More);
+  static constexpr Entry entries[] = {{First, Detail::NameOf<First>()}, {More, Detail::NameOf<More>()}...};
+  static constexpr std::array<Type, count> ordered = [] {
+    std::array<Type, count> all{First, More...};
+    Type* const values = all.data();
+    for (std::size_t i = 1; i < count; ++i)  // they nearly are, and std::sort keeps the compiler busy
+      for (std::size_t k = i; k > 0 && Number(values[k]) < Number(values[k - 1]); --k)
+        std::swap(values[k], values[k - 1]);
     return all;
   }();
 };
