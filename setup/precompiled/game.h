@@ -1,5 +1,8 @@
 // What most files of the game include, and what seldom changes.
 #pragma once
+#include <chrono>
+#include <nlohmann/json.hpp>
+
 #include "engine.h"
 #include "engine/animate/animator.h"
 #include "engine/assets/asset.h"
@@ -23,3 +26,13 @@
 #include "game/core/singleton.h"
 #include "game/core/time/duration.h"
 #include "game/util/fresh.h"
+
+/// What templates are used with here is made once, and not again in each file.
+inline void MakeOnce() {
+  Engine::Json json = Engine::Json::parse(std::string());
+  json = Engine::Json::parse(std::string_view());
+  json["key"] = {{"number", 1}, {"text", std::string()}};
+  json.push_back(json.dump() + json.value("key", std::string()) + json["key"].get<std::string>());
+  json["key"].get<int>();
+  json.erase("key");
+}

@@ -3,3 +3,4 @@
 #include <gmock/gmock.h>
 
 #include "game.h"
+#include "game/account_game.h"

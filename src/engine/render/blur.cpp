@@ -1,6 +1,7 @@
 #include "engine/render/blur.h"
 
 #include "engine/base/state.h"
+#include "engine/render/draw_list.h"
 #include "engine/render/painter.h"
 #include "engine/render/screen.h"
 

@@ -1,9 +1,12 @@
 // The base of all that is drawn: renderers, particles, canvases.
 #pragma once
-#include "engine/render/draw_list.h"
 #include "engine/scene/behaviour.h"
 
 namespace Engine {
+
+class Camera;
+class DrawList;
+struct DrawItem;
 
 /// Drawn by every camera that sees its layer, once it has started. An override of Enabled or Disabled calls
 /// these too.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/base/state.h"
+#include "engine/render/draw_list.h"
 
 namespace Engine {
 

@@ -1,5 +1,7 @@
 #include "engine/render/mesh_renderer.h"
 
+#include "engine/render/draw_list.h"
+
 namespace Engine {
 
 ENGINE_REGISTER(MeshRenderer);

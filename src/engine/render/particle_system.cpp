@@ -2,6 +2,7 @@
 
 #include "engine/base/random.h"
 #include "engine/base/state.h"
+#include "engine/render/draw_list.h"
 
 namespace Engine {
 

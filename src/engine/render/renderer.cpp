@@ -1,5 +1,7 @@
 #include "engine/render/renderer.h"
 
+#include "engine/render/draw_list.h"
+
 namespace Engine {
 
 ENGINE_REGISTER(Drawable, Renderer);

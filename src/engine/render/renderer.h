@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/animate/material_values.h"
 #include "engine/render/drawable.h"
+#include "engine/render/material.h"
 #include "engine/render/sorting_layers.h"
 
 namespace Engine {

@@ -1,5 +1,7 @@
 #include "engine/render/skinned_renderer.h"
 
+#include "engine/render/draw_list.h"
+
 #include <glm/gtc/matrix_inverse.hpp>
 
 namespace Engine {

@@ -1,6 +1,7 @@
 #include "engine/render/sky.h"
 
 #include "engine/render/camera.h"
+#include "engine/render/draw_list.h"
 
 namespace Engine {
 

@@ -1,5 +1,6 @@
 // All cameras and drawables.
 #pragma once
+#include "engine/render/draw_list.h"
 #include "engine/render/drawable.h"
 
 namespace Engine {

@@ -2,6 +2,7 @@
 // 1080 wide and 1920 high, of which nothing is ever cut off.
 #pragma once
 #include "engine/render/camera.h"
+#include "engine/render/draw_list.h"
 #include "engine/render/drawable.h"
 #include "engine/render/sorting_layers.h"
 #include "engine/ui/rect.h"

@@ -1,5 +1,6 @@
 #include "engine/ui/graphic.h"
 
+#include "engine/render/draw_list.h"
 #include "engine/scene/frame.h"
 #include "engine/ui/canvas.h"
 

@@ -1,6 +1,7 @@
 // The base of images and texts on a canvas.
 #pragma once
 #include "engine/render/renderer.h"
+#include "engine/render/vertex.h"
 #include "engine/ui/rect.h"
 
 namespace Engine {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/render/draw_list.h"
 #include "engine/render/screen.h"
 #include "engine/render/stage.h"
 #include "engine/scene/world.h"

@@ -3,6 +3,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "engine/base/state.h"
+#include "engine/render/draw_list.h"
 #include "engine/render/painter.h"
 #include "engine/render/render_target.h"
 
