@@ -6,6 +6,12 @@
 
 namespace Vexo {
 
+void App::Describe(Engine::Description<App>& d) { d.Base<SceneSingleton<App>>(); }
+
+void Bootstrap::Describe(Engine::Description<Bootstrap>& d) {
+  d.Base<SceneBehaviour>().Fields<&Bootstrap::initializeOnCreation, &Bootstrap::templatesToInitialize>();
+}
+
 ENGINE_REGISTER(App, Bootstrap);
 
 namespace {

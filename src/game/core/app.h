@@ -10,7 +10,7 @@ namespace Vexo {
 /// A derived class calls this one's Created and Started.
 class App : public SceneSingleton<App> {
  public:
-  static void Describe(Engine::Description<App>& d) { d.Base<SceneSingleton<App>>(); }
+  static void Describe(Engine::Description<App>& d);
   App();
   ~App() override;
 
@@ -32,9 +32,7 @@ class App : public SceneSingleton<App> {
 /// Puts copies of its templates below itself, once in a run.
 class Bootstrap : public SceneBehaviour {
  public:
-  static void Describe(Engine::Description<Bootstrap>& d) {
-    d.Base<SceneBehaviour>().Fields<&Bootstrap::initializeOnCreation, &Bootstrap::templatesToInitialize>();
-  }
+  static void Describe(Engine::Description<Bootstrap>& d);
   static bool InitializationDone();
 
   void Created() override {

@@ -5,6 +5,14 @@
 
 namespace Vexo::FTUE {
 
+void SaveStepFlowElementComponent::Describe(Engine::Description<SaveStepFlowElementComponent>& d) {
+  d.Base<FlowElementComponent>().Fields<&SaveStepFlowElementComponent::stepToSave>();
+}
+
+void FlowStepGameStateReconstructor::Describe(Engine::Description<FlowStepGameStateReconstructor>& d) {
+  d.Base<SceneBehaviour>().Own<&FlowStepGameStateReconstructor::flowElement>();
+}
+
 ENGINE_REGISTER(FlowElement, ComplexFlowElement, SaveStepFlowElementComponent,
                 SkipFlowElementOnStateReconstruction);
 

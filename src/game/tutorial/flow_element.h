@@ -125,9 +125,7 @@ class ComplexFlowElement : public FlowElement, public ILevelFlowElement {
 /// Completes a further step, and saves it with its element.
 class SaveStepFlowElementComponent : public FlowElementComponent {
  public:
-  static void Describe(Engine::Description<SaveStepFlowElementComponent>& d) {
-    d.Base<FlowElementComponent>().Fields<&SaveStepFlowElementComponent::stepToSave>();
-  }
+  static void Describe(Engine::Description<SaveStepFlowElementComponent>& d);
   void Save(bool sendTracking) override;
 
  protected:
@@ -141,9 +139,7 @@ class SaveStepFlowElementComponent : public FlowElementComponent {
 /// Repairs the progress when its element is the first one after a start of the game.
 class FlowStepGameStateReconstructor : public SceneBehaviour {
  public:
-  static void Describe(Engine::Description<FlowStepGameStateReconstructor>& d) {
-    d.Base<SceneBehaviour>().Own<&FlowStepGameStateReconstructor::flowElement>();
-  }
+  static void Describe(Engine::Description<FlowStepGameStateReconstructor>& d);
   void Created() override;
 
  protected:

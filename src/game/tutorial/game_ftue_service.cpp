@@ -9,6 +9,8 @@
 
 namespace QIV::FTUE {
 
+void FTUEService::Describe(Engine::Description<FTUEService>& d) { d.Base<Vexo::FTUE::FTUEService>(); }
+
 ENGINE_REGISTER(FTUEService, ReconstructFirstPetPurchaseFlow);
 
 namespace {

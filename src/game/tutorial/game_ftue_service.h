@@ -11,7 +11,7 @@ namespace QIV::FTUE {
 
 class FTUEService : public Vexo::FTUE::FTUEService, public Gameplay::ITutorialsInLevel {
  public:
-  static void Describe(Engine::Description<FTUEService>& d) { d.Base<Vexo::FTUE::FTUEService>(); }
+  static void Describe(Engine::Description<FTUEService>& d);
   /// None in a game without tutorials.
   static FTUEService* Current();
   /// For tests and trials of a level, before the game root is there: this run has no tutorials. The record

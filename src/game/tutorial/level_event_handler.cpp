@@ -2,6 +2,10 @@
 
 namespace Vexo::FTUE {
 
+void LevelEventHandler::Describe(Engine::Description<LevelEventHandler>& d) {
+  d.Base<SceneBehaviour>().Fields<&LevelEventHandler::levelEventsThresholdSetup>();
+}
+
 ENGINE_REGISTER(LevelEventHandler);
 
 void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {

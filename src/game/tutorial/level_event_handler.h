@@ -22,9 +22,7 @@ class ILevelFlowElement {
 
 class LevelEventHandler : public SceneBehaviour {
  public:
-  static void Describe(Engine::Description<LevelEventHandler>& d) {
-    d.Base<SceneBehaviour>().Fields<&LevelEventHandler::levelEventsThresholdSetup>();
-  }
+  static void Describe(Engine::Description<LevelEventHandler>& d);
 
   /// Called before the listeners of any event.
   EventList<LevelEvent, int /*levelIndex*/> OnAnyLevelEvent{2};

@@ -7,6 +7,10 @@
 
 namespace Vexo::FTUE {
 
+void UIArrowPool::Describe(Engine::Description<UIArrowPool>& d) { d.Base<ScenePool>(); }
+
+void UICoverButtonPool::Describe(Engine::Description<UICoverButtonPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(UIArrow, UICoverButton, UIArrowPool, UICoverButtonPool);
 
 void UIArrow::Describe(Engine::Description<UIArrow>& d) {

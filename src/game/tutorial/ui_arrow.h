@@ -61,12 +61,12 @@ class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPool
 
 class UIArrowPool : public PoolSystem::ScenePool<UIArrow> {
  public:
-  static void Describe(Engine::Description<UIArrowPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<UIArrowPool>& d);
 };
 
 class UICoverButtonPool : public PoolSystem::ScenePool<UICoverButton> {
  public:
-  static void Describe(Engine::Description<UICoverButtonPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<UICoverButtonPool>& d);
 };
 
 }  // namespace Vexo::FTUE

@@ -12,6 +12,10 @@ namespace Terms = Loc::ScriptLocalization;
 
 namespace QIV {
 
+void OfflineNoticeUI::Describe(Engine::Description<OfflineNoticeUI>& d) { d.Base<ConfirmUI>(); }
+
+void ConfirmUIPool::Describe(Engine::Description<ConfirmUIPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(ConfirmUI, ConfirmUI2Buttons, OfflineNoticeUI, ConfirmUIPool);
 
 void ConfirmUI::Describe(Engine::Description<ConfirmUI>& d) {

@@ -95,7 +95,7 @@ class ConfirmUI2Buttons : public ConfirmUI {
 /// Tells that the device is offline.
 class OfflineNoticeUI : public ConfirmUI {
  public:
-  static void Describe(Engine::Description<OfflineNoticeUI>& d) { d.Base<ConfirmUI>(); }
+  static void Describe(Engine::Description<OfflineNoticeUI>& d);
   /// `onClosed` is called however it is closed.
   void ShowOfflineNotice(std::function<void()> onClosed = {});
   void ShowGoogleOfflineNotice();
@@ -107,7 +107,7 @@ class OfflineNoticeUI : public ConfirmUI {
 
 class ConfirmUIPool : public Vexo::PoolSystem::ScenePool<ConfirmUI> {
  public:
-  static void Describe(Engine::Description<ConfirmUIPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<ConfirmUIPool>& d);
 };
 
 }  // namespace QIV

@@ -12,13 +12,7 @@ struct DailyChallengePregameViewThemeConfig {
   Engine::Colour headerLevelTextEdge{0, 0, 0, 0}, headerLevelObjectiveTextEdge{0, 0, 0, 0};
   Engine::Template<Engine::SceneObject> backgroundDecorationTemplate;
 
-  static void Describe(Engine::Description<DailyChallengePregameViewThemeConfig>& d) {
-    using C = DailyChallengePregameViewThemeConfig;
-    d.Fields<&C::closeButton, &C::headerBannerSprite, &C::background, &C::embeddedPanelSprite,
-             &C::backgroundColor, &C::embeddedPanelColor, &C::headerbarButtonsBackgroundColor,
-             &C::headerLevelTextColor, &C::headerLevelObjectiveTextColor, &C::headerLevelTextEdge,
-             &C::headerLevelObjectiveTextEdge, &C::backgroundDecorationTemplate>();
-  }
+  static void Describe(Engine::Description<DailyChallengePregameViewThemeConfig>& d);
 };
 
 }  // namespace com::kvib::qiv::data

@@ -4,6 +4,8 @@
 
 namespace Vexo {
 
+void UIMaskPool::Describe(Engine::Description<UIMaskPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(UIMask, UIMaskPool);
 
 void UIMask::Describe(Engine::Description<UIMask>& d) {

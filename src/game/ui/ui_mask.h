@@ -42,7 +42,7 @@ Engine::Enum<UIMask::PerserveAspectRatioOverride::CopySettings, UIMask::Perserve
 
 class UIMaskPool : public PoolSystem::ScenePool<UIMask> {
  public:
-  static void Describe(Engine::Description<UIMaskPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<UIMaskPool>& d);
 };
 
 }  // namespace Vexo

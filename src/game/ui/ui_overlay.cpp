@@ -7,6 +7,8 @@
 
 namespace Vexo {
 
+void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {

@@ -43,7 +43,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
 
 class UIOverlayPool : public PoolSystem::ScenePool<UIOverlay> {
  public:
-  static void Describe(Engine::Description<UIOverlayPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<UIOverlayPool>& d);
 };
 
 }  // namespace Vexo

@@ -36,3 +36,12 @@ DateTime GetNextIntervalByHours(int hours, DateTime now) {
 DateTime GetDateTimeByLinuxTimeStamp(std::int64_t seconds) { return DateTime(std::chrono::seconds(seconds)); }
 
 }  // namespace com::kvib::lib::util::TimeHelper
+
+namespace com::kvib::lib::vo {
+
+void NotificationSettingsVO::Describe(Engine::Description<NotificationSettingsVO>& d) {
+  using N = NotificationSettingsVO;
+  d.Fields<&N::localNotificationSleepTimeStart, &N::localNotificationSleepTimeEnd, &N::googleFCMSenderId>();
+}
+
+}  // namespace com::kvib::lib::vo

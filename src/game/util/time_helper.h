@@ -14,10 +14,7 @@ struct MomentVO {
 };
 
 struct NotificationSettingsVO {
-  static void Describe(Engine::Description<NotificationSettingsVO>& d) {
-    using N = NotificationSettingsVO;
-    d.Fields<&N::localNotificationSleepTimeStart, &N::localNotificationSleepTimeEnd, &N::googleFCMSenderId>();
-  }
+  static void Describe(Engine::Description<NotificationSettingsVO>& d);
   /// No notification is shown between these two.
   MomentVO localNotificationSleepTimeStart{}, localNotificationSleepTimeEnd{};
   std::string googleFCMSenderId{};  // of this build, for a phone's push service

@@ -320,46 +320,49 @@ TEST_F(ScreensTest, ElementsShowThroughTheBackdrop) {
 TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
   OpenIsland();
   Engine::Log::Quiet(true);  // closes from below are told each time
-  Engine::Random random;
-  random.Seed(7);
-  std::vector<Engine::Ref<UIContainer>> known;
-  for (int i = 0; i < 100'000; ++i) {
-    std::erase_if(known, [](auto& c) { return !c; });
-    UIContainer* any = known.empty() ? nullptr : known[std::size_t(random.Int(0, int(known.size())))].Get();
-    switch (random.Int(0, 12)) {
-      case 0:
-      case 1: known.push_back(&service.GetUIContainer<Notice>()), known.back()->Show(); break;
-      case 2: known.push_back(&service.GetUIContainer<Shop>()), known.back()->Show(); break;
-      case 3: known.push_back(&service.GetUIContainer<KeptOffer>()), known.back()->Show(); break;
-      case 4: known.push_back(&service.GetUIContainer<Offer>()), known.back()->Show(); break;
-      case 5:
-        if (any) any->Show();
-        break;
-      case 6:
-      case 7:
-        if (any) any->Close();
-        break;
-      case 8:
-        if (any) any->InstantClose();
-        break;
-      case 9: service.CloseAllPopups(random.Int(0, 2) == 0); break;
-      case 10: service.BackButtonPressed(); break;
-      case 11: world.Step(0.05); break;
+  for (int seed = 1; seed <= 10; ++seed) {
+    SCOPED_TRACE(seed);
+    Engine::Random random;
+    random.Seed(seed);
+    std::vector<Engine::Ref<UIContainer>> known;
+    for (int i = 0; i < 2000; ++i) {
+      std::erase_if(known, [](auto& c) { return !c; });
+      UIContainer* any = known.empty() ? nullptr : known[std::size_t(random.Int(0, int(known.size())))].Get();
+      switch (random.Int(0, 12)) {
+        case 0:
+        case 1: known.push_back(&service.GetUIContainer<Notice>()), known.back()->Show(); break;
+        case 2: known.push_back(&service.GetUIContainer<Shop>()), known.back()->Show(); break;
+        case 3: known.push_back(&service.GetUIContainer<KeptOffer>()), known.back()->Show(); break;
+        case 4: known.push_back(&service.GetUIContainer<Offer>()), known.back()->Show(); break;
+        case 5:
+          if (any) any->Show();
+          break;
+        case 6:
+        case 7:
+          if (any) any->Close();
+          break;
+        case 8:
+          if (any) any->InstantClose();
+          break;
+        case 9: service.CloseAllPopups(random.Int(0, 2) == 0); break;
+        case 10: service.BackButtonPressed(); break;
+        case 11: world.Step(0.05); break;
+      }
     }
+    while (service.PopupCount() > 0) {
+      service.CloseAllPopups();
+      world.Play(0.4, 0.05);
+    }
+    EXPECT_EQ(OverlaysOut(), 0);
+    EXPECT_FALSE(service.HasActivePopups());
+    auto& popup = service.GetUIContainer<Shop>();
+    popup.Show();
+    EXPECT_EQ(popup.SortingOrder(), 20);
+    EXPECT_EQ(popup.Get<Engine::Canvas>()->Distance(), 10);
+    world.Play(0.4);
+    service.BackButtonPressed();
+    EXPECT_EQ(popup.CurrentState(), State::Closing);
   }
-  while (service.PopupCount() > 0) {
-    service.CloseAllPopups();
-    world.Play(0.4, 0.05);
-  }
-  EXPECT_EQ(OverlaysOut(), 0);
-  EXPECT_FALSE(service.HasActivePopups());
-  auto& popup = service.GetUIContainer<Shop>();
-  popup.Show();
-  EXPECT_EQ(popup.SortingOrder(), 20);
-  EXPECT_EQ(popup.Get<Engine::Canvas>()->Distance(), 10);
-  world.Play(0.4);
-  service.BackButtonPressed();
-  EXPECT_EQ(popup.CurrentState(), State::Closing);
 }
 
 }  // namespace

@@ -45,13 +45,16 @@ class HeightMap {
     const int left = std::max(0, int(least.x + 0.5f)), right = std::min(size, int(greatest.x + 0.5f));
     const int bottom = std::max(0, int(least.y + 0.5f)), top = std::min(size, int(greatest.y + 0.5f));
     const float perArea = 1 / area;
-    for (int y = bottom; y < top; ++y)
-      for (int x = left; x < right; ++x) {
-        const Vec2 p = Vec2(x, y) + 0.5f - Vec2(a);
-        const float v = (p.x * c.y - p.y * c.x) * perArea, w = (b.x * p.y - b.y * p.x) * perArea;
-        float& height = heights[std::size_t(y * size + x)];
-        if (v >= 0 && w >= 0 && v + w <= 1) height = std::max(height, a.z + b.z * v + c.z * w);
+    for (int y = bottom; y < top; ++y) {
+      const float up = float(y) + 0.5f - a.y;
+      float* const row = &heights[std::size_t(y * size)];
+      for (int x = left; x < right; ++x) {  // without a jump, so that four are done at once
+        const float along = float(x) + 0.5f - a.x;
+        const float v = (along * c.y - up * c.x) * perArea, w = (b.x * up - b.y * along) * perArea;
+        const float reach = a.z + b.z * v + c.z * w;
+        row[x] = std::max(row[x], (v >= 0) & (w >= 0) & (v + w <= 1) ? reach : row[x]);
       }
+    }
   }
 
   int size;

@@ -6,6 +6,10 @@
 
 namespace QIV::Backend {
 
+void ItemResponse::Describe(Engine::Description<ItemResponse>& d) {
+  d.Fields<&ItemResponse::Items, &ItemResponse::Rewards>();
+}
+
 std::optional<ItemResponse> ItemResponse::Read(const ExecuteCloudScriptResult& result) {
   if (result.FunctionResult.contains("Status")) return {};
   return ActionHelper::Read<ItemResponse>(result);

@@ -18,9 +18,7 @@ using ItemInstances = std::vector<PlayFab::ItemInstance>;
 
 /// The answer of the functions that grant.
 struct ItemResponse {
-  static void Describe(Engine::Description<ItemResponse>& d) {
-    d.Fields<&ItemResponse::Items, &ItemResponse::Rewards>();
-  }
+  static void Describe(Engine::Description<ItemResponse>& d);
   /// None when the grant was refused: any Status at all says so.
   static std::optional<ItemResponse> Read(const ExecuteCloudScriptResult& result);
 

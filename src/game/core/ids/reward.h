@@ -6,9 +6,7 @@
 namespace QIV {
 
 struct Reward {
-  static void Describe(Engine::Description<Reward>& d) {
-    d.Fields<&Reward::itemType, &Reward::amount, &Reward::itemId>();
-  }
+  static void Describe(Engine::Description<Reward>& d);
   std::string ToString() const {
     return "[Reward] itemType: " + std::string(Engine::NamesOf<ItemType>::Name(itemType)) +
            ", amount: " + std::to_string(amount) + ", itemId: " + itemId;

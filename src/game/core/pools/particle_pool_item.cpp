@@ -4,6 +4,10 @@
 
 namespace Vexo::PoolSystem::PFX {
 
+void ParticlePoolItem::Describe(Engine::Description<ParticlePoolItem>& d) {
+  d.Base<ScenePoolItem>().Needs<Engine::ParticleSystem>();
+}
+
 ENGINE_REGISTER(ParticlePoolItem);
 
 void ParticlePoolItem::Created() {

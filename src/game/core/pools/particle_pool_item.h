@@ -9,9 +9,7 @@ namespace Vexo::PoolSystem::PFX {
 class ParticlePoolItem : public ScenePoolItem, public IPoolable {
  public:
   enum class State { Despawned, Playing };
-  static void Describe(Engine::Description<ParticlePoolItem>& d) {
-    d.Base<ScenePoolItem>().Needs<Engine::ParticleSystem>();
-  }
+  static void Describe(Engine::Description<ParticlePoolItem>& d);
 
   Engine::ParticleSystem& ParticleSystem() const { return *particles; }
   State CurrentState() const { return currentState; }

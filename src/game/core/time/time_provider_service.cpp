@@ -17,6 +17,13 @@
 
 namespace com::kvib::lib::time {
 
+void TimeProviderServiceVO::Describe(Engine::Description<TimeProviderServiceVO>& d) {
+  using V = TimeProviderServiceVO;
+  d.Fields<&V::IsNtpSyncSuccessAtleastOnce, &V::SystemUptimeOffsetMillis,
+           &V::ElapsedUptimeSinceLastNTPSyncMillis, &V::LastSystemRebootTimeMillis,
+           &V::BaseServerTimeUtcMillis>();
+}
+
 using Engine::Clock;
 using Engine::Settings;
 using Platform::ServiceSettings;

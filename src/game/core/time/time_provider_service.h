@@ -18,12 +18,7 @@ using Vexo::DateTime;
 
 /// As it is stored; all in milliseconds.
 struct TimeProviderServiceVO {
-  static void Describe(Engine::Description<TimeProviderServiceVO>& d) {
-    using V = TimeProviderServiceVO;
-    d.Fields<&V::IsNtpSyncSuccessAtleastOnce, &V::SystemUptimeOffsetMillis,
-             &V::ElapsedUptimeSinceLastNTPSyncMillis, &V::LastSystemRebootTimeMillis,
-             &V::BaseServerTimeUtcMillis>();
-  }
+  static void Describe(Engine::Description<TimeProviderServiceVO>& d);
   bool IsNtpSyncSuccessAtleastOnce = false;
   std::int64_t SystemUptimeOffsetMillis = 0;             // how long the device had run at the last exchange
   std::int64_t ElapsedUptimeSinceLastNTPSyncMillis = 0;  // before the device was last switched on

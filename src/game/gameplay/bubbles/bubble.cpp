@@ -10,6 +10,8 @@
 
 namespace QIV::Gameplay {
 
+void BubblePool::Describe(Engine::Description<BubblePool>& d) { d.Base<ScenePool>(); }
+
 using Engine::Listen;
 using enum BubbleState;
 

@@ -152,7 +152,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
 
 class BubblePool : public Vexo::PoolSystem::ScenePool<Bubble> {
  public:
-  static void Describe(Engine::Description<BubblePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<BubblePool>& d);
 };
 
 }  // namespace QIV::Gameplay

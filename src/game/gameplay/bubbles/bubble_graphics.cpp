@@ -4,6 +4,10 @@
 
 namespace QIV::Gameplay {
 
+void BubbleGraphics::Describe(Engine::Description<BubbleGraphics>& d) {
+  d.Base<ScenePoolItem>().Fields<&BubbleGraphics::graphicsPerColor, &BubbleGraphics::autoResetScale>();
+}
+
 ENGINE_REGISTER(BubbleGraphics, BubbleColorResolver);
 
 void BubbleGraphics::Show(BubbleColor color, bool show) {

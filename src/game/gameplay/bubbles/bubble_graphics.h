@@ -9,9 +9,7 @@ namespace QIV::Gameplay {
 class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   using Graphics = Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::SceneObject>>;
-  static void Describe(Engine::Description<BubbleGraphics>& d) {
-    d.Base<ScenePoolItem>().Fields<&BubbleGraphics::graphicsPerColor, &BubbleGraphics::autoResetScale>();
-  }
+  static void Describe(Engine::Description<BubbleGraphics>& d);
 
   const Graphics& GraphicsPerColor() const { return graphicsPerColor; }
   /// None shows nothing. Throws when the colour has no picture.

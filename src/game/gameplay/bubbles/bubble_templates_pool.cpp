@@ -7,6 +7,12 @@
 
 namespace QIV::Gameplay {
 
+void ParticlePool::Describe(Engine::Description<ParticlePool>& d) { d.Base<ScenePool>(); }
+
+void SwarmLerperAnimationPool::Describe(Engine::Description<SwarmLerperAnimationPool>& d) {
+  d.Base<ScenePool>();
+}
+
 using Engine::Listen;
 
 ENGINE_REGISTER(ParticlePool, SwarmLerperAnimationPool, BubbleTemplatesPool);

@@ -14,12 +14,12 @@ class BubbleColorTypeConverter;
 /// Effects that give themselves back when their particles are done.
 class ParticlePool : public Vexo::PoolSystem::ScenePool<Vexo::PoolSystem::PFX::ParticlePoolItem> {
  public:
-  static void Describe(Engine::Description<ParticlePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<ParticlePool>& d);
 };
 
 class SwarmLerperAnimationPool : public Vexo::PoolSystem::ScenePool<Vexo::SwarmLerperAnimation> {
  public:
-  static void Describe(Engine::Description<SwarmLerperAnimationPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<SwarmLerperAnimationPool>& d);
   /// All swarms stop and are back in the pool.
   void DeactivateAll(bool fireReachedTargetEventForStillActiveSwarmElements);
 };

@@ -2,6 +2,12 @@
 
 namespace QIV::Gameplay {
 
+void ColoredProxyBubble::Describe(Engine::Description<ColoredProxyBubble>& d) { d.Base<ProxyBubble>(); }
+
+void ProxyBubblePool::Describe(Engine::Description<ProxyBubblePool>& d) { d.Base<ScenePool>(); }
+
+void ColoredProxyBubblePool::Describe(Engine::Description<ColoredProxyBubblePool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(ProxyBubble, ColoredProxyBubble, ProxyBubblePool, ColoredProxyBubblePool);
 
 IBubble* ProxyBubble::ActualBubble() const {

@@ -120,7 +120,7 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
 /// Stands for a bubble with a colour, and joins groups of it.
 class ColoredProxyBubble : public ProxyBubble, public IColoredBubble {
  public:
-  static void Describe(Engine::Description<ColoredProxyBubble>& d) { d.Base<ProxyBubble>(); }
+  static void Describe(Engine::Description<ColoredProxyBubble>& d);
 
   IColoredBubble* ActualColoredBubble() const { return dynamic_cast<IColoredBubble*>(ActualBubble()); }
   void AssignActualBubble(IBubble* bubble) override;
@@ -141,11 +141,11 @@ class ColoredProxyBubble : public ProxyBubble, public IColoredBubble {
 
 class ProxyBubblePool : public Vexo::PoolSystem::ScenePool<ProxyBubble> {
  public:
-  static void Describe(Engine::Description<ProxyBubblePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<ProxyBubblePool>& d);
 };
 class ColoredProxyBubblePool : public Vexo::PoolSystem::ScenePool<ColoredProxyBubble> {
  public:
-  static void Describe(Engine::Description<ColoredProxyBubblePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<ColoredProxyBubblePool>& d);
 };
 
 }  // namespace QIV::Gameplay

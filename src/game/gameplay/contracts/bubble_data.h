@@ -18,9 +18,7 @@ using BubbleComponentDataList = std::vector<Engine::Asset<BubbleComponentData>>;
 /// Belongs to the level or the hopper; bubbles share it. Play may change the type for a while.
 class BubbleData {
  public:
-  static void Describe(Engine::Description<BubbleData>& d) {
-    d.Fields<&BubbleData::bt, &BubbleData::launchDelay, &BubbleData::bcd>();
-  }
+  static void Describe(Engine::Description<BubbleData>& d);
   BubbleData() = default;
   explicit BubbleData(QIV::Gameplay::BubbleType type, BubbleComponentDataList components = {})
       : bt(type), bcd(std::move(components)) {}

@@ -8,9 +8,7 @@ namespace QIV::Gameplay {
 /// hopper is never used.
 class HopperData {
  public:
-  static void Describe(Engine::Description<HopperData>& d) {
-    d.Fields<&HopperData::hopperSize, &HopperData::bubbles>();
-  }
+  static void Describe(Engine::Description<HopperData>& d);
   HopperData() = default;
   HopperData(int size, std::vector<BubbleData> bubbles) : hopperSize(size), bubbles(std::move(bubbles)) {}
 

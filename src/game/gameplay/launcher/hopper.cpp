@@ -10,6 +10,10 @@
 
 namespace QIV::Gameplay {
 
+void AdditionalBubbleGraphicsPool::Describe(Engine::Description<AdditionalBubbleGraphicsPool>& d) {
+  d.Base<ScenePool>();
+}
+
 ENGINE_REGISTER(AdditionalBubbleGraphics, AdditionalBubbleGraphicsPool, Hopper);
 
 void Hopper::Describe(Engine::Description<Hopper>& d) {

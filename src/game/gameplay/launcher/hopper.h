@@ -25,7 +25,7 @@ class AdditionalBubbleGraphics : public Vexo::PoolSystem::ScenePoolItem {
 };
 class AdditionalBubbleGraphicsPool : public Vexo::PoolSystem::ScenePool<AdditionalBubbleGraphics> {
  public:
-  static void Describe(Engine::Description<AdditionalBubbleGraphicsPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<AdditionalBubbleGraphicsPool>& d);
 };
 
 /// Hands out bubble after bubble, first those that were given back. What needs a colour gets it only then, so

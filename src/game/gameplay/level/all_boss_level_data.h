@@ -5,18 +5,14 @@
 namespace com::kvib::qiv::data {
 
 struct BossLevelInfoVO {
-  static void Describe(Engine::Description<BossLevelInfoVO>& d) {
-    d.Fields<&BossLevelInfoVO::BossLevelFile, &BossLevelInfoVO::ShowAtLevel>();
-  }
+  static void Describe(Engine::Description<BossLevelInfoVO>& d);
   Engine::Asset<QIV::Gameplay::LevelData> BossLevelFile;
   int ShowAtLevel = -1;  // counted from 1
 };
 
 class AllBossLevelData : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<AllBossLevelData>& d) {
-    d.Base<Resource>().Fields<&AllBossLevelData::BossLevelList>();
-  }
+  static void Describe(Engine::Description<AllBossLevelData>& d);
   std::vector<BossLevelInfoVO> BossLevelList;
 };
 

@@ -4,6 +4,10 @@
 
 namespace QIV::Gameplay {
 
+void CameraShaker::Describe(Engine::Description<CameraShaker>& d) {
+  d.Base<Vexo::SceneBehaviour>().Fields<&CameraShaker::currentCamera>();
+}
+
 ENGINE_REGISTER(CameraShakeSettings, CameraShaker);
 
 void CameraShakeSettings::Describe(Engine::Description<CameraShakeSettings>& d) {

@@ -29,9 +29,7 @@ class CameraShakeSettings : public Engine::Resource {
 /// of play.
 class CameraShaker : public Vexo::SceneBehaviour {
  public:
-  static void Describe(Engine::Description<CameraShaker>& d) {
-    d.Base<Vexo::SceneBehaviour>().Fields<&CameraShaker::currentCamera>();
-  }
+  static void Describe(Engine::Description<CameraShaker>& d);
 
   void ExecuteShake(int intensity);
   void ExecuteShake(float duration, float magnitude);

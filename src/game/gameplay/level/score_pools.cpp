@@ -2,6 +2,18 @@
 
 namespace QIV::Gameplay {
 
+void ScorePoolItem::Describe(Engine::Description<ScorePoolItem>& d) {
+  d.Base<ScenePoolItem>().Fields<&ScorePoolItem::label>();
+}
+
+void ScoreSwipePoolItem::Describe(Engine::Description<ScoreSwipePoolItem>& d) {
+  d.Base<ScenePoolItem>().Fields<&ScoreSwipePoolItem::timeTilDespawn>();
+}
+
+void ScorePool::Describe(Engine::Description<ScorePool>& d) { d.Base<ScenePool>(); }
+
+void ScoreSwipePool::Describe(Engine::Description<ScoreSwipePool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(ScorePoolItem, ScoreSwipePoolItem, ScorePool, ScoreSwipePool);
 
 static constexpr Engine::Colour deepTone{0.62f, 0.42f, 0.5f};  // of any bubble, so that cream stands out

@@ -9,9 +9,7 @@ namespace QIV::Gameplay {
 
 class ScorePoolItem : public Vexo::PoolSystem::ScenePoolItem {
  public:
-  static void Describe(Engine::Description<ScorePoolItem>& d) {
-    d.Base<ScenePoolItem>().Fields<&ScorePoolItem::label>();
-  }
+  static void Describe(Engine::Description<ScorePoolItem>& d);
   /// The number stands in the colour of the bubble that earned it.
   void Show(int score, Engine::Colour bubble, float seconds);
   void Update() override;
@@ -24,9 +22,7 @@ class ScorePoolItem : public Vexo::PoolSystem::ScenePoolItem {
 
 class ScoreSwipePoolItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
-  static void Describe(Engine::Description<ScoreSwipePoolItem>& d) {
-    d.Base<ScenePoolItem>().Fields<&ScoreSwipePoolItem::timeTilDespawn>();
-  }
+  static void Describe(Engine::Description<ScoreSwipePoolItem>& d);
   void Spawned() override { timeTilDespawn.Restart(); }
   void Despawned() override {}
   void Update() override;
@@ -37,11 +33,11 @@ class ScoreSwipePoolItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::
 
 class ScorePool : public Vexo::PoolSystem::ScenePool<ScorePoolItem> {
  public:
-  static void Describe(Engine::Description<ScorePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<ScorePool>& d);
 };
 class ScoreSwipePool : public Vexo::PoolSystem::ScenePool<ScoreSwipePoolItem> {
  public:
-  static void Describe(Engine::Description<ScoreSwipePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<ScoreSwipePool>& d);
 };
 
 }  // namespace QIV::Gameplay

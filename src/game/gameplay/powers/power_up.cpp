@@ -4,6 +4,14 @@
 
 namespace QIV::Gameplay {
 
+void PowerUp::Describe(Engine::Description<PowerUp>& d) {
+  d.Base<SpecialBubble>().Fields<&PowerUp::itemType, &PowerUp::powerUpBubbleData, &PowerUp::shootThree>();
+}
+
+void AllPowerUps::Describe(Engine::Description<AllPowerUps>& d) {
+  d.Base<Resource>().Fields<&AllPowerUps::powerUps>();
+}
+
 using Engine::Listen;
 ENGINE_REGISTER(PowerUp, AllPowerUps);
 

@@ -12,9 +12,7 @@ namespace QIV::Gameplay {
 /// the level ended. One that is taken back does not finish.
 class PowerUp : public SpecialBubble {
  public:
-  static void Describe(Engine::Description<PowerUp>& d) {
-    d.Base<SpecialBubble>().Fields<&PowerUp::itemType, &PowerUp::powerUpBubbleData, &PowerUp::shootThree>();
-  }
+  static void Describe(Engine::Description<PowerUp>& d);
 
   /// Its bubble is back in the pool: after its effect, or taken back.
   EventList<> OnPowerUpBubbleDespawned{1};
@@ -46,9 +44,7 @@ class PowerUp : public SpecialBubble {
 /// In the order of their buttons.
 class AllPowerUps : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<AllPowerUps>& d) {
-    d.Base<Resource>().Fields<&AllPowerUps::powerUps>();
-  }
+  static void Describe(Engine::Description<AllPowerUps>& d);
   const std::vector<Engine::Asset<PowerUp>>& PowerUps() const { return powerUps; }
 
  private:

@@ -8,6 +8,10 @@
 
 namespace QIV::Gameplay {
 
+void AllSpecialPowers::Describe(Engine::Description<AllSpecialPowers>& d) {
+  d.Base<Resource>().Fields<&AllSpecialPowers::allSpecialPowers>();
+}
+
 using Audio::AudioActionNames, Audio::PlaySound;
 
 ENGINE_REGISTER(SpecialPowerBubble, ExplosiveLineDrawing, RainbowBlast, AllSpecialPowers);

@@ -63,9 +63,7 @@ class RainbowBlast : public SpecialPowerWithoutBubble {
 /// Those that a level may play with, one at a time.
 class AllSpecialPowers : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<AllSpecialPowers>& d) {
-    d.Base<Resource>().Fields<&AllSpecialPowers::allSpecialPowers>();
-  }
+  static void Describe(Engine::Description<AllSpecialPowers>& d);
   const std::vector<Engine::Asset<SpecialPower>>& SpecialPowers() const { return allSpecialPowers; }
 
  private:

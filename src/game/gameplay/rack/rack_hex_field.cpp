@@ -10,6 +10,8 @@
 
 namespace QIV::Gameplay {
 
+void HexFieldTemplatePool::Describe(Engine::Description<HexFieldTemplatePool>& d) { d.Base<ScenePool>(); }
+
 using Engine::Vec2, Engine::Vec3;
 
 ENGINE_REGISTER(RackHexField, HexFieldTemplatePool);

@@ -143,7 +143,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
 
 class HexFieldTemplatePool : public Vexo::PoolSystem::ScenePool<RackHexField> {
  public:
-  static void Describe(Engine::Description<HexFieldTemplatePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<HexFieldTemplatePool>& d);
 };
 
 }  // namespace QIV::Gameplay

@@ -9,9 +9,7 @@ namespace QIV::Gameplay::UI {
 
 /// In content: `standardHardLevelSceneObjects standardLevel=[Ribbon] hardLevel=[HardRibbon Sign]`.
 struct StandardHardLevelSceneObjects {
-  static void Describe(Engine::Description<StandardHardLevelSceneObjects>& d) {
-    d.Fields<&StandardHardLevelSceneObjects::standardLevel, &StandardHardLevelSceneObjects::hardLevel>();
-  }
+  static void Describe(Engine::Description<StandardHardLevelSceneObjects>& d);
 
   /// `isHardLevel` as UserService::IsHardLevel says. Levels of events always look standard.
   void ToggleVisualsByLevelDifficulty(bool isHardLevel, GameplayMode gameplayMode) const {

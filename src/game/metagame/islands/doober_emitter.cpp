@@ -4,6 +4,12 @@
 
 namespace QIV::Metagame {
 
+void DooberEmitter::Describe(Engine::Description<DooberEmitter>& d) {
+  d.Base<ScenePoolItem>().Fields<&DooberEmitter::emitters>();
+}
+
+void DooberEmitterPool::Describe(Engine::Description<DooberEmitterPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(DooberEmitter, DooberEmitterEntry, DooberEmitterPool);
 
 Engine::ParticleSystem* DooberEmitter::Find(ItemType item) const {

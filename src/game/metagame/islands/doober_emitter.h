@@ -10,9 +10,7 @@ namespace QIV::Metagame {
 /// content/game/islands/DooberEmitter.tree. An item type without a particle system shows nothing.
 class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSystem::IPoolable {
  public:
-  static void Describe(Engine::Description<DooberEmitter>& d) {
-    d.Base<ScenePoolItem>().Fields<&DooberEmitter::emitters>();
-  }
+  static void Describe(Engine::Description<DooberEmitter>& d);
 
   void Emit(ItemType item, int amount);
   /// For the looping effects, DooberPet and FeedPet. One that is switched off plays its "Hide" first.
@@ -39,7 +37,7 @@ class DooberEmitterEntry : public Vexo::SceneBehaviour {
 
 class DooberEmitterPool : public Vexo::PoolSystem::ScenePool<DooberEmitter> {
  public:
-  static void Describe(Engine::Description<DooberEmitterPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<DooberEmitterPool>& d);
 };
 
 }  // namespace QIV::Metagame

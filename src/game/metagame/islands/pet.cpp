@@ -13,6 +13,8 @@
 
 namespace QIV::Metagame {
 
+void PetHolderPool::Describe(Engine::Description<PetHolderPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(Pet, PetHolderPool);
 
 void Pet::Describe(Engine::Description<Pet>& d) {

@@ -63,7 +63,7 @@ class Pet : public PetBase {
 
 class PetHolderPool : public Vexo::PoolSystem::ScenePool<Pet> {
  public:
-  static void Describe(Engine::Description<PetHolderPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<PetHolderPool>& d);
 };
 
 }  // namespace QIV::Metagame

@@ -26,3 +26,9 @@ void SpeechBubble::Change() {
   graphics->SetActive(drawn < count);
   if (drawn < count) text->SetKey(texts[static_cast<std::size_t>(drawn)]);
 }
+
+namespace QIV::Metagame {
+
+void SpeechBubblePool::Describe(Engine::Description<SpeechBubblePool>& d) { d.Base<ScenePool>(); }
+
+}  // namespace QIV::Metagame

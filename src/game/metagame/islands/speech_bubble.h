@@ -24,7 +24,7 @@ namespace QIV::Metagame {
 
 class SpeechBubblePool : public Vexo::PoolSystem::ScenePool<SpeechBubble> {
  public:
-  static void Describe(Engine::Description<SpeechBubblePool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<SpeechBubblePool>& d);
 };
 
 }  // namespace QIV::Metagame

@@ -6,6 +6,17 @@
 
 ENGINE_REGISTER(AllPreGameBoostSettings, PreGameBoostSettings);
 
+void AllPreGameBoostSettings::Describe(Engine::Description<AllPreGameBoostSettings>& d) {
+  d.Base<Resource>()
+      .Fields<&AllPreGameBoostSettings::availablePreGameBoostAmount,
+              &AllPreGameBoostSettings::pregameBoosts>();
+}
+
+void PreGameBoostSettings::Describe(Engine::Description<PreGameBoostSettings>& d) {
+  using P = PreGameBoostSettings;
+  d.Base<Resource>().Fields<&P::displayedItemName, &P::playfabId, &P::reward>();
+}
+
 namespace QIV::Gameplay {
 
 using Engine::Listen;

@@ -10,11 +10,7 @@
 
 class AllPreGameBoostSettings : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<AllPreGameBoostSettings>& d) {
-    d.Base<Resource>()
-        .Fields<&AllPreGameBoostSettings::availablePreGameBoostAmount,
-                &AllPreGameBoostSettings::pregameBoosts>();
-  }
+  static void Describe(Engine::Description<AllPreGameBoostSettings>& d);
   int availablePreGameBoostAmount = 3;
   Vexo::GCFree::Dictionary<QIV::ItemType, Engine::Asset<Engine::Sprite>> pregameBoosts;
 };
@@ -22,10 +18,7 @@ class AllPreGameBoostSettings : public Engine::Resource {
 /// One boost as an offer in content. The pre-game screen takes its offers from the catalog instead.
 class PreGameBoostSettings : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<PreGameBoostSettings>& d) {
-    using P = PreGameBoostSettings;
-    d.Base<Resource>().Fields<&P::displayedItemName, &P::playfabId, &P::reward>();
-  }
+  static void Describe(Engine::Description<PreGameBoostSettings>& d);
   /// By identity: -1 when `other` has the smaller number, else 1, also for itself.
   int CompareTo(const PreGameBoostSettings& other) const { return other.Number() < Number() ? -1 : 1; }
 

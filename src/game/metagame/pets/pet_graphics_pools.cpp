@@ -4,6 +4,8 @@
 
 namespace QIV::Metagame {
 
+void PetGraphicsPool::Describe(Engine::Description<PetGraphicsPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(PetGraphicsPool, PetGraphicsPools);
 
 void PetGraphicsPool::Initialize() {

@@ -8,7 +8,7 @@ namespace QIV::Metagame {
 /// The models of one pet, which share one set of copies of its materials.
 class PetGraphicsPool : public Vexo::PoolSystem::ScenePool<PetGraphicsTemplate> {
  public:
-  static void Describe(Engine::Description<PetGraphicsPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<PetGraphicsPool>& d);
   using ScenePool::Initialize;
   void Initialize() override;
 

@@ -2,6 +2,10 @@
 
 namespace QIV {
 
+void PetParticleSetups::PetParticleSetup::Describe(Engine::Description<PetParticleSetup>& d) {
+  d.Fields<&PetParticleSetup::pfx>().Value<&PetParticleSetup::pfx>();
+}
+
 void PetParticleSetups::PetParticleSetup::Initialize() {
   defaultSortingLayerId = pfx->SortingLayer();
   defaultSortingOrder = pfx->Order();

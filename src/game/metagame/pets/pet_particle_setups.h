@@ -11,9 +11,7 @@ class PetParticleSetups {
  public:
   class PetParticleSetup {
    public:
-    static void Describe(Engine::Description<PetParticleSetup>& d) {
-      d.Fields<&PetParticleSetup::pfx>().Value<&PetParticleSetup::pfx>();
-    }
+    static void Describe(Engine::Description<PetParticleSetup>& d);
     /// Takes the renderer's sorting as the default.
     void Initialize();
     void SetSorting(bool shown);

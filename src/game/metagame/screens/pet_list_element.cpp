@@ -11,6 +11,8 @@
 
 namespace QIV::UI {
 
+void PetListElementPool::Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
+
 using FTUE::DurationExtensions, FTUE::FTUEStep;
 ENGINE_REGISTER(PetListElement, PetListElementPool);
 

@@ -60,7 +60,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
 
 class PetListElementPool : public Vexo::PoolSystem::ScenePool<PetListElement> {
  public:
-  static void Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<PetListElementPool>& d);
 };
 
 }  // namespace QIV::UI

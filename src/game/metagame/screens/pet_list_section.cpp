@@ -4,6 +4,8 @@
 
 namespace QIV::UI {
 
+void PetListSectionPool::Describe(Engine::Description<PetListSectionPool>& d) { d.Base<ScenePool>(); }
+
 ENGINE_REGISTER(PetListSection, PetListSectionPool);
 
 void PetListSection::Describe(Engine::Description<PetListSection>& d) {

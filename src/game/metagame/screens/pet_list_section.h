@@ -33,7 +33,7 @@ class PetListSection : public Vexo::PoolSystem::ScenePoolItem {
 
 class PetListSectionPool : public Vexo::PoolSystem::ScenePool<PetListSection> {
  public:
-  static void Describe(Engine::Description<PetListSectionPool>& d) { d.Base<ScenePool>(); }
+  static void Describe(Engine::Description<PetListSectionPool>& d);
 };
 
 }  // namespace QIV::UI

@@ -8,9 +8,7 @@ namespace QIV::Backend {
 
 class AllIslandData : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<AllIslandData>& d) {
-    d.Base<Resource>().Fields<&AllIslandData::islands>();
-  }
+  static void Describe(Engine::Description<AllIslandData>& d);
   /// Saved progress goes by the place in this list: new islands go to its end.
   std::vector<Engine::Asset<Metagame::IslandData>> islands;
 };

@@ -9,10 +9,7 @@
 namespace com::kvib::qiv::vo::islandupgrade {
 
 struct IslandUpgradeEntryVO {
-  static void Describe(Engine::Description<IslandUpgradeEntryVO>& d) {
-    using V = IslandUpgradeEntryVO;
-    d.Fields<&V::Id, &V::DependsOn, &V::UnlockSpawnPoints, &V::Sprite, &V::DefaultColorIndex>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeEntryVO>& d);
   std::string Id;
   std::string DependsOn;  // a major that must be built first; may be empty
   int UnlockSpawnPoints = 0;
@@ -33,10 +30,7 @@ struct IslandUpgradeIslandUnlockVO {
 };
 
 struct IslandUpgradeVO {
-  static void Describe(Engine::Description<IslandUpgradeVO>& d) {
-    using V = IslandUpgradeVO;
-    d.Fields<&V::TreasureChestBundleId, &V::InitialSpawnPoints, &V::Major, &V::Minor, &V::NextIslandUnlock>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeVO>& d);
   const std::vector<IslandUpgradeEntryVO>& Entries(bool isMajor) const { return isMajor ? Major : Minor; }
   /// The first with that id, or none.
   const IslandUpgradeEntryVO* Find(std::string_view id, bool isMajor) const {

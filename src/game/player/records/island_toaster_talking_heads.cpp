@@ -7,6 +7,15 @@
 
 namespace QIV::Metagame {
 
+void IslandToasterTalkingHeadsVO::Describe(Engine::Description<IslandToasterTalkingHeadsVO>& d) {
+  using V = IslandToasterTalkingHeadsVO;
+  d.Fields<&V::IslandId, &V::IslandUpgradeId, &V::TalkingHeadCharacter>();
+}
+
+void IslandToasterTalkingHeads::Describe(Engine::Description<IslandToasterTalkingHeads>& d) {
+  d.Fields<&IslandToasterTalkingHeads::Entries>();
+}
+
 namespace {
 std::string TalkingHeadsPath() {
   return Engine::Files::DataFolder() + '/' + std::string(IslandToasterTalkingHeads::SAVE_FILE);

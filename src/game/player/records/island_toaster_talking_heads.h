@@ -10,10 +10,7 @@
 namespace QIV::Metagame {
 
 struct IslandToasterTalkingHeadsVO {
-  static void Describe(Engine::Description<IslandToasterTalkingHeadsVO>& d) {
-    using V = IslandToasterTalkingHeadsVO;
-    d.Fields<&V::IslandId, &V::IslandUpgradeId, &V::TalkingHeadCharacter>();
-  }
+  static void Describe(Engine::Description<IslandToasterTalkingHeadsVO>& d);
   int IslandId = 0;  // not its index
   std::string IslandUpgradeId;
   FTUE::TalkingHeadCharacter TalkingHeadCharacter = FTUE::TalkingHeadCharacter::HeroCharacter;
@@ -21,9 +18,7 @@ struct IslandToasterTalkingHeadsVO {
 
 /// From title data, with a copy in a file for starts without the backend.
 struct IslandToasterTalkingHeads {
-  static void Describe(Engine::Description<IslandToasterTalkingHeads>& d) {
-    d.Fields<&IslandToasterTalkingHeads::Entries>();
-  }
+  static void Describe(Engine::Description<IslandToasterTalkingHeads>& d);
   static constexpr std::string_view SAVE_FILE = "islandToasterTalkingHeads.dat";
 
   /// That of the first entry for the upgrade; without one, the hero.

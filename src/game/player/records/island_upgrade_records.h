@@ -19,9 +19,7 @@ Engine::Enum<IslandRarity::Common, IslandRarity::Uncommon, IslandRarity::Rare, I
 namespace com::kvib::qiv::vo {
 
 struct IslandUpgradeCostVO {
-  static void Describe(Engine::Description<IslandUpgradeCostVO>& d) {
-    d.Fields<&IslandUpgradeCostVO::Rarity, &IslandUpgradeCostVO::Cost>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeCostVO>& d);
   QIV::Metagame::IslandRarity Rarity = QIV::Metagame::IslandRarity::Common;
   int Cost = 0;  // coins
 };
@@ -29,19 +27,14 @@ struct IslandUpgradeCostVO {
 namespace islandupgrade {
 
 struct IslandUpgradeCustomColorVO {
-  static void Describe(Engine::Description<IslandUpgradeCustomColorVO>& d) {
-    d.Fields<&IslandUpgradeCustomColorVO::UpgradeId, &IslandUpgradeCustomColorVO::ColorIndex>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeCustomColorVO>& d);
   std::string UpgradeId;
   int ColorIndex = 0;
 };
 
 /// One unlocked island.
 struct IslandUpgradeUserDataEntryVO {
-  static void Describe(Engine::Description<IslandUpgradeUserDataEntryVO>& d) {
-    using V = IslandUpgradeUserDataEntryVO;
-    d.Fields<&V::IslandIndex, &V::Major, &V::Minor, &V::Colors>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeUserDataEntryVO>& d);
   bool IsCustomColorMigrationNeeded() const { return Major.size() + Minor.size() != Colors.size(); }
   std::vector<std::string>& Built(bool isMajor) { return isMajor ? Major : Minor; }
   const std::vector<std::string>& Built(bool isMajor) const { return isMajor ? Major : Minor; }
@@ -57,9 +50,7 @@ struct IslandUpgradeUserDataEntryVO {
 };
 
 struct IslandUpgradeUserDataVO {
-  static void Describe(Engine::Description<IslandUpgradeUserDataVO>& d) {
-    d.Fields<&IslandUpgradeUserDataVO::Upgrades>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeUserDataVO>& d);
   /// Unlocked islands plus built majors.
   int UpgradeScore() const {
     int score = 0;
@@ -81,26 +72,20 @@ struct IslandUpgradeUserDataVO {
 };
 
 struct IslandUpgradeRarityElementVO {
-  static void Describe(Engine::Description<IslandUpgradeRarityElementVO>& d) {
-    d.Fields<&IslandUpgradeRarityElementVO::Id, &IslandUpgradeRarityElementVO::Rarity>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeRarityElementVO>& d);
   std::string Id;
   QIV::Metagame::IslandRarity Rarity = QIV::Metagame::IslandRarity::Common;
 };
 
 struct IslandUpgradeRarityIslandVO {
-  static void Describe(Engine::Description<IslandUpgradeRarityIslandVO>& d) {
-    d.Fields<&IslandUpgradeRarityIslandVO::IslandId, &IslandUpgradeRarityIslandVO::Upgrades>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeRarityIslandVO>& d);
   int IslandId = 0;
   std::vector<IslandUpgradeRarityElementVO> Upgrades;
 };
 
 /// The title data "islandUpgradeRarities".
 struct IslandUpgradeRarityVO {
-  static void Describe(Engine::Description<IslandUpgradeRarityVO>& d) {
-    d.Fields<&IslandUpgradeRarityVO::islands>();
-  }
+  static void Describe(Engine::Description<IslandUpgradeRarityVO>& d);
   std::vector<IslandUpgradeRarityIslandVO> islands;
 };
 

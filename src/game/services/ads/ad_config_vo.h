@@ -10,11 +10,7 @@ namespace com::kvib::lib::ads {
 
 /// One placement.
 struct AdConfigEntryVO {
-  static void Describe(Engine::Description<AdConfigEntryVO>& d) {
-    using E = AdConfigEntryVO;
-    d.Fields<&E::id, &E::dailyLimit, &E::rewardItemType, &E::rewardAmount, &E::notifyAfterSeconds,
-             &E::priority>();
-  }
+  static void Describe(Engine::Description<AdConfigEntryVO>& d);
   AdId id{};
   int dailyLimit = 0;
   QIV::ItemType rewardItemType{};
@@ -24,10 +20,7 @@ struct AdConfigEntryVO {
 };
 
 struct AdConfigVO {
-  static void Describe(Engine::Description<AdConfigVO>& d) {
-    using C = AdConfigVO;
-    d.Fields<&C::disabled, &C::minAdViewDuration, &C::dataResetTime, &C::configEntries>();
-  }
+  static void Describe(Engine::Description<AdConfigVO>& d);
   bool disabled = false;
   float minAdViewDuration = 0;  // seconds after which an ad counts as watched when the player leaves the game
   vo::MomentVO dataResetTime;   // on the player's clock

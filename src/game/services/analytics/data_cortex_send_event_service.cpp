@@ -192,3 +192,11 @@ void Sender::PostFailed() {
 }
 
 }  // namespace com::kvib::qiv::service
+
+namespace com::kvib::qiv::model {
+
+void DataCortexModel::Describe(Engine::Description<DataCortexModel>& d) {
+  d.Fields<&DataCortexModel::EventIndexAutoIncrement, &DataCortexModel::DataCortexEventsList>();
+}
+
+}  // namespace com::kvib::qiv::model

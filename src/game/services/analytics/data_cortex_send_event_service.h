@@ -11,9 +11,7 @@ namespace com::kvib::qiv::model {
 
 /// The queue, as it is stored.
 struct DataCortexModel {
-  static void Describe(Engine::Description<DataCortexModel>& d) {
-    d.Fields<&DataCortexModel::EventIndexAutoIncrement, &DataCortexModel::DataCortexEventsList>();
-  }
+  static void Describe(Engine::Description<DataCortexModel>& d);
   std::int64_t EventIndexAutoIncrement = 0;
   std::vector<action::vo::impl::DataCortexEventVO> DataCortexEventsList;  // oldest first
 };

@@ -7,6 +7,10 @@
 
 namespace QIV::Backend {
 
+void EventTriggerDataList::Describe(Engine::Description<EventTriggerDataList>& d) {
+  d.Base<Resource>().Fields<&EventTriggerDataList::data>();
+}
+
 ENGINE_REGISTER(EventTriggerDataList);
 
 namespace {

@@ -64,9 +64,7 @@ struct EventTriggerData {
 
 class EventTriggerDataList : public Engine::Resource {
  public:
-  static void Describe(Engine::Description<EventTriggerDataList>& d) {
-    d.Base<Resource>().Fields<&EventTriggerDataList::data>();
-  }
+  static void Describe(Engine::Description<EventTriggerDataList>& d);
   const std::vector<EventTriggerData>& Data() const { return data; }
 
  private:

@@ -7,6 +7,8 @@
 
 namespace com::kvib::lib::message {
 
+void MessageModel::Describe(Engine::Description<MessageModel>& d) { d.Fields<&MessageModel::messages>(); }
+
 void MessageService::Initialize(std::unique_ptr<IMessageDAO> dao) {
   if (!messageDAO) messageDAO = std::move(dao);
 }

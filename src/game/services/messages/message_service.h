@@ -19,7 +19,7 @@ class IMessageDAO {
 };
 
 struct MessageModel {
-  static void Describe(Engine::Description<MessageModel>& d) { d.Fields<&MessageModel::messages>(); }
+  static void Describe(Engine::Description<MessageModel>& d);
   std::vector<vo::MessageVO> messages;
 };
 

@@ -7,6 +7,18 @@
 
 namespace Vexo {
 
+void SwarmLerperAnimationSettings::Describe(Engine::Description<SwarmLerperAnimationSettings>& d) {
+  d.Fields<&SwarmLerperAnimationSettings::lerpingAnimation,
+           &SwarmLerperAnimationSettings::swarmAnimationValues,
+           &SwarmLerperAnimationSettings::lerpingDuration, &SwarmLerperAnimationSettings::target,
+           &SwarmLerperAnimationSettings::uiTarget, &SwarmLerperAnimationSettings::burst,
+           &SwarmLerperAnimationSettings::degreesOfDeviationForDirectedBursts>();
+}
+
+void SwarmLerperAnimation::Describe(Engine::Description<SwarmLerperAnimation>& d) {
+  d.Base<ScenePoolItem>().Fields<&SwarmLerperAnimation::lerperSettings>();
+}
+
 using namespace Engine;
 
 ENGINE_REGISTER(SwarmLerperAnimation);

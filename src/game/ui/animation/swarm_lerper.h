@@ -21,13 +21,7 @@ struct SwarmAnimationValues {
 };
 
 struct SwarmLerperAnimationSettings {
-  static void Describe(Engine::Description<SwarmLerperAnimationSettings>& d) {
-    d.Fields<&SwarmLerperAnimationSettings::lerpingAnimation,
-             &SwarmLerperAnimationSettings::swarmAnimationValues,
-             &SwarmLerperAnimationSettings::lerpingDuration, &SwarmLerperAnimationSettings::target,
-             &SwarmLerperAnimationSettings::uiTarget, &SwarmLerperAnimationSettings::burst,
-             &SwarmLerperAnimationSettings::degreesOfDeviationForDirectedBursts>();
-  }
+  static void Describe(Engine::Description<SwarmLerperAnimationSettings>& d);
   Engine::Curve lerpingAnimation{{{0, 0}, {1, 1}}};  // of flights without a burst
   SwarmAnimationValues swarmAnimationValues;
   DurationAnimation lerpingDuration;
@@ -40,9 +34,7 @@ struct SwarmLerperAnimationSettings {
 class SwarmLerperAnimation : public PoolSystem::ScenePoolItem {
  public:
   enum class State { Uninitalized, Idle, Lerping, Deactivated };
-  static void Describe(Engine::Description<SwarmLerperAnimation>& d) {
-    d.Base<ScenePoolItem>().Fields<&SwarmLerperAnimation::lerperSettings>();
-  }
+  static void Describe(Engine::Description<SwarmLerperAnimation>& d);
 
   /// The object that has arrived, and what the caller gave along with it.
   EventList<Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*> OnTransformReachedTarget{2};

@@ -2,6 +2,12 @@
 
 namespace Vexo {
 
+void SwitchSortingLayer::Describe(Engine::Description<SwitchSortingLayer>& d) {
+  d.Base<SceneBehaviour>()
+      .Fields<&SwitchSortingLayer::spritesToSwitch, &SwitchSortingLayer::meshesToSwitch,
+              &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>();
+}
+
 ENGINE_REGISTER(SwitchSortingLayer);
 
 std::vector<Engine::Asset<Engine::Texture>> SwitchSortingLayer::Sprites() const {

@@ -9,11 +9,7 @@ namespace Vexo {
 /// Without lists it means all sprites and meshes below it.
 class SwitchSortingLayer : public SceneBehaviour {
  public:
-  static void Describe(Engine::Description<SwitchSortingLayer>& d) {
-    d.Base<SceneBehaviour>()
-        .Fields<&SwitchSortingLayer::spritesToSwitch, &SwitchSortingLayer::meshesToSwitch,
-                &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>();
-  }
+  static void Describe(Engine::Description<SwitchSortingLayer>& d);
 
   /// The textures of the sprites, in their order; none for a renderer without a sprite.
   std::vector<Engine::Asset<Engine::Texture>> Sprites() const;

@@ -5,6 +5,12 @@
 
 namespace QIV::Gameplay {
 
+void BubbleAnimationSkinSetter::Describe(Engine::Description<BubbleAnimationSkinSetter>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&BubbleAnimationSkinSetter::currentName, &BubbleAnimationSkinSetter::random>()
+      .Own<&BubbleAnimationSkinSetter::skeleton>();
+}
+
 ENGINE_REGISTER(BubbleAnimationSkinSetter, ColoredBubbleSkinSetter, CollectibleBubbleSkin);
 
 void BubbleAnimationSkinSetter::Created() {

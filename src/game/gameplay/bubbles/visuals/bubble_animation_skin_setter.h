@@ -9,11 +9,7 @@ namespace QIV::Gameplay {
 /// Chosen anew each time the bubble above comes out of its pool.
 class BubbleAnimationSkinSetter : public Vexo::SceneBehaviour {
  public:
-  static void Describe(Engine::Description<BubbleAnimationSkinSetter>& d) {
-    d.Base<Vexo::SceneBehaviour>()
-        .Fields<&BubbleAnimationSkinSetter::currentName, &BubbleAnimationSkinSetter::random>()
-        .Own<&BubbleAnimationSkinSetter::skeleton>();
-  }
+  static void Describe(Engine::Description<BubbleAnimationSkinSetter>& d);
   Engine::Skeleton& SkeletonAnimation() const { return *skeleton; }
 
   void Setup();

@@ -8,18 +8,11 @@ namespace QIV::Gameplay {
 class AimLineConfiguration : public Engine::Resource {
  public:
   struct AimLineSetup {
-    static void Describe(Engine::Description<AimLineSetup>& d) {
-      d.Fields<&AimLineSetup::typeWhenThisAimLineIsShown, &AimLineSetup::materialToUse>();
-    }
+    static void Describe(Engine::Description<AimLineSetup>& d);
     BubbleType typeWhenThisAimLineIsShown = BubbleType::None;  // None: for all others
     Engine::Asset<Engine::Material> materialToUse;
   };
-  static void Describe(Engine::Description<AimLineConfiguration>& d) {
-    d.Base<Resource>()
-        .Fields<&AimLineConfiguration::setup, &AimLineConfiguration::aimLineBoxCastWidth,
-                &AimLineConfiguration::aimLineBounceLength,
-                &AimLineConfiguration::bubblesWithExtendedAimLine>();
-  }
+  static void Describe(Engine::Description<AimLineConfiguration>& d);
 
   /// Play colours copies, so that the materials of the content stay as they are.
   void Init() {

@@ -2,6 +2,11 @@
 
 namespace com::kvib::qiv::view {
 
+void AimLineSegmentView::Describe(Engine::Description<AimLineSegmentView>& d) {
+  using A = AimLineSegmentView;
+  d.Base<Vexo::SceneBehaviour>().Fields<&A::lineRenderer, &A::lineEndEffect, &A::lineEndEffectStar>();
+}
+
 using Engine::Material;
 ENGINE_REGISTER(AimLineSegmentView);
 

@@ -8,10 +8,7 @@ namespace com::kvib::qiv::view {
 /// Sparks where the line bounces; the last piece fades out instead.
 class AimLineSegmentView : public Vexo::SceneBehaviour {
  public:
-  static void Describe(Engine::Description<AimLineSegmentView>& d) {
-    using A = AimLineSegmentView;
-    d.Base<Vexo::SceneBehaviour>().Fields<&A::lineRenderer, &A::lineEndEffect, &A::lineEndEffectStar>();
-  }
+  static void Describe(Engine::Description<AimLineSegmentView>& d);
 
   void ResetLineSegment();
   void SetLinePoints(const Vexo::Line2D::Line2DPoint& start, const Vexo::Line2D::Line2DPoint& end,

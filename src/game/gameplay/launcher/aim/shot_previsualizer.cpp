@@ -6,6 +6,18 @@
 
 namespace QIV::Gameplay {
 
+void HexFieldHighlightPools::Describe(Engine::Description<HexFieldHighlightPools>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&HexFieldHighlightPools::emptyHexFieldHighlightPools,
+              &HexFieldHighlightPools::filledHexFieldHighlightPools>();
+}
+
+void ShotPrevisualizer::Describe(Engine::Description<ShotPrevisualizer>& d) {
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&ShotPrevisualizer::hexfieldHighlightPools, &ShotPrevisualizer::rack,
+              &ShotPrevisualizer::bubbleBarrierLayer>();
+}
+
 using Engine::Vec2, Engine::Vec3;
 ENGINE_REGISTER(HexFieldHighlightPools, ShotPrevisualizer);
 

@@ -11,11 +11,7 @@ namespace QIV::Gameplay {
 /// Marks in the shape of each kind of bubble: filled where one hangs, empty elsewhere.
 class HexFieldHighlightPools : public Vexo::SceneBehaviour {
  public:
-  static void Describe(Engine::Description<HexFieldHighlightPools>& d) {
-    d.Base<Vexo::SceneBehaviour>()
-        .Fields<&HexFieldHighlightPools::emptyHexFieldHighlightPools,
-                &HexFieldHighlightPools::filledHexFieldHighlightPools>();
-  }
+  static void Describe(Engine::Description<HexFieldHighlightPools>& d);
   /// None when the shape has no mark.
   Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position);
   void DespawnAll();
@@ -35,11 +31,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
     HexFieldHighlightTypes type;
     bool filled;
   };
-  static void Describe(Engine::Description<ShotPrevisualizer>& d) {
-    d.Base<Vexo::SceneBehaviour>()
-        .Fields<&ShotPrevisualizer::hexfieldHighlightPools, &ShotPrevisualizer::rack,
-                &ShotPrevisualizer::bubbleBarrierLayer>();
-  }
+  static void Describe(Engine::Description<ShotPrevisualizer>& d);
   ShotPrevisualizer();
 
   /// The marked fields with a bubble.
