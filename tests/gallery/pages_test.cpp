@@ -65,8 +65,8 @@ Bitmap Picture(const std::string& page) {
 std::uint64_t Allocations(const std::string& page, void (*spoil)() = nullptr) {
   Show show(page, 108, 192);
   const auto play = [&](int frames) {
-    const int drawn =
-        page == "Islands" ? 30 : 1;  // every so many: an island takes long without a graphics card
+    // Every so many, since much that is solid takes long without a graphics card.
+    const int drawn = page == "Islands" ? 30 : page == "Pets" ? 10 : 1;
     for (int i = 0; i < frames; ++i) show.Frames(1, i % drawn == 0);
   };
   play(120);
