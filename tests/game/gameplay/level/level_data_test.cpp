@@ -21,6 +21,8 @@ TEST(LevelData, ReadsRewardsAndTakesItsNumberFromItsFile) {
   EXPECT_EQ(level->Rewards(),
             (std::vector<Reward>{{ItemType::Coins, 50}, {ItemType::PowerUpFireball, 1, "Fireball"}}));
   EXPECT_THROW(LevelData::Read(text, "my_7/Level.level"), Engine::ContentError);
+  // A copy that keeps its number would be shown as one level and judged as another.
+  EXPECT_THROW(LevelData::Read(LevelWith("level 40 clear 11"), "Levels/103.level"), Engine::ContentError);
 }
 
 TEST(LevelData, TakesSeedsFromTextsOnlyWhenAllAreNumbers) {
