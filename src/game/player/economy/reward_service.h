@@ -25,6 +25,7 @@ class RewardService : public Vexo::Singleton<RewardService> {
   void UpdateRewards(std::string_view json);
   /// For a change of account.
   void Clear() { rewards.reset(); }
+  const vo::RewardVO* FirstPending() const;
   bool HasPendingRewards() const { return FirstPending(); }
   bool ContainsReward(std::string_view id) const { return Find(id); }
   bool WasRewardAlreadyClaimed(std::string_view id) const;
@@ -41,7 +42,6 @@ class RewardService : public Vexo::Singleton<RewardService> {
 
  private:
   const vo::RewardVO* Find(std::string_view id) const;
-  const vo::RewardVO* FirstPending() const;
 
   std::optional<vo::RewardsVO> rewards;  // not cached: there are none before a login
 };

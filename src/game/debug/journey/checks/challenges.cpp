@@ -50,6 +50,9 @@ void CountChallengeRewards(Robot& robot) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     seen.offeredRewards[seen.rewardAtStake] = Earnings::ContentsOf(service.DailyChallenge()->RewardItemId);
   }
+  // Won before a full disk has made the robot forget it.
+  if (const auto* waiting = RewardService::Instance().FirstPending())
+    seen.offeredRewards.try_emplace(waiting->Id, Earnings::ContentsOf(waiting->ItemId));
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
