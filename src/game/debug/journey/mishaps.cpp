@@ -68,16 +68,18 @@ void Mishaps::GameStarts(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }
 
-/// What could not be written may be lost, so all that the robot knows of the account is what it finds. A game
-/// that is closed saves all of it, where the disk has room.
+/// What could not be written may be lost, with it a change of the account, so from now on the robot takes
+/// what it finds. A game that is closed saves all of it, where the disk has room.
 void Mishaps::GameEnds(Robot& robot) {
   constexpr double secondsUntilAllIsWritten = 300;
   const double unsafe = Engine::Simulation::Killed() ? secondsUntilAllIsWritten : 0;
-  if (sinceFullDisk > unsafe || robot.AccountId().empty()) return;
+  if (sinceFullDisk > unsafe) return;
   robot.Note("may have lost what the full disk did not take");
-  robot.ForgetWhatIsKnown();
-  auto& earnings = robot.OfAccount<Earnings>();
-  earnings.afterFullDisk = earnings.areUnknown = true;
+  robot.ForItsAccounts([](Memories& known) {
+    known = {};
+    auto& earnings = known.Of<Earnings>();
+    earnings.afterFullDisk = earnings.areUnknown = true;
+  });
   // Without the device's id the game begins anew.
   if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
 }

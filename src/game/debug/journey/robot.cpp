@@ -110,6 +110,11 @@ void Robot::Look(double seconds) {
   if (stalled > longestStall) Fail("no progress for a minute");
 }
 
+void Robot::ForItsAccounts(const std::function<void(Memories&)>& change) {
+  for (auto& [id, known] : accounts)
+    if (known.lastDevice == profile) change(known.memories);
+}
+
 void Robot::ForgetAccount() {
   account = {{}, &ofNobody};
   ofNobody = {};

@@ -78,8 +78,8 @@ class Robot {
   /// The first rule that fits, unless the hand is busy. `errands`: else it only answers what comes up.
   void Act(bool errands);
   bool ChecksAreSettled();
-  /// Of the account; from now on it takes what it finds.
-  void ForgetWhatIsKnown() { *account.memories = {}; }
+  /// What is known of each account that this device has played last.
+  void ForItsAccounts(const std::function<void(Memories&)>& change);
   /// Another device has played the account since, and this one has not heard of it yet.
   bool IsBehind() const { return isBehind; }
 
