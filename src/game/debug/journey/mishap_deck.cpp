@@ -10,7 +10,6 @@ struct Card {
   Mishap mishap;
   std::string_view name;
   int count;  // in the deck; 0: a trait
-  bool survived = true;
 };
 constexpr Card cards[] = {
     {Mishap::Offline, "offline", 2},
@@ -29,15 +28,15 @@ constexpr Card cards[] = {
     {Mishap::OfflineLessons, "offline-lessons", 0},
     {Mishap::SharedAccount, "shared-account", 0},
 };
-constexpr std::string_view allSurvived = "all";
+constexpr std::string_view all = "all";
 }  // namespace
 
 MishapDeck::MishapDeck(std::string_view names) {
   std::istringstream list{std::string(names)};
   for (std::string name; std::getline(list, name, ',');) {
-    bool known = name == allSurvived;
+    bool known = false;
     for (const Card& card : cards) {
-      if (name != card.name && !(name == allSurvived && card.survived)) continue;
+      if (name != card.name && name != all) continue;
       chosen.insert(card.mishap);
       known = true;
     }
@@ -47,7 +46,7 @@ MishapDeck::MishapDeck(std::string_view names) {
 }
 
 std::string MishapDeck::AllNames() {
-  std::string names(allSurvived);
+  std::string names(all);
   for (const Card& card : cards) names += ", " + std::string(card.name);
   return names;
 }

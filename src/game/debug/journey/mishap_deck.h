@@ -31,8 +31,8 @@ enum class Mishap {
 
 class MishapDeck {
  public:
-  /// Names with commas between them; "all" stands for those that the game is known to survive. Throws, with
-  /// the list, when there is no such name.
+  /// Names with commas between them; "all" stands for every one. Throws, with the list, when there is no such
+  /// name.
   explicit MishapDeck(std::string_view names);
   static std::string AllNames();
 
