@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <regex>
+#include <set>
 
 namespace {
 
@@ -104,6 +105,46 @@ TEST(House, IncludesRunDownwardsAndLibrariesStayInTheEngine) {
     }
   }
   EXPECT_GT(files, 50);
+}
+
+std::string WithoutComments(const fs::path& file) {
+  std::ifstream in(file);
+  std::string text;
+  for (std::string line; std::getline(in, line);) text += line.substr(0, line.find("//")) + '\n';
+  return text;
+}
+
+/// Of "Red = 1, Blue" as of "Colour::Red, Colour::Blue".
+std::set<std::string> ValuesIn(const std::string& list) {
+  static const std::regex value(R"((\w+)\s*(=[^,]*)?(,|$))");
+  std::set<std::string> values;
+  for (std::sregex_iterator found(list.begin(), list.end(), value), end; found != end; ++found)
+    values.insert((*found)[1]);
+  return values;
+}
+
+/// A value that its list of names lacks has no name in content and JSON.
+TEST(House, ListsOfNamesHaveAllValuesOfTheirEnumeration) {
+  static const std::regex names(R"(>\s*Names\((\w+::)*(\w+)\))");
+  int lists = 0;
+  for (const auto& entry : fs::recursive_directory_iterator("src")) {
+    if (entry.path().extension() != ".h") continue;
+    const std::string text = WithoutComments(entry.path()), begin = "Enum<";
+    for (auto at = text.find(begin); at != text.npos; at = text.find(begin, at + 1)) {
+      const auto end = text.find('>', at);
+      std::smatch of, head;
+      if (!std::regex_search(text.begin() + end, text.end(), of, names,
+                             std::regex_constants::match_continuous) ||
+          !std::regex_search(text, head, std::regex("enum class " + of.str(2) + "\\b[^{;]*\\{")))
+        continue;
+      const std::string values = head.suffix(),
+                        list = text.substr(at + begin.size(), end - at - begin.size());
+      EXPECT_EQ(ValuesIn(list), ValuesIn(values.substr(0, values.find('}'))))
+          << of[2] << " in " << entry.path();
+      ++lists;
+    }
+  }
+  EXPECT_GT(lists, 50);
 }
 
 }  // namespace
