@@ -111,6 +111,7 @@ class Session {
   void Play();
 
  private:
+  void PlayFrames();
   void OpenProfile();
   void BeginSimulation();
   void OpenScreen();
@@ -201,6 +202,18 @@ void Session::TakeDevelopersKeys() {
 }
 
 void Session::Play() {
+  try {
+    PlayFrames();
+    if (!options.shot.empty()) WriteShot(options.shot);
+    if (!options.record.empty()) WriteFile(options.record, InputScript::Recorded());
+  } catch (...) {
+    App::End();  // while the window and all that the scenes stand on are still there
+    throw;
+  }
+  App::End();
+}
+
+void Session::PlayFrames() {
   int frames = 0;
   while (!App::AskedToQuit() && !askedToEnd && (!options.frames || frames < options.frames)) {
     if (window) window->TakeEvents();
@@ -221,9 +234,6 @@ void Session::Play() {
     if (App::DebugBuild()) TakeDevelopersKeys();
     if (window) window->Present();
   }
-  if (!options.shot.empty()) WriteShot(options.shot);
-  if (!options.record.empty()) WriteFile(options.record, InputScript::Recorded());
-  App::End();
 }
 
 }  // namespace
@@ -234,6 +244,10 @@ int Run(const Program& program, int count, const char* const* words) {
   std::vector<Option> list = options.List();
   list.insert(list.end(), program.options.begin(), program.options.end());
   if (!ReadCommandLine(list, count, words)) return 2;
+  if (options.headless && (options.offscreen || !options.shot.empty())) {
+    std::fputs("--headless makes no pictures: leave it out with --shot and --offscreen.\n", stderr);
+    return 2;
+  }
   if (!options.shot.empty()) {
     options.offscreen = true;
     if (!options.frames) options.frames = 90;  // by then what opens is open
