@@ -264,10 +264,8 @@ bool Audio::OpenDevice() {
   if (!player.device) player.device = std::make_unique<AudioDevice>(player.mixer);
   return player.device->Open();
 }
-void Audio::CloseDevice() { Playing().device.reset(); }
 void Audio::Step() { Playing().Step(); }
 const std::vector<std::string_view>& Audio::Fired() { return Playing().fired; }
-void Audio::ForgetFired() { Playing().fired.clear(); }
 void Audio::Mix(std::span<std::int16_t> out) { Playing().mixer.Fill(out); }
 void Audio::FinishUnpacking() { Playing().FinishUnpacking(); }
 

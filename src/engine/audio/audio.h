@@ -26,13 +26,11 @@ class Audio {
   static void Reload();
   /// False when there is no device. Without one everything goes on in silence.
   static bool OpenDevice();
-  static void CloseDevice();
   /// Once a frame: the next piece of a playlist, the end of a ducking.
   static void Step();
 
   /// The first thousand that have been fired; kept for tests.
   static const std::vector<std::string_view>& Fired();
-  static void ForgetFired();
   /// The next samples as a device would get them.
   static void Mix(std::span<std::int16_t> out);
   /// Waits until pieces that are being unpacked can play.

@@ -19,12 +19,12 @@ constexpr int mouseFinger = 1000, mirrorFinger = 1001;
 
 template <std::size_t N>
 struct Switches {
-  std::bitset<N> held, down, up;
+  std::bitset<N> held, down;
   void Set(std::size_t which, bool on) {
-    (on ? down : up)[which] = true;
+    if (on) down[which] = true;
     held[which] = on;
   }
-  void Begin() { down.reset(), up.reset(); }
+  void Begin() { down.reset(); }
 };
 
 struct Inputs {
@@ -178,13 +178,8 @@ void Input::SetMultiTouch(bool on) {
 
 bool Input::Held(Key key) { return InputState().keyboard.held[static_cast<std::size_t>(key)]; }
 bool Input::WentDown(Key key) { return InputState().keyboard.down[static_cast<std::size_t>(key)]; }
-bool Input::WentUp(Key key) { return InputState().keyboard.up[static_cast<std::size_t>(key)]; }
-bool Input::AnyKeyWentDown() { return InputState().keyboard.down.any() || InputState().mouse.down.any(); }
-bool Input::ButtonWentUp(std::string_view button) { return button == "Jump" && WentUp(Key::Space); }
 
-bool Input::MouseHeld(int button) { return InputState().mouse.held[static_cast<std::size_t>(button)]; }
 bool Input::MouseWentDown(int button) { return InputState().mouse.down[static_cast<std::size_t>(button)]; }
-bool Input::MouseWentUp(int button) { return InputState().mouse.up[static_cast<std::size_t>(button)]; }
 Vec2 Input::MousePosition() { return InputState().mousePosition; }
 Vec2 Input::Wheel() { return InputState().wheel; }
 

@@ -75,17 +75,11 @@ class Input {
   /// The key that leads back is Escape.
   static bool Held(Key key);
   static bool WentDown(Key key);
-  static bool WentUp(Key key);
-  static bool AnyKeyWentDown();
-  /// By name: "Jump" is the space bar.
-  static bool ButtonWentUp(std::string_view button);
 
   /// What was typed since the last frame, in UTF-8, with '\b' for each press of the backspace key.
   static std::string_view Typed();
 
-  static bool MouseHeld(int button);
   static bool MouseWentDown(int button);
-  static bool MouseWentUp(int button);
   static Vec2 MousePosition();
   static Vec2 Wheel();
 

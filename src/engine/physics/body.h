@@ -21,7 +21,6 @@ class Body : public Behaviour {
   void SetGravityScale(float value) { gravityScale = value; }
   /// The part of its speed that a falling body keeps at a bounce.
   float Bounce() const { return bounce; }
-  void SetBounce(float value) { bounce = value; }
 
   /// In units a second.
   Vec2 Velocity() const { return velocity; }

@@ -30,10 +30,6 @@ void Collider::SetSize(Vec2 value) {
   size = value;
   Reshaped();
 }
-void Collider::SetOffset(Vec2 value) {
-  offset = value;
-  Reshaped();
-}
 void Collider::SetTrigger(bool value) {
   trigger = value;
   Reshaped();

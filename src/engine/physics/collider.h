@@ -36,7 +36,6 @@ class Collider : public Behaviour {
   Vec2 Size() const { return size; }
   void SetSize(Vec2 value);
   Vec2 Offset() const { return offset; }
-  void SetOffset(Vec2 value);
   bool IsTrigger() const { return trigger; }
   void SetTrigger(bool value);
 

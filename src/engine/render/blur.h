@@ -10,15 +10,12 @@ class Blur : public Behaviour {
  public:
   static void Describe(Description<Blur>& d) { d.Base<Behaviour>().Fields<&Blur::strength>(); }
 
-  /// Each step doubles how far the colours run: 1 softens edges, 3 suits what lies behind a popup, 5 leaves
-  /// only light and dark.
-  int Strength() const { return strength; }
-  void SetStrength(int steps) { strength = steps; }
-
   /// What is in the target now, or in the window when there is none.
   void Soften(RenderTarget* target) const;
 
  private:
+  /// Each step doubles how far the colours run: 1 softens edges, 3 suits what lies behind a popup, 5 leaves
+  /// only light and dark.
   int strength = 3;
 };
 

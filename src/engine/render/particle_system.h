@@ -72,8 +72,6 @@ class ParticleSystem : public Renderer {
 
   /// At once, also while stopped.
   void Emit(int count);
-  bool Emitting() const { return emitting; }
-  void SetEmitting(bool value) { emitting = value; }
   /// A second.
   float Rate() const { return rate; }
   void SetRate(float particles) { rate = particles; }
@@ -82,7 +80,6 @@ class ParticleSystem : public Renderer {
 
   float Duration() const { return duration; }
   bool Looping() const { return looping; }
-  void SetLooping(bool value) { looping = value; }
   /// How fast its time runs.
   float Pace() const { return pace; }
   void SetPace(float value) { pace = value; }

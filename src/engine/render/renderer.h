@@ -19,7 +19,6 @@ class Renderer : public Drawable, public IMaterialValues {
   void SetColour(Colour value) { colour = value; }
   /// 0 covers what lies below, 1 only adds its light to it.
   float Light() const { return light; }
-  void SetLight(float value) { light = value; }
 
   int SortingLayer() const { return sorting.id; }
   void SetSortingLayer(int id) { sorting.id = id; }

@@ -12,7 +12,6 @@ namespace {
 struct Size {
   int width = 1080, height = 1920;
   std::optional<Box> safe;
-  Screen::Orientation orientation = Screen::Orientation::Portrait;
   Signal<> onResized;
 };
 Size& Current() { return State::Part<Size>(); }
@@ -45,12 +44,10 @@ void Screen::SetSafeArea(const Box& pixels) {
   Current().onResized();  // the system may tell it after the size
 }
 
-Screen::Orientation Screen::Turned() { return Current().orientation; }
 void Screen::Turn(Orientation orientation) {
   static constexpr const char* names[] = {"Portrait", "PortraitUpsideDown", "LandscapeLeft",
                                           "LandscapeRight"};
   SDL_SetHint(SDL_HINT_ORIENTATIONS, names[static_cast<int>(orientation)]);
-  Current().orientation = orientation;
 }
 
 }  // namespace Engine

@@ -25,7 +25,6 @@ class Screen {
 
   enum class Orientation { Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight };
   /// How a phone holds the picture; a window on a desk stays as it is.
-  static Orientation Turned();
   static void Turn(Orientation orientation);
 };
 

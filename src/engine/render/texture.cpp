@@ -63,24 +63,14 @@ void Texture::EvictIdle() {
   });
 }
 
-void Texture::SetPixels(Bitmap pixels) {
-  bitmap = std::move(pixels);
-  width = bitmap.width;
-  height = bitmap.height;
-  stale = true;
-}
-
 std::uint32_t Texture::Name() const {
   if (!Graphics::Drawing()) return card.Name();
   lastDrawn = Frame::Time();
-  if (card && !stale) return card.Name();
-  GLuint name = card.Name();
-  if (!name) {
-    glGenTextures(1, &name);
-    card.Set(name);
-    if (!packed.empty()) State::Part<PagesOnCard>().pages.emplace_back(this);
-  }
-  stale = false;
+  if (card) return card.Name();
+  GLuint name = 0;
+  glGenTextures(1, &name);
+  card.Set(name);
+  if (!packed.empty()) State::Part<PagesOnCard>().pages.emplace_back(this);
   glBindTexture(GL_TEXTURE_2D, name);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

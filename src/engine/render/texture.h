@@ -25,8 +25,6 @@ class Texture : public Resource {
 
   /// Of a texture that was made of a bitmap; empty for others.
   const Bitmap& Pixels() const { return bitmap; }
-  /// Takes the place of all pixels, also with another size.
-  void SetPixels(Bitmap pixels);
 
   /// Its OpenGL name. It is uploaded at the first call.
   std::uint32_t Name() const;
@@ -46,7 +44,6 @@ class Texture : public Resource {
   Bitmap bitmap;
   mutable OnCard card;
   mutable double lastDrawn = 0;  // in game time
-  mutable bool stale = false;    // the card has older pixels
 };
 
 }  // namespace Engine

@@ -19,9 +19,7 @@ class Graphic : public Renderer {
   void SetTint(Colour value, float fadeSeconds = 0);
   /// By default images take hits and texts don't; those below a control leave them to it.
   std::optional<bool> Hits() const { return hits; }
-  void SetHits(std::optional<bool> value) { hits = value; }
   Mark GetMark() const { return mark; }
-  void SetMark(Mark value) { mark = value; }
 
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;

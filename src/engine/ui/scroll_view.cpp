@@ -26,10 +26,6 @@ void ScrollView::Describe(Description<ScrollView>& d) {
               &ScrollView::horizontalBar, &ScrollView::verticalBar, &ScrollView::OnScroll>();
 }
 
-void ScrollView::SetHorizontal(bool on) {
-  horizontal = on;
-  if (!on) speed.x = 0;
-}
 void ScrollView::SetVertical(bool on) {
   vertical = on;
   if (!on) speed.y = 0;

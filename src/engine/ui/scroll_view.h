@@ -10,7 +10,6 @@ class ScrollView : public PointerTarget {
   static void Describe(Description<ScrollView>& d);
 
   bool Horizontal() const { return horizontal; }
-  void SetHorizontal(bool on);
   bool Vertical() const { return vertical; }
   void SetVertical(bool on);
 

@@ -20,19 +20,14 @@ class Text : public Graphic {
   const std::string& Value() const;
 
   const Asset<Engine::Font>& Font() const { return font; }
-  void SetFont(Asset<Engine::Font> value) { font = std::move(value), Touch(); }
   /// The largest that the letters get, in units of the canvas.
   float Size() const { return size; }
   void SetSize(float value) { size = value, Touch(); }
-  bool Shrinks() const { return shrink; }
   void SetShrinks(bool value) { shrink = value, Touch(); }
-  bool Wraps() const { return wrap; }
   void SetWraps(bool value) { wrap = value, Touch(); }
-  float LineSpacing() const { return lineSpacing; }
   void SetLineSpacing(float value) { lineSpacing = value, Touch(); }
   /// Switched off, tags are letters like all others: for names that players give themselves.
   bool Rich() const { return rich; }
-  void SetRich(bool value) { rich = value, Touch(); }
   /// Clear for none.
   Colour Edge() const { return edge; }
   void SetEdge(Colour value) { edge = value, Change(); }

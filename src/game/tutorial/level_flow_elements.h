@@ -23,7 +23,6 @@ class LevelFlowElement : public FlowElement, public ILevelFlowElement {
   int LevelIndex() const override { return levelNo - 1; }
   bool SaveOnPassingTheLevel() const override { return SaveOnCompletingThisStep(); }
   LevelEvent LastLevelEvent() const override { return LevelEvent::LevelRestartedToPreGameScreen; }
-  LevelState CurrentLevelState() const { return currentLevelState; }
   bool HasActiveAnimatedFtueView() const;
 
  protected:

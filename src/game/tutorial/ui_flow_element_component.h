@@ -32,7 +32,6 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->ActiveAndEnabled(); }
   /// On the screen, and not yet closing.
   bool IsShowing() const;
-  bool ClosesOnLaunch() const { return onlyCloseOnLaunchingBubble; }
   bool NeedsBackend() const { return onlineOnly; }
 
   void Save(bool sendTracking) override;

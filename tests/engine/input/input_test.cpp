@@ -72,16 +72,16 @@ TEST(Input, AScriptComesThroughTheSameDoorAndRecordsItself) {
   EXPECT_EQ(Frame(), "0:Ended");
   EXPECT_EQ(Frame(), "");
   Frame();
-  EXPECT_TRUE(Input::AnyKeyWentDown() && Input::WentDown(Key::Escape));
+  EXPECT_TRUE(Input::WentDown(Key::Escape) && Input::Held(Key::Escape));
   Frame();
-  EXPECT_TRUE(Input::WentUp(Key::Escape) && !Input::Held(Key::Escape));
+  EXPECT_FALSE(Input::Held(Key::Escape));
   EXPECT_FALSE(InputScript::Running());
   EXPECT_EQ(InputScript::Recorded(), text);
 
   InputScript::Start("test", "1 tap 5,5\n1 key Escape");
   EXPECT_EQ(Frame(), "0:Began");
   EXPECT_EQ(Frame(), "0:Ended");
-  EXPECT_TRUE(Input::WentUp(Key::Escape));
+  EXPECT_FALSE(Input::Held(Key::Escape));
   try {
     InputScript::Start("taps.txt", "1 tap 5,5\n2 poke 5,5");
     ADD_FAILURE();

@@ -50,7 +50,6 @@ TEST(ParticleSystem, PlaysStopsPausesAndClears) {
   world.Play(3);
   EXPECT_TRUE(system.Playing());
   system.Pause();
-  system.SetLooping(false);
   world.Play(3);
   EXPECT_TRUE(system.Alive()) << "time stands still";
   system.Play();

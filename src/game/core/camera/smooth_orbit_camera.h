@@ -19,7 +19,6 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   void SetSmoothedDistance(float units) { smoothedDistance = units, approach = 0; }
   float MinDistance() const { return minDistance; }
   void SetMinDistance(float units) { minDistance = units; }
-  float MaxDistance() const { return maxDistance; }
   void SetMaxDistance(float units) { maxDistance = units; }
   /// Seconds that the distance takes to come to rest, about.
   float SmoothTime() const { return smoothTime; }
@@ -32,7 +31,6 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   bool UserZoom() const { return userZoom; }
   void SetUserZoom(bool value) { userZoom = value; }
   /// Unless it is paused, the camera orbits by itself when idle.
-  bool OrbitingPaused() const { return orbitingPaused; }
   void SetOrbitingPaused(bool value) { orbitingPaused = value; }
 
   /// Takes the present pose, target and distance as its rest state.

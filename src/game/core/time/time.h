@@ -75,10 +75,4 @@ class TimeManager : public SceneSingleton<TimeManager> {
   void Update() override;
 };
 
-/// Suspends a routine until the clock has gone on by so many seconds: co_await WaitFor<Time::UI>(0.5f);
-template <class Clock>
-auto WaitFor(float seconds) {
-  return Engine::Until([until = Clock::Now() + double(seconds)] { return Clock::Now() >= until; });
-}
-
 }  // namespace Vexo

@@ -35,7 +35,6 @@ class LevelData : public Engine::Resource {
   const std::vector<Reward>& Rewards() const { return rewards; }
   void SetRewards(std::vector<Reward> value) { rewards = std::move(value); }
   void SetLevelId(int id) { levelId = id; }
-  int IndexOfTestSeed() const { return indexOfTestSeed; }  // -1: none
   /// None when the level names none.
   Engine::Asset<Engine::Sprite> PreviewTexture() const;
 
@@ -63,7 +62,7 @@ class LevelData : public Engine::Resource {
   std::vector<int> seeds;
   std::vector<Reward> rewards;
   std::string previewTexture;  // its path
-  int indexOfTestSeed = -1;
+  int indexOfTestSeed = -1;    // none
   int activeSeed = 0, activeSeedIndex = -1;
 };
 

@@ -52,7 +52,6 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   /// Kept for the cheat menu.
   void Inject(const QIV::Gameplay::LevelSeedInfo& info) { levelSeedInfo = info; }
   const QIV::Gameplay::LevelSeedInfo& LevelSeedInfo() const { return levelSeedInfo; }
-  GameplayUIState CurrentGameplayUIState() const { return currentGameplayUIState; }
 
   // ---- IGameplayUI
   QIV::Gameplay::Charger* Charger() const override { return charger.Get(); }

@@ -31,7 +31,6 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
   /// Locked before the boost's tutorial, and free during it.
   void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, Look look);
   ItemType Boost() const { return boost; }
-  bool Sells() const { return sells; }
   bool Chosen() const { return BigButtonHighlight->ActiveSelf(); }
   void SetChosen(bool chosen);
   void Clicked();
@@ -68,9 +67,6 @@ class PreGameUI : public QIV::UI::UIContainer {
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;
   void Update() override;
-  const std::vector<Engine::Ref<PreGameBoostButton>>& CurrentBoosterButtons() const {
-    return pregameBoosterChooseButtons;
-  }
 
   // ---- buttons
   void StartLevel();

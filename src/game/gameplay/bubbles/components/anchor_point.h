@@ -28,7 +28,6 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
 
   void Created() override;
   void RackHasBeenConstructed() override { ThisBubbleWasPlacedInFullyConstructedRack(); }
-  const std::vector<RackHexField*>& AnchoredFields() const { return anchoredFields; }
 
  private:
   void Initialize() override { anchoredFields.clear(); }

@@ -15,9 +15,6 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   void Created() override;
   void DestroyProxies() override;
 
-  /// Just outside; none where the rack ends.
-  const std::vector<RackHexField*>& SurroundingHexFields() const { return surroundingHexFields; }
-
  protected:
   void Initialize() override;
   int OrderOnCover() const override { return 2; }
@@ -26,7 +23,7 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   /// A field that holds a bubble keeps it.
   void SpawnProxyOnNeighbourHexField(RackHexField& field, BubbleTemplatesPool& factory);
 
-  std::vector<RackHexField*> surroundingHexFields;
+  std::vector<RackHexField*> surroundingHexFields;  // just outside; none where the rack ends
 
  private:
   void AboutToBeMatched(const PendingMatch& match);
