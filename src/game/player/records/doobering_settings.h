@@ -22,7 +22,8 @@ struct DooberingSettings {
   static void Describe(Engine::Description<DooberingSettings>& d);
   std::vector<DooberingFeedDetails> feedingChances;  // a feeding gives one of them
   std::vector<DooberingTapDetails> tapChances;       // a tap tries each
-  int feedingTimeout = 0, minDooberablePets = 0, maxDooberablePets = 0;
+  int feedingTimeout = 0;  // title data may name it; feedingMoment alone times the feedings
+  int minDooberablePets = 0, maxDooberablePets = 0;
   float tappingDelay = 0;
   MomentVO feedingMoment;  // the next feeding is due from this time of day
 };
