@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/system/device.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/util/string_extension.h"
 #include "platform/advertising_id.h"
 #include "platform/crash_reports.h"
 
@@ -52,8 +53,7 @@ std::string GetDeviceAdvertisingIdentifier() {
 std::string GetOperatingSystem() { return GetOperatingSystem(Engine::Device::System()); }
 
 std::string GetOperatingSystem(std::string system) {
-  std::transform(system.begin(), system.end(), system.begin(),
-                 [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c; });
+  system = StringExtension::ToLower(system);
   constexpr std::pair<std::string_view, const char*> known[] = {
       {"windows", "windows"}, {"mac", "mac"},         {"iphone", "ios"},  {"ipad", "ios"},
       {"ios", "ios"},         {"android", "android"}, {"linux", "linux"},
@@ -65,7 +65,7 @@ std::string GetOperatingSystem(std::string system) {
   return system;
 }
 
-std::string GetIso8601TimeStamp() { return ToIso8601(QIV::TimeProviderService::Instance().ServerTimeUtc()); }
+std::string GetIso8601TimeStamp() { return ToIso8601(QIV::ServerNow()); }
 
 std::string_view GetIso6391Language() { return GetIso6391Language(Engine::Device::Language()); }
 

@@ -5,8 +5,8 @@
 #include "game/events/collection/collection_event_view_manager.h"
 #include "game/player/user_service/user_service.h"
 #include "game/tutorial/game_ftue_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
-#include "game/util/string_builder.h"
 
 namespace QIV {
 
@@ -39,16 +39,15 @@ bool LiveEvents::IsCollectionEventOpen() const {
 /// collection event's.
 std::string LiveEvents::EventText(std::string_view key) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
-  Vexo::GCFree::Strings::StringBuilder text(100);
+  std::string text;
   if (challenge.IsRunning() && challenge.PlayerData())
-    text.OverwriteWithFormat(
+    text = FormatTerm(
         Loc::ScriptLocalization::Get(challenge.LocalizationPrefix() + '/' + std::string(key)),
         Backend::Data::PetData::PetIdExtension::ToTranslation(challenge.PlayerData()->AffectedPetId));
   const CollectionEventService& collection = CollectionEventService::Instance();
-  if (text.ToString().empty() &&
-      collection.GetThemeId(/*ignoreActivity=*/true) != CollectionEventService::ThemeId::None)
+  if (text.empty() && collection.GetThemeId(/*ignoreActivity=*/true) != CollectionEventService::ThemeId::None)
     return Loc::ScriptLocalization::Get(collection.LocalizationPrefix() + '/' + std::string(key));
-  return std::string(text.ToString());
+  return text;
 }
 
 }  // namespace QIV

@@ -1,7 +1,7 @@
 #include "game/util/loca_helper.h"
 
 #include "engine/text/terms.h"
-#include "game/util/string_builder.h"
+#include "game/util/format_term.h"
 
 namespace com::kvib::lib::util::LocaHelper {
 
@@ -16,9 +16,7 @@ bool LocalizationForAmountExists(std::string_view key, int amount) { return !For
 std::string GetLocalizationWithAmount(std::string_view key, int amount, bool fillInAmount) {
   std::string text = ForAmount(key, amount);
   if (text.empty()) text = Engine::Terms::Get(key);
-  if (!fillInAmount) return text;
-  Vexo::GCFree::Strings::StringBuilder filled(static_cast<int>(text.size()) + 10);
-  return std::string(filled.AppendFormat(text, amount).ToString());
+  return fillInAmount ? QIV::FormatTerm(text, amount) : text;
 }
 
 }  // namespace com::kvib::lib::util::LocaHelper

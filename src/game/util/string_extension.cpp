@@ -36,7 +36,7 @@ std::string Localize(std::string_view key, int number) {
 
 std::string Md5Sum(std::string_view text) { return Engine::Crypto::Hex(Engine::Crypto::Md5(text)); }
 
-std::string Detail::ToLower(std::string_view text) {
+std::string ToLower(std::string_view text) {
   std::string lower(text);
   for (char& c : lower)
     if (c >= 'A' && c <= 'Z') c += 'a' - 'A';

@@ -12,6 +12,8 @@ namespace Vexo::StringExtension {
 
 /// 32 lower-case hexadecimal digits.
 std::string Md5Sum(std::string_view text);
+/// Changes the letters A to Z alone.
+std::string ToLower(std::string_view text);
 
 /// What Localize asks: for the text of a key, and for the form of that text that goes with a number.
 void SetLocalizator(std::function<std::string(std::string_view key)> localizator);
@@ -35,7 +37,6 @@ std::string ToText(const T& value) {
 }
 
 namespace Detail {
-std::string ToLower(std::string_view text);
 std::string_view Trimmed(std::string_view text);
 }  // namespace Detail
 
@@ -47,11 +48,11 @@ T Convert(std::string_view input) {
   if constexpr (std::is_same_v<T, std::string>) {
     return text;
   } else if constexpr (Engine::Named<T>) {
-    text = Detail::ToLower(input);
+    text = ToLower(input);
     for (const T value : Engine::NamesOf<T>::Values())
-      if (Detail::ToLower(Engine::NamesOf<T>::Name(value)) == text) return value;
+      if (ToLower(Engine::NamesOf<T>::Name(value)) == text) return value;
   } else if constexpr (std::is_same_v<T, bool>) {
-    const std::string word = Detail::ToLower(Detail::Trimmed(input));
+    const std::string word = ToLower(Detail::Trimmed(input));
     if (word == "true" || word == "false") return word == "true";
   } else if constexpr (std::is_same_v<T, DateTime>) {
     if (const DateTime date = ParseDateTime(input); date != minDateTime) return date;

@@ -72,9 +72,8 @@ TEST(Start, GoesOnAfterAKillADayLater) {
   WholeGame game;
   ASSERT_TRUE(game.Start());
   const std::string id = Engine::Device::Id();
-  const auto serverTime = [] { return TimeProviderService::Instance().ServerTimeUtc(); };
   game.Play(100, 0.1);
-  const auto killedAt = serverTime();
+  const auto killedAt = ServerNow();
   Engine::Settings::SetInt("not yet saved", 1);
   game.Kill();
 
@@ -85,7 +84,7 @@ TEST(Start, GoesOnAfterAKillADayLater) {
   ASSERT_TRUE(game.Load());
   EXPECT_EQ(Engine::Device::Id(), id);
   EXPECT_FALSE(Engine::Settings::Has("not yet saved"));
-  EXPECT_NEAR(std::chrono::duration<double>(serverTime() - killedAt).count(),
+  EXPECT_NEAR(std::chrono::duration<double>(ServerNow() - killedAt).count(),
               WholeGame::day + Engine::Frame::Time(), 0.01);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }

@@ -19,9 +19,7 @@ DateTime ConvertFromUnixTimestamp(std::int64_t timestampSeconds) {
 std::int64_t ConvertToUnixTimestamp(DateTime date) {
   return std::chrono::duration_cast<seconds>(date - startOfTime).count();
 }
-std::int64_t GetCurrentTimestamp() {
-  return ConvertToUnixTimestamp(TimeProviderService::Instance().ServerTimeUtc());
-}
+std::int64_t GetCurrentTimestamp() { return ConvertToUnixTimestamp(QIV::ServerNow()); }
 std::int64_t GetCurrentLocalTimestamp() {
   return ConvertToUnixTimestamp(TimeProviderService::Instance().DeviceTimeNow());
 }

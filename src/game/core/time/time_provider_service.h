@@ -78,4 +78,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
 
 namespace QIV {
 using com::kvib::lib::time::TimeProviderService;
-}
+
+/// By the server's clock, in UTC.
+inline Vexo::DateTime ServerNow() { return TimeProviderService::Instance().ServerTimeUtc(); }
+}  // namespace QIV

@@ -66,8 +66,7 @@ void CheatService::AddItem(const std::string& itemId, std::function<void()> onDo
 
 void CheatService::AddUnlmitedLives(float hours) {
   LivesService::Instance().AddLives(livesWithUnlimited);
-  UserService::Instance().SetCheatUnlimitedLivesTime(
-      lib::time::TimeProviderService::Instance().ServerTimeUtc(), int(std::lround(hours * 3600)));
+  UserService::Instance().SetCheatUnlimitedLivesTime(QIV::ServerNow(), int(std::lround(hours * 3600)));
 }
 
 void CheatService::ResetUnlmitedLives() {

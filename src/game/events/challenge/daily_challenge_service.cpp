@@ -25,6 +25,7 @@
 namespace com::kvib::qiv::service {
 
 using Engine::Listen;
+using QIV::ServerNow;
 using QIV::ServiceLocator;
 using QIV::Gameplay::GameplayMode;
 using QIV::Gameplay::IGameplayService;
@@ -32,7 +33,6 @@ using std::chrono::seconds;
 
 namespace {
 
-Vexo::DateTime ServerNow() { return lib::time::TimeProviderService::Instance().ServerTimeUtc(); }
 IGameplayService& LevelSession() { return *ServiceLocator::GetGameService()->Gameplay(); }
 /// Of the next main level, counted from 1.
 int NextLevelNumber() { return QIV::Backend::UserService::Instance().CurrentLevel + 1; }

@@ -25,10 +25,10 @@ namespace com::kvib::qiv::service {
 
 using Engine::Listen, Engine::Settings;
 using lib::time::TimeProviderService;
+using QIV::ServerNow;
 using QIV::Backend::UserService;
 
 namespace {
-Vexo::DateTime ServerNow() { return TimeProviderService::Instance().ServerTimeUtc(); }
 
 /// Truncated toward zero.
 int WholeSeconds(Vexo::DateTime::duration time) {

@@ -24,6 +24,7 @@
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Metagame {
@@ -256,15 +257,14 @@ void MetagameService::OnCollectionEventLevelNotReached() {
   namespace Terms = Loc::ScriptLocalization;
   const auto warning = Events().LevelNotReachedWarning();
   if (!activated || !IsScreenFree() || !warning) return;
-  Vexo::GCFree::Strings::StringBuilder text(100);
-  text.OverwriteWithFormat(Terms::Get(warning->localizationPrefix + "/CantAcceptInviteLevel"),
-                           warning->availableFromLevel);
+  const std::string text = FormatTerm(Terms::Get(warning->localizationPrefix + "/CantAcceptInviteLevel"),
+                                      warning->availableFromLevel);
   const auto playOn = [](ConfirmUI& dialog) {
     Events().ClearLevelNotReachedWarning();
     dialog.Close();
     ServiceLocator::GetMetagameService()->StartLevel();
   };
-  Screens().GetUIContainer<ConfirmUI>().Show(Terms::Misc::TooLowLevelPopupHeader(), text.ToString(),
+  Screens().GetUIContainer<ConfirmUI>().Show(Terms::Misc::TooLowLevelPopupHeader(), text,
                                              Terms::Misc::TooLowLevelPopupButton(), playOn, {},
                                              /*confirmOnly=*/false);
 }

@@ -16,8 +16,8 @@
 #include "game/services/analytics/fabric_helper.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/ui_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
-#include "game/util/string_builder.h"
 
 namespace QIV::Gameplay {
 
@@ -25,19 +25,15 @@ using Backend::UserService;
 
 std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int collectiblesLeft) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
-  const auto with = [](const std::string& format, int number) {
-    return std::string(
-        Vexo::GCFree::Strings::StringBuilder(64).OverwriteWithFormat(format, number).ToString());
-  };
   if (offer.objectiveValue < 1) {
     const bool collecting = offer.mode == GameplayMode::CollectionEvent && collectiblesLeft > 0;
-    return collecting ? with(Text::DBCollection(), collectiblesLeft) : "";
+    return collecting ? FormatTerm(Text::DBCollection(), collectiblesLeft) : "";
   }
   const GameMode goal = offer.level.GameMode();
-  return with(goal == GameMode::BeatTheBoss     ? Text::DBBossLevel()
-              : goal == GameMode::RescueAnimals ? Text::DBAnimalrescue()
-                                                : Text::DBClearthetop(),
-              offer.objectiveTarget - offer.objectiveValue);
+  return FormatTerm(goal == GameMode::BeatTheBoss     ? Text::DBBossLevel()
+                    : goal == GameMode::RescueAnimals ? Text::DBAnimalrescue()
+                                                      : Text::DBClearthetop(),
+                    offer.objectiveTarget - offer.objectiveValue);
 }
 
 void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {

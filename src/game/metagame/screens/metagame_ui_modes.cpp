@@ -14,6 +14,7 @@
 #include "game/ui/confirm_ui.h"
 #include "game/ui/rendering/screenshot_helper.h"
 #include "game/ui/ui_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::Metagame::UI {
@@ -92,9 +93,8 @@ void MetagameUI::ShowScreenShotConfirm() {
 void MetagameUI::SharePicture() {
   namespace Terms = Loc::ScriptLocalization::NativeShare;
   ToggleCinematicMode(false);
-  Vexo::GCFree::Strings::StringBuilder message(50);
-  message.OverwriteWithFormat(Terms::IslandShareMessage(), Terms::androidLink());
-  NativeShareService::Share(std::string(message.ToString()), IslandImagePath(), /*subject=*/"");
+  NativeShareService::Share(FormatTerm(Terms::IslandShareMessage(), Terms::androidLink()), IslandImagePath(),
+                            /*subject=*/"");
   Backend::EventTrigger::SocialShare(Backend::EventTriggerEnum::IslandShare);
   Vexo::Utilities::FabricHelper::LogShare("NativeShare", "IslandShare");
 }

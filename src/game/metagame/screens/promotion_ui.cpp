@@ -249,7 +249,7 @@ void PromotionUI::PurchaseBundle() {
 void PromotionUI::OnPurchaseSuccessful() {
   if (promotionKind != Promotion::DiamondShopOffer)
     Backend::UserService::Instance().PurchasedPromotions.push_back(
-        {.ItemId = data->itemIdInCatalogue, .DateUtc = TimeProviderService::Instance().ServerTimeUtc()});
+        {.ItemId = data->itemIdInCatalogue, .DateUtc = ServerNow()});
   InAppPurchaseService::Instance().OnPurchaseGotConfirmed.RegisterListener(
       Listen<&PromotionUI::OnPurchaseConfirmed>(this));
 }

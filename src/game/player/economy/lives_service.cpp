@@ -73,8 +73,7 @@ int LivesService::RechargeRateInSeconds() const {
 }
 
 double LivesService::NextLifeGainInSeconds() const {
-  return std::chrono::duration<double>(nextLifeGain - TimeProviderService::Instance().ServerTimeUtc())
-      .count();
+  return std::chrono::duration<double>(nextLifeGain - QIV::ServerNow()).count();
 }
 
 // Both count what has come back first: nobody does while a level is played, and the backend is told a total.
@@ -90,7 +89,7 @@ void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
 
 void LivesService::SetLives(int amount, SetOptions options) {
   const int before = Lives.Value(), after = std::clamp(amount, 0, maxLives);
-  const Vexo::DateTime now = TimeProviderService::Instance().ServerTimeUtc();
+  const Vexo::DateTime now = QIV::ServerNow();
   const seconds period(RechargeRateInSeconds());
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
 
@@ -123,8 +122,7 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
 bool LivesService::Regenerate() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
   // It may date from a time when the clock was wrong.
-  nextLifeGain = std::min(nextLifeGain,
-                          TimeProviderService::Instance().ServerTimeUtc() + seconds(RechargeRateInSeconds()));
+  nextLifeGain = std::min(nextLifeGain, QIV::ServerNow() + seconds(RechargeRateInSeconds()));
   const double overdue = -NextLifeGainInSeconds();
   if (overdue <= 0) return false;
   const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;

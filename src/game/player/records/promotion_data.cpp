@@ -27,9 +27,7 @@ void PromotionBundleData::AfterRead() {
     StartTimeUTC = EndTimeUTC = Vexo::minDateTime;
 }
 
-int PromotionBundleData::RemainingTimeInSeconds() const {
-  return WholeSeconds(EndTimeUTC - TimeProviderService::Instance().ServerTimeUtc());
-}
+int PromotionBundleData::RemainingTimeInSeconds() const { return WholeSeconds(EndTimeUTC - ServerNow()); }
 
 int PromotionBundleData::OverallTime() const { return WholeSeconds(EndTimeUTC - StartTimeUTC); }
 

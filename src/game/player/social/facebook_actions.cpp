@@ -15,8 +15,7 @@ ISocial& SocialClient() { return Platform::Provided<ISocial>::Get(); }
 
 std::chrono::milliseconds TimeLeft(const std::optional<Platform::SocialToken>& token) {
   if (!token || token->tokenString.empty()) return {};
-  return Vexo::DateTime(std::chrono::milliseconds(token->expirationTime)) -
-         lib::time::TimeProviderService::Instance().ServerTimeUtc();
+  return Vexo::DateTime(std::chrono::milliseconds(token->expirationTime)) - QIV::ServerNow();
 }
 
 /// Keeps the action alive until the client has answered.

@@ -78,8 +78,7 @@ void RecordLatePromotion(const std::string& productId) {
   };
   const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), sellsIt);
   if (offer == user.CurrentAvailablePromotions().end()) return;
-  user.PurchasedPromotions.push_back(
-      {.ItemId = offer->itemIdInCatalogue, .DateUtc = TimeProviderService::Instance().ServerTimeUtc()});
+  user.PurchasedPromotions.push_back({.ItemId = offer->itemIdInCatalogue, .DateUtc = ServerNow()});
   user.OnPromotionsUpdate.CallListeners();
 }
 
@@ -88,7 +87,7 @@ void RecordLatePromotion(const std::string& productId) {
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
-    const Vexo::DateTime now = TimeProviderService::Instance().ServerTimeUtc();
+    const Vexo::DateTime now = ServerNow();
     const std::chrono::seconds length(CatalogService::Instance().GetItemData(receipt.productId).intValue);
     Engine::Settings::SetText(livesOrderKey, receipt.orderId);
     Engine::Settings::SetText(livesEndKey,

@@ -107,7 +107,7 @@ void UserService::InitialiseDeviceRelatedData() {
   if (DeviceOs.empty()) DeviceOs = Vexo::BackendHelpers::GetOperatingSystem();
   if (DeviceOsVersion.empty()) DeviceOsVersion = FindVersion(Engine::Device::System());
   if (SessionId.empty()) SessionId = NewRandomId();
-  if (SessionStart == Vexo::minDateTime) SessionStart = ServerTime();
+  if (SessionStart == Vexo::minDateTime) SessionStart = ServerNow();
 }
 
 void UserService::OnPlayFabLogin(const PlayFab::LoginResult& result) {
@@ -231,7 +231,6 @@ void UserService::UpdateEnergySaverMode() {
   Engine::App::SetFrameRate(EnergySaverModeEnabled ? frameRateOfEnergySaver : frameRate);
 }
 
-Vexo::DateTime UserService::ServerTime() { return TimeProviderService::Instance().ServerTimeUtc(); }
 Vexo::DateTime UserService::LocalTime() { return TimeProviderService::Instance().DeviceTimeNow(); }
 
 }  // namespace QIV::Backend

@@ -243,7 +243,6 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// For a player who owns none.
   static constexpr PetId fallbackPet{3};
 
-  static Vexo::DateTime ServerTime();
   static Vexo::DateTime LocalTime();
   void OnQuitApplication() { SaveUserData(); }
   void OnPauseApplication(bool pause);

@@ -7,8 +7,8 @@
 #include "game/player/user_service/user_service.h"
 #include "game/services/ads/ad_service.h"
 #include "game/services/notifications/notification_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
-#include "game/util/string_builder.h"
 #include "game/util/time_helper.h"
 
 namespace QIV::Backend {
@@ -54,10 +54,9 @@ void UserService::ScheduleReturnNotifications() {
 
   namespace Texts = Loc::ScriptLocalization::Notifications;
   using std::chrono::days;
-  Vexo::GCFree::Strings::StringBuilder petIsWaiting(150);
-  petIsWaiting.AppendFormat(Texts::Day3Return(), Data::PetData::PetIdExtension::ToTranslation(pet));
   const Vexo::DateTime now = LocalTime();
-  notifications->ScheduleLocalNotification(now + days(3), petIsWaiting.ToString());
+  notifications->ScheduleLocalNotification(
+      now + days(3), FormatTerm(Texts::Day3Return(), Data::PetData::PetIdExtension::ToTranslation(pet)));
   notifications->ScheduleLocalNotification(now + days(7), Texts::Day7Return());
   notifications->ScheduleLocalNotification(now + days(14), Texts::Day14Return());
 }

@@ -29,14 +29,14 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
 
 }  // namespace
 
-bool UserService::HasUnlimitedLivesAvailable() const { return TargetUnlimitedLivesDateTime > ServerTime(); }
+bool UserService::HasUnlimitedLivesAvailable() const { return TargetUnlimitedLivesDateTime > ServerNow(); }
 
 std::chrono::milliseconds UserService::TimeLeftForUnlimitedLives() const {
-  return TargetUnlimitedLivesDateTime - ServerTime();
+  return TargetUnlimitedLivesDateTime - ServerNow();
 }
 
 bool UserService::TryUpdateUnlimitedLivesTargetDate(Vexo::DateTime end) {
-  if (end < ServerTime() || end < TargetUnlimitedLivesDateTime) return false;
+  if (end < ServerNow() || end < TargetUnlimitedLivesDateTime) return false;
   TargetUnlimitedLivesDateTime = end;
   return true;
 }
@@ -68,7 +68,7 @@ void UserService::UpdatePreGameBoosters() {
 
 bool UserService::IsDailyFreeDiamondsAllowed(std::chrono::milliseconds& timeLeft) const {
   using std::chrono::days, std::chrono::floor;
-  const Vexo::DateTime now = ServerTime();
+  const Vexo::DateTime now = ServerNow();
   const bool allowed = floor<days>(now) != floor<days>(LastDailyDiamondsGrantedTimestamp);
   timeLeft = allowed ? std::chrono::milliseconds(0) : floor<days>(now) + days(1) - now;
   return allowed;
@@ -81,7 +81,7 @@ bool UserService::HasRunningPromotion() {
 }
 
 bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
-  const Vexo::DateTime now = ServerTime();
+  const Vexo::DateTime now = ServerNow();
   const Promotion kind = bundle.promotionKind;
   if (CurrentLevel < bundle.availableFromLevel) return false;
   if (bundle.IsFlexiblePromotion()) {
@@ -109,7 +109,7 @@ int UserService::GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInS
   for (const FlexiblePromotionData& started : StartedFlexiblePromotions) {
     if (started.promotionKind != kind) continue;
     const std::chrono::milliseconds left =
-        started.StartTime() + std::chrono::seconds(lengthInSeconds) - ServerTime();
+        started.StartTime() + std::chrono::seconds(lengthInSeconds) - ServerNow();
     if (left.count() > 0) return static_cast<int>(std::min<std::int64_t>(left.count() / 1000, INT_MAX));
   }
   return -1;

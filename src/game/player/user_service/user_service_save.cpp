@@ -163,7 +163,7 @@ void UserService::TakeTimers(const SharedUserData& data) {
 }
 
 void UserService::RefreshDayCounters() {
-  const auto today = std::chrono::floor<std::chrono::days>(ServerTime());
+  const auto today = std::chrono::floor<std::chrono::days>(ServerNow());
   if (today <= dayOfCounters) return;
   dayOfCounters = today;
   TodaysXP = TodaysCoins = TodaysPowerUps = 0;

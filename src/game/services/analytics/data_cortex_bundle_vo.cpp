@@ -59,8 +59,7 @@ DataCortexBundleVO DataCortexBundleVO::For(const QIV::Backend::UserData& user) {
           .appVersion = std::string(gen::buildsystem::BuildInfo::VersionFormatted),
           .sessionId = user.SessionId,
           .userTag = user.PlayFabUserId(),
-          .deviceTag =
-              Vexo::StringExtension::Detail::ToLower(Vexo::BackendHelpers::GetDeviceAdvertisingIdentifier()),
+          .deviceTag = Vexo::StringExtension::ToLower(Vexo::BackendHelpers::GetDeviceAdvertisingIdentifier()),
           .deviceType = user.DeviceModel,
           .os = user.DeviceOs,
           .osVersion = user.DeviceOsVersion};

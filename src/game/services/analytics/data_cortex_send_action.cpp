@@ -10,8 +10,6 @@
 
 namespace com::kvib::qiv::action {
 
-using lib::time::TimeProviderService;
-
 static const util::ActionFactory::Registered<vo::impl::DataCortexBundleVO> persistedBundle;
 
 bool DataCortexSendAction::CanExecute() const {
@@ -19,8 +17,7 @@ bool DataCortexSendAction::CanExecute() const {
       !QIV::Backend::UserService::Instance().IsUserServiceInitialized())
     return false;
   return record.numberOfSendAttempts == 0 ||
-         TimeProviderService::Instance().ServerTimeUtc() >=
-             Vexo::ParseDateTime(record.lastSendAttemptTime) + SEND_RETRY_MIN_WAIT_IN_SEC;
+         QIV::ServerNow() >= Vexo::ParseDateTime(record.lastSendAttemptTime) + SEND_RETRY_MIN_WAIT_IN_SEC;
 }
 
 bool DataCortexSendAction::Send() {
@@ -28,7 +25,7 @@ bool DataCortexSendAction::Send() {
   record.apiKey = QIV::Backend::BackendSettings::Instance().DcApiKey();
   record.LastChanceToSetMissingData(&QIV::Backend::UserService::Instance());
   ++record.numberOfSendAttempts;
-  record.lastSendAttemptTime = Vexo::ToIso8601(TimeProviderService::Instance().ServerTimeUtc());
+  record.lastSendAttemptTime = Vexo::ToIso8601(QIV::ServerNow());
 
   auto json = record.ToJson();
   if (!json) {

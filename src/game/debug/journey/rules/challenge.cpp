@@ -27,8 +27,7 @@ bool SleepUntilNextChallenge(Robot& robot) {
   constexpr float mostSecondsEarly = 20, mostSecondsLate = 6 * 3600;
   const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry();
   if (!next) return false;
-  const std::chrono::duration<double> wait =
-      next->StartDateUtc() - TimeProviderService::Instance().ServerTimeUtc();
+  const std::chrono::duration<double> wait = next->StartDateUtc() - ServerNow();
   if (wait.count() <= double(mostSecondsEarly)) return false;
   robot.GoAway(wait.count() + double(robot.Chance(0.5f) ? -robot.Random().Float(0, mostSecondsEarly)
                                                         : robot.Random().Float(0, mostSecondsLate)));

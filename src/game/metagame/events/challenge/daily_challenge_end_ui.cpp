@@ -78,9 +78,7 @@ void EndOfChallenge::TellOfRunningChallenge() {
 
 Engine::Routine EndOfChallenge::CountDownTo(Vexo::DateTime start) {
   for (;;) {
-    const auto left =
-        std::chrono::ceil<std::chrono::seconds>(start - TimeProviderService::Instance().ServerTimeUtc())
-            .count();
+    const auto left = std::chrono::ceil<std::chrono::seconds>(start - ServerNow()).count();
     if (left < 0) break;
     timerText->Set(TimeHelper::FormatDuration(static_cast<int>(left)));
     co_await Engine::Seconds(1);

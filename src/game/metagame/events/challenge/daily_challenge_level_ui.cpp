@@ -10,8 +10,8 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
-#include "game/util/string_builder.h"
 
 namespace QIV::DailyChallenge {
 
@@ -104,9 +104,8 @@ void DesperateBuy::Initialize() {
       cost.currency == ItemType::Diamonds ? Currency::HardCurrency : Currency::SoftCurrency));
   headlineText->SetKey(ThemeTerm("very_db_header"));
   descriptionText->SetKey(ThemeTerm("very_db_body"));
-  Vexo::GCFree::Strings::StringBuilder(64)
-      .OverwriteWithFormat(Loc::ScriptLocalization::Get(ThemeTerm("very_db_footer")), Offer().AmountOfBubbles)
-      .Draw(*purchaseText);
+  purchaseText->Set(
+      FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("very_db_footer")), Offer().AmountOfBubbles));
   buttonText->SetKey(ThemeTerm("very_db_button"));
 }
 

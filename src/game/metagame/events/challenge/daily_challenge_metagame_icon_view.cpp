@@ -83,7 +83,7 @@ void IconView::ShowButton(ThemeId theme, bool asSignPost) {
 
 /// A stored text that is no date reads as the earliest one.
 void IconView::TrackSignPostOnceADay() {
-  const Vexo::DateTime now = TimeProviderService::Instance().ServerTimeUtc();
+  const Vexo::DateTime now = ServerNow();
   if (now < Vexo::ParseDateTime(Engine::Settings::Text(PLAYER_PREFS_SIGN_POST_TRACKING_DATE))) return;
   Engine::Settings::SetText(PLAYER_PREFS_SIGN_POST_TRACKING_DATE,
                             Vexo::ToIso8601(now + std::chrono::days(1)));

@@ -7,12 +7,11 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
-#include "game/util/string_builder.h"
 
 namespace QIV::DailyChallenge {
 
-using Vexo::GCFree::Strings::StringBuilder;
 ENGINE_REGISTER(DailyChallengeWelcomeUIContainer, DailyChallengeWelcomeUI, DailyChallengeTeaserUIContainer,
                 DailyChallengeTeaserUIController);
 
@@ -44,9 +43,7 @@ void DailyChallengeWelcomeUI::Initialize() {
           : std::string_view(Pets::PetIdExtension::ToTranslation(pet)));
   timerText->Set(DailyChallengeService::Instance().TimeLeftFormated());
   headlineText->SetKey(ThemeTerm("welcome_header"));
-  StringBuilder(200)
-      .OverwriteWithFormat(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), name)
-      .Draw(*contentText);
+  contentText->Set(FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), name));
   continueButtonText->SetKey(ThemeTerm("welcome_button"));
 }
 
@@ -78,10 +75,8 @@ void DailyChallengeTeaserUIController::Describe(Engine::Description<DailyChallen
 }
 
 void DailyChallengeTeaserUIController::Initialize() {
-  StringBuilder(200)
-      .OverwriteWithFormat(Loc::ScriptLocalization::Get("DailyChallengesGeneric/signpost_body"),
-                           DailyChallengeService::Instance().AvailableFromLevel())
-      .Draw(*description);
+  description->Set(FormatTerm(Loc::ScriptLocalization::Get("DailyChallengesGeneric/signpost_body"),
+                              DailyChallengeService::Instance().AvailableFromLevel()));
 }
 
 void DailyChallengeTeaserUIController::OnCloseButtonClicked() {
