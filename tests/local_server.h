@@ -31,7 +31,7 @@ class LocalServer {
         });
     });
   }
-  /// Says the same to everybody.
+  /// Gives every client the same reply.
   explicit LocalServer(std::string reply)
       : LocalServer([reply = std::move(reply)](int client) {
           Request(client);
@@ -47,7 +47,7 @@ class LocalServer {
 
   int Port() const { return port; }
   std::string Address() const { return "http://127.0.0.1:" + std::to_string(port); }
-  /// Whoever serves for long has to look.
+  /// A reply that takes long has to look.
   bool Ending() const { return ending; }
 
   /// Everything that a caller sends, to the end of its body.

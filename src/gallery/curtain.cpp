@@ -1,4 +1,4 @@
-// What changes behind the curtain, and what the player sees while somebody outside takes their time.
+// What changes behind the curtain, and what the player sees while an outside service takes its time.
 #include "engine/render/sprite_renderer.h"
 #include "game/ui/loading_screen.h"
 

@@ -9,7 +9,7 @@ namespace Gallery {
 /// At a quarter of its size, which is enough to see what has changed.
 Engine::Bitmap Quarter(const Engine::Bitmap& picture);
 
-/// The part of the pixels that anybody would notice, and a picture with these in white. Another size is all
+/// The part of the pixels that differ visibly, and a picture with these in white. Another size is all
 /// different.
 struct Difference {
   float part = 0;

@@ -18,7 +18,7 @@ struct Prompt {
   enum class Kind {
     Purchase,  // title: the product, detail: its price, picture
     Ad,        // seconds; the window brings the pictures
-    Login,     // items: who the player may be
+    Login,     // items: the people to log in as
     Request,   // title, text: the message, items: friends
     Help,      // items: questions (title) with their answers (text)
     Chat,      // items: messages (text, own), detail: the facts that go with them, hasField

@@ -7,7 +7,7 @@
 namespace Platform {
 
 /// At first it is the embedded one, which needs neither network nor account: Interface::Embedded() makes it
-/// when somebody first asks. A phone's client, or a test, takes its place with Use.
+/// at the first Get. A phone's client, or a test, takes its place with Use.
 template <class Interface>
 class Provided {
  public:

@@ -26,7 +26,7 @@ std::string TimeServer::Answer(std::string_view request) {
   if (request.size() < packetLength || (request[0] & mode) != client) return {};
   std::string reply(packetLength, '\0');
   reply[0] = static_cast<char>((request[0] & version) | server);
-  reply[1] = 1;                  // stratum: has the time from nobody else
+  reply[1] = 1;                  // stratum: has the time from no other server
   reply[3] = -10;                // precision: about a millisecond
   reply.replace(12, 4, "LOCL");  // where the time comes from
   const std::string now = Now();

@@ -44,7 +44,7 @@ std::string Letters(std::string_view text) {
   return letters;
 }
 
-// Whoever writes the tenth button of a category easily copies the ninth.
+// The tenth button of a category is easily copied from the ninth.
 TEST(Texts, OfACategoryAreNotAlikeButForANumber) {
   const std::set<std::string> mayBe = {"SpecialOffers/Sticket"};  // a percentage, as on another offer
   std::map<std::string, std::string> seen;
@@ -82,7 +82,7 @@ TEST(Texts, UseTheMarksOfPrint) {
   }
 }
 
-// Letters shrink until a text fits, but nobody likes to read small ones.
+// Letters shrink until a text fits, but small ones are hard to read.
 TEST(Texts, FitOnButtonsAndRibbons) {
   const Engine::TextStyle button{.size = 34, .width = 292}, ribbon{.size = 46, .width = 580};
   struct {

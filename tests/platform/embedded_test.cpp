@@ -1,4 +1,4 @@
-// The services that need nobody else.
+// The services that need no other one.
 #include <gtest/gtest.h>
 
 #include "engine/system/device.h"

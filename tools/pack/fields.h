@@ -8,7 +8,7 @@
 
 namespace Pack {
 
-/// Takes pairs by name; Done finds what nobody has taken. All fail with file and line.
+/// Takes pairs by name; Done finds what was not taken. All fail with file and line.
 class Fields {
  public:
   Fields(const Engine::Tree& tree, const Engine::Tree::Line& line);

@@ -15,7 +15,7 @@ struct Running {
 };
 }  // namespace
 
-// Who is off when the step comes leaves the list; coming back adds it again.
+// An animator or skeleton that is off when the step comes leaves the list; switched on, it comes back.
 template <class T>
 void Animation::Add(std::vector<Ref<T>>& list, T& one) {
   if (!std::exchange(one.listed, true)) list.push_back(&one);

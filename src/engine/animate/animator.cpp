@@ -18,7 +18,7 @@ void Animator::Created() {
   StateBehaviours();
 }
 
-// Whoever is drawn before the next step is drawn in its first pose.
+// An object that is drawn before the next step is drawn in its first pose.
 void Animator::Enabled() {
   if (!machine) return;
   Animation::Add(*this);
@@ -89,7 +89,7 @@ void Animator::Step(double seconds) {
     atOnce = passed > 0 ? 0 : atOnce + 1;
     if (wanted.to) continue;
     if (!next) break;
-    if (!Holds(*next)) continue;  // somebody who was called on the way has changed it
+    if (!Holds(*next)) continue;  // a listener that was called on the way has changed it
     Use(*next);
     if (!Enter({next->to, 0, next->blend})) return;
     entered = true;
@@ -144,7 +144,7 @@ bool Animator::GoOn(double seconds, bool stays) {
 }
 
 bool Animator::GoOn(std::size_t node, ClipPlay& clip, double seconds, bool update) {
-  // One that only stands calls nobody.
+  // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
   if (speed > 0 && !clip.Advance(clip.time + seconds * speed, puppet, *this, revision)) return false;
   return !update || Tell(node, [&](auto& b) { b.Update(*this, StateOf(node, clip.time)); });

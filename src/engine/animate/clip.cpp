@@ -21,7 +21,7 @@ float Seconds(std::string_view text, int line, const Tree& tree) {
   return seconds;
 }
 
-/// Clips know only the object that plays them: where its tree begins depends on who uses it.
+/// Clips know only the object that plays them: each template that uses a clip has another tree around it.
 void CheckPath(std::string_view path, int line, const Tree& tree) {
   if (path.starts_with('/'))
     tree.Fail(line, "a path from the object that plays it expected, not " + Quoted(path));

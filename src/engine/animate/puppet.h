@@ -25,7 +25,7 @@ class Puppet {
   void KeepSetup();
   void Restore(const Clip* moves = nullptr);  // only what this one moves
 
-  /// Calls the event's operation on everybody who has it.
+  /// Calls the event's operation on each behaviour that has it.
   void Call(const Clip::Event& event, const Report& check = nullptr);
 
  private:

@@ -45,7 +45,7 @@ class Tweens {
         found != motions.end() && found->number == number && !found->over && found->value.target;
     return runs ? &*found : nullptr;
   }
-  /// Where the value will be when nobody disturbs it.
+  /// Where the value will be when its motion ends undisturbed.
   Floats Goal(const Tween::Value& value) const {
     for (auto& m : motions)
       if (m.begun && !m.over && m.value.Same(value)) return m.to;
@@ -114,7 +114,7 @@ void Tweens::Step(std::size_t i) {
   Motion& m = motions[i];
   const float part = m.seconds > 0 ? static_cast<float>(passed) / m.seconds : 1;
   m.over = part >= 1;
-  const Motion now = m;  // others may be added by whoever is called from here on
+  const Motion now = m;  // the calls from here on may add other motions
   now.value.write(*now.value.target, now.At(part).data());
   if (now.over) Tell(now, now.onDone);
 }

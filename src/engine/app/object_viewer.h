@@ -46,7 +46,7 @@ class ObjectViewer : public Tracked {
   std::string argument;  // for the next operation
   struct Line {
     LogLine line;
-    std::string stack;  // as text, once somebody has asked
+    std::string stack;  // as text, once it has been shown
   };
   std::deque<Line> log;
   std::uint64_t allocationsBefore = 0;

@@ -128,7 +128,7 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool trial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.debug || options.debug || trial);
-  // Without a window nobody plays: then the files are new, and go again.
+  // Without a window there is no player: then the files are new, and go again.
   if (!trial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
@@ -259,7 +259,7 @@ int Run(const Program& program, int count, const char* const* words) {
   std::signal(SIGTERM, TakeSignal);
   try {
     Session(program, options).Play();
-    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // nobody has read the notice
+    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // no window shows the notice
     return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s\n", fault.what());

@@ -27,7 +27,7 @@ class TestWorld {
   /// Ends as a program does, with pause and OnQuit, unless it was killed.
   ~TestWorld();
 
-  /// As the system ends a process: nobody is told, and no write succeeds any more.
+  /// As the system ends a process: no listener is called, and no write succeeds any more.
   void Kill() { Simulation::Kill(); }
 
   /// One object with all below it, live.

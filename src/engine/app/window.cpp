@@ -96,7 +96,7 @@ void Window::TakeEvents() {
       case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
       case SDL_WINDOWEVENT_FOCUS_GAINED: App::OnFocus()(true); break;
       case SDL_WINDOWEVENT_FOCUS_LOST:
-        Input::LetGo();  // nobody may tell us when the button comes up
+        Input::LetGo();  // the system may not tell when the button comes up
         App::OnFocus()(false);
         break;
       case SDL_WINDOWEVENT_SIZE_CHANGED: FollowSize(); break;

@@ -64,14 +64,14 @@ class Assets {
   /// Content that developers and tests write on the spot. It is asked before all bundles.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 
-  /// Drops the loader's hold: the asset goes when nobody else uses it.
+  /// Drops the loader's hold: the asset goes with its last user.
   static void Unload(const Resource* asset);
-  /// Frees whatever nobody uses.
+  /// Frees all assets without a user.
   static void Trim();
 
   /// Spreads loading over frames: while it lives, an asset that would begin after the time is up throws Ended
-  /// instead. Whoever catches that goes on in the next slice, where what was loaded is found at once. Each
-  /// slice loads at least one asset.
+  /// instead. The caller that catches it goes on in the next slice, where what was loaded is found at once.
+  /// Each slice loads at least one asset.
   class Slice {
    public:
     struct Ended {};

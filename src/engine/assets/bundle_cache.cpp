@@ -142,7 +142,7 @@ void BundleCache::Step() {
   ++cache.steps;
   const double end = Clock::RealSeconds() + secondsOfAFrame;
   while (!cache.jobs.empty()) {
-    if (cache.jobs.front().use_count() > 1) {  // else nobody waits any more
+    if (cache.jobs.front().use_count() > 1) {  // else no caller waits for it any more
       Job& job = *cache.jobs.front();
       if (!Engine::Step(job, end)) return;
       job.progress = 1;

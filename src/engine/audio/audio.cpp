@@ -201,7 +201,7 @@ class Player {
     if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
-        // Nobody hears a simulation without a device, unless a test asks with FinishUnpacking.
+        // A simulation without a device is silent, unless a test asks with FinishUnpacking.
         const bool heard = device || !Simulation::Running();
         if (unpacking.valid() && heard) pieces[unpackingPath] = unpacking.get();
         unpackingPath = path;

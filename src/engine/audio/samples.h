@@ -8,7 +8,7 @@
 
 namespace Engine {
 
-/// 16 bits, left and right in turn, 48,000 of each a second. Whoever plays them keeps them.
+/// 16 bits, left and right in turn, 48,000 of each a second. Each voice keeps those that it plays.
 class Samples {
  public:
   static constexpr int rate = 48000;

@@ -37,7 +37,7 @@ class Event : public Signal<A...> {
     }
     Signal<A...>::operator()(a...);
   }
-  /// Nobody listens, neither code nor content.
+  /// No listener is there, neither of code nor of content.
   bool Empty() const { return bound.empty() && this->Count() == 0; }
   void Read(std::string_view text, const ReadContext& c) {
     bound.clear();

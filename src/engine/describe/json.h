@@ -1,8 +1,8 @@
 // Records as JSON: keys are the field names in described order, absent keys keep what the constructor set,
 // unknown ones are ignored. A fault throws with what was expected and what came.
 //
-// Nearly every file sees this header, so it keeps the JSON library out of it: who works with Json himself
-// includes <nlohmann/json.hpp>.
+// Nearly every file sees this header, so it keeps the JSON library out of it: a source that works with Json
+// itself includes <nlohmann/json.hpp>.
 #pragma once
 #include "engine/describe/values.h"
 

@@ -70,7 +70,7 @@ class Collider : public Behaviour {
   Engine::Body* body = nullptr;
   int place = -1;                 // in space, while it is on
   std::uint32_t since = 0;        // a new number each time it is switched on
-  std::vector<Collider*> inside;  // whom it overlaps, as reported
+  std::vector<Collider*> inside;  // that it overlaps, as reported
 };
 
 }  // namespace Engine

@@ -5,7 +5,7 @@
 namespace Engine {
 
 namespace {
-constexpr float tallestInOrder = 5;  // walls would make everybody look far down
+constexpr float tallestInOrder = 5;  // with walls among them, all would look far down
 }
 
 Space& Space::Current() { return State::Part<Space>(); }

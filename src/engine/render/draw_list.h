@@ -1,6 +1,6 @@
 // What a camera draws after the solid meshes: sprites, texts, lines, particles and whole canvases, all in one
-// order. Whoever shows something derives from Drawable (drawable.h) and hands over its corners when a camera
-// asks:
+// order. A class that shows something derives from Drawable (drawable.h) and hands over its corners when a
+// camera asks:
 //
 //   void Label::Draw(DrawList& list) {
 //     Vertex* corner = list.Quads({.material = material, .page = font->Page(), .sorting = sorting}, glyphs);

@@ -27,7 +27,7 @@ class Graphics {
   /// What was put on the card of an earlier context is gone.
   static std::uint32_t Context() { return context; }
 
-  /// The processor draws for want of a graphics card, and somebody waits for each picture.
+  /// The processor draws for want of a graphics card, and the player waits for each picture.
   static bool Slow() { return slow; }
 
   /// Until all is drawn: the card works on while the program goes on.

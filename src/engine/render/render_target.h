@@ -34,7 +34,7 @@ class RenderTarget : public Tracked {
   };
   using Lent = std::unique_ptr<RenderTarget, GiveBack>;
   static Lent Lend(int width, int height, int depthBits = 24, int samples = 1);
-  /// Frees those that nobody has asked for in a while; once a frame.
+  /// Frees those that were not lent for a while; once a frame.
   static void Tidy();
 
  private:

@@ -28,7 +28,7 @@ class SortingLayers {
   static void Set(const std::vector<std::string>& names);
 };
 
-/// layers.tree: what the layers of objects and of sorting are called, and who meets whom.
+/// layers.tree: what the layers of objects and of sorting are called, and which of them meet.
 ///   sorting=[Background Default Front]
 ///   Bubbles number=8 meets=[Walls Bubbles]     # without "meets": all
 void ReadLayers(const Tree& tree);

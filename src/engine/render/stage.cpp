@@ -116,7 +116,7 @@ void Stage::DrawSampled(Camera& camera) {
 
 void Stage::DrawFrame() {
   if (!Graphics::Drawing()) return;
-  Log::Hold(true);  // who listens to the log may not change what is being drawn
+  Log::Hold(true);  // a listener of the log may not change what is being drawn
   Stage& stage = Current();
   Graphics::Done() = {};
   if (stage.cameras.empty()) {

@@ -26,7 +26,7 @@ Behaviour* FindRect(const SceneObject& object) {
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  /// In a damaged tree nobody is told what is missing: that follows from another mistake.
+  /// In a damaged tree no missing object is reported: that follows from another mistake.
   Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, Fits fits, const ReadContext& c) override {

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// Advanced by the application or a test, read by everybody.
+/// Advanced by the application or a test, read by all code.
 class Frame {
  public:
   static std::uint32_t Number();

@@ -158,8 +158,8 @@ void Routines::Free(std::uint32_t i, bool stopped) {
   freeEntries.push_back(i);
   frame.destroy();  // locals of the routine die here and may stop or start others
   if (!awaited) return;
-  for (std::uint32_t w = 1; w < entries.size();
-       ++w) {  // whoever waited goes on at once; after a stop it ends too
+  // A routine that waited for it goes on at once; after a stop it ends too.
+  for (std::uint32_t w = 1; w < entries.size(); ++w) {
     if (!entries[w].frame || entries[w].wait != Wait::Other || entries[w].other != gone) continue;
     if (stopped || entries[w].Orphaned())
       End(w);

@@ -24,7 +24,7 @@ sqlite3_stmt* Statement(void* statement) { return static_cast<sqlite3_stmt*>(sta
   throw DatabaseError(text);
 }
 
-/// For its owner alone; SQLite would let everybody read it. Only a new file is opened here, since closing one
+/// For its owner alone; SQLite would let all users read it. Only a new file is opened here, since closing one
 /// that is in use drops this program's locks on it.
 void MakeFile(const std::string& path) {
   if (const int file = ::open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600); file >= 0)

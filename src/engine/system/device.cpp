@@ -44,7 +44,7 @@ struct Opened {
   std::string address;
 };
 
-/// Without one nobody would see what is opened.
+/// Without one the player would not see what is opened.
 bool HasDisplay() {
   const char* driver = SDL_GetCurrentVideoDriver();
   return driver && std::string_view(driver) != "dummy" && std::string_view(driver) != "offscreen";

@@ -23,7 +23,7 @@ class Device {
   static void SetNetwork(Reachability network);
 
   static void KeepAwake(bool awake);
-  /// While somebody waits for Input::Typed: a phone shows its keys.
+  /// While a text field waits for Input::Typed: a phone shows its keys.
   static void ShowKeyboard(bool show);
   /// In the program that the system has for it. False for anything but http, https and market.
   static bool Open(const std::string& address);

@@ -254,7 +254,7 @@ class HttpThread {
       exchange.arriving.error = "the package holds no " + std::string(path);
   }
 
-  /// Also those that nobody waits for: what an answer holds belongs to the main thread.
+  /// Also those that no caller waits for: what an answer holds belongs to the main thread.
   static void Return(std::shared_ptr<Exchange> exchange) {
     Post([exchange] { exchange->End(std::move(exchange->arriving)); });
     exchange->returned = true;

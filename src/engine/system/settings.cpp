@@ -16,7 +16,7 @@ using Value = nlohmann::json;
 
 class Stored {
  public:
-  Stored() { Files::Package(); }  // now the folders go after us, who may still be writing
+  Stored() { Files::Package(); }  // now the folders go after this, which may still be writing
 
   void Load() {
     if (!path.empty()) return;

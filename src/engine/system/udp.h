@@ -16,8 +16,8 @@ class UdpSocket {
   UdpSocket(const UdpSocket&) = delete;
   UdpSocket& operator=(const UdpSocket&) = delete;
 
-  /// False when there is no such host. Looking up its name takes as long as the network likes: where somebody
-  /// waits, leave it to a worker.
+  /// False when there is no such host. Looking up its name takes as long as the network likes: on the
+  /// main thread, leave it to a worker.
   bool Connect(const std::string& host, int port);
   bool Connected() const { return socket >= 0; }
   /// The time-out of Send and Receive.

@@ -47,7 +47,7 @@ class Graphic : public Renderer {
  private:
   struct Part {
     const Material* material;
-    Asset<Texture> page;  // nobody else may use it any more
+    Asset<Texture> page;  // its other users may be gone
     std::uint32_t end;    // of its corners
   };
   void Show(DrawList& list, DrawItem look, float alpha);

@@ -110,7 +110,7 @@ void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
 
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
-  // Nobody else depends on it, so nothing else is worked out anew.
+  // No other rectangle depends on it, so nothing else is worked out anew.
   if (settled == ILayout::Changes()) Move();
 }
 
@@ -180,7 +180,7 @@ float Rect::Length(int axis) {
   FindCanvas();
   const auto now = ILayout::Changes();
   if (measured[axis] != now) {
-    measured[axis] = now;  // first, so that who asks in a circle gets the old length
+    measured[axis] = now;  // first, so that a question in a circle gets the old length
     length[axis] = std::max(WorkOutLength(axis), 0.f);
   }
   return length[axis];

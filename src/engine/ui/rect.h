@@ -34,7 +34,7 @@ constexpr int AxisOf(Way way) { return way >= Way::Up; }
 
 /// Anchors are points of the parent's rectangle, the pivot is one of its own: 0,0 the lower left, 1,1 the
 /// upper right. Where the anchors lie apart, the rectangle grows with its parent. The object's position is
-/// that of its pivot. All sizes and places are worked out when somebody reads them.
+/// that of its pivot. All sizes and places are worked out when they are read.
 class Rect : public Behaviour, public ILayout {
  public:
   static void Describe(Description<Rect>& d);

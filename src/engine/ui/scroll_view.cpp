@@ -13,7 +13,7 @@ namespace {
 constexpr float resistance = 0.4f;  // of what is drawn beyond its end
 constexpr float slowing = 0.135f;   // what is left of the speed after a second
 constexpr float springing = 14;     // how fast it comes back from beyond its end
-constexpr float standing = 20;      // units a second; nobody sees it move any more
+constexpr float standing = 20;      // units a second; slower can't be seen
 constexpr float wheelStep = 120;    // units for a notch
 
 }  // namespace

@@ -87,7 +87,7 @@ void Events::Begin(const Touch& touch) {
   else if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
-  // Whoever scrolls wants to know too: a finger stops a gliding list.
+  // The scroll views above it are told too: a finger stops a gliding list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.StandsForAllBelow()) t.PointerDown(press.pointer);

@@ -17,11 +17,11 @@ class UIEvents {
   static void SetEnabled(bool on);
   static bool Enabled();
   /// While it is there and active, it and what lies below it get all pointer events, also when they are
-  /// switched off, and nobody else gets any: for a window of the system. The game should leave input alone
-  /// then.
+  /// switched off, and no other object gets any: for a window of the system. The game should leave input
+  /// alone then.
   static void SetModal(SceneObject* object);
   static SceneObject* Modal();
-  /// Whether a press on this object would be told to anybody.
+  /// Whether a press on this object would reach any target.
   static bool Reach(const SceneObject& object);
 
   /// All that takes hits there, the topmost first: the parts of canvases, then the volumes that the main

@@ -20,7 +20,7 @@ class ValueControl : public Control {
     SetSilently(now);
     OnChange(now);
   }
-  /// Nobody is told.
+  /// Calls no listener.
   void SetSilently(T wanted) {
     value = Allowed(wanted);
     Show();

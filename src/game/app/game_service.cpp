@@ -201,7 +201,7 @@ void GameService::SwitchExperiment(bool experimentA) {
 
 void GameService::OnReturnToMetagame() {
   Backend::InAppPurchaseService::Instance().Finalize();  // if the store could not be reached before
-  if (metagame->IsLoadingIsland()) return;               // who asked for it hides the loading screen
+  if (metagame->IsLoadingIsland()) return;               // the caller that loads it hides the loading screen
   const int index = IslandToShow().Index();
   if (metagame->IslandLoaded() && index == Backend::UserService::Instance().CurrentIsland)
     LoadingScreen::Hide(framesToSettle);

@@ -20,7 +20,7 @@ ENGINE_REGISTER(PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer
 namespace {
 constexpr const char* mainScene = "Main";
 
-/// Without any terms a config would shut everybody out, at every start.
+/// Without any terms a config would shut all players out, at every start.
 PreBootstrapConfigVO Read(std::string_view json) {
   PreBootstrapConfigVO config;
   Engine::FromJsonText(config, json);
@@ -130,7 +130,7 @@ void PreBootstrap::OpenTermsOfService() {
 }
 
 void PreBootstrap::AcceptTermsOfService() {
-  // The audio service comes with the player's record. Who was never here before has muted nothing.
+  // The audio service comes with the player's record. At the first start the player has muted nothing.
   if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) == 0)
     Engine::Audio::Fire(QIV::Audio::AudioActionNames::PlayUISelectionSound.name);
   Settings::SetInt(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, config.Version);

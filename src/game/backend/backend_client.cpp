@@ -85,7 +85,8 @@ void BackendClient::Call(std::string_view operation, const Json& request, OnResu
   const auto take = [this, account, onResult = std::move(onResult),
                      onError = std::move(onError)](const Engine::HttpReply& reply) {
     if (account.empty() || account == playFabId) return TakeReply(reply, onResult, onError);
-    // The login to another account has overtaken it: its balances and ids are not those of who plays now.
+    // The login to another account has overtaken it: its balances and ids are not those of the present
+    // account.
     if (onError)
       onError({serviceUnavailable, "ServiceUnavailable", PlayFabErrorCode::ConnectionError, "ConnectionError",
                "Another account has logged in"});
@@ -119,7 +120,7 @@ void BackendClient::TakeReply(const Engine::HttpReply& reply, const OnResult& on
   }
   if (std::string ticket = TextOf(data, "SessionTicket"); !ticket.empty()) {
     std::string id = TextOf(data, "PlayFabId");
-    if (id.empty()) {  // nobody's session: all that waits would count as another account's
+    if (id.empty()) {  // a session without an account: all that waits would count as another account's
       if (onError) onError(ErrorOf(reply, {}));
       return;
     }

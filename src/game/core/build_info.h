@@ -1,4 +1,4 @@
-// What this build is: its version, for whom it was made, and from what.
+// What this build is: its version, its environment and platform, and from what it was made.
 #pragma once
 #include <string>
 

@@ -1,4 +1,4 @@
-// The game root, as everybody sees it.
+// The game root, as lower floors see it.
 #pragma once
 #include <cstdint>
 #include <functional>

@@ -20,7 +20,7 @@ namespace QIV::Debug {
 using FieldSet = std::set<const Gameplay::RackHexField*>;
 
 /// Whatever a flood fill reaches from the top row and from anchor bubbles. Fields in `without` count as
-/// empty, ghosts hold nobody but ghosts.
+/// empty, ghosts hold ghosts alone.
 FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& without = {});
 /// Only barriers and bosses may float.
 bool HangsAsItShould(const Gameplay::Rack& rack);

@@ -21,7 +21,7 @@ static constexpr int mostBounces = 1;
 // What shots are worth, beside 20 for each bubble that goes and 100 for each that counts for the objective.
 static constexpr int worthOfAnyPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble of the group that a shot without a pop makes
-static constexpr int worthOfASwap = 30;     // nobody swaps for less
+static constexpr int worthOfASwap = 30;     // less is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
   static constexpr std::pair<std::string_view, Handicap> players[] = {

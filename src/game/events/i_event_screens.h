@@ -22,13 +22,13 @@ class IEventScreens : public Engine::Tracked {
   static IEventScreens& Get() { return *Engine::State::Part<Joined>().screens; }
   static void Set(IEventScreens* screens) { Engine::State::Part<Joined>().screens = screens; }
 
-  // ---- What can't be shown answers with none or false, and calls nobody.
+  // ---- What can't be shown answers with none or false, and calls nothing.
 
   /// The overview of the last daily challenge, after so many seconds. Answers with that screen.
   virtual Vexo::UIContainer* ShowOverview(float delay) = 0;
   /// The continue offer of a daily challenge, for the catalog's "DesperateBuy".
   virtual bool ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) = 0;
-  /// Asks whether the player wants to give the challenge up. Staying calls nobody.
+  /// Asks whether the player wants to give the challenge up. Staying calls nothing.
   virtual bool ShowDontLeave(const Action& onLeave) = 0;
   /// With the time until the next challenge.
   virtual bool ShowEndOfChallenge(const Action& onContinue, ChallengeTheme ended) = 0;
@@ -37,7 +37,7 @@ class IEventScreens : public Engine::Tracked {
   virtual bool ShowChallengeIntroduction(const Action& onClosed) = 0;
   /// False when the collection event can't be played any more.
   virtual bool ShowCollectionMain() = 0;
-  /// Before the event's first level; false when it has been shown. Declining it calls nobody.
+  /// Before the event's first level; false when it has been shown. Declining it calls nothing.
   virtual bool ShowCollectionIntroduction(const Action& onPlay) = 0;
 
  private:

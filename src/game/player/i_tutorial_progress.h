@@ -14,7 +14,7 @@ class ITutorialProgress {
   virtual void ResetProgress() = 0;
   /// The step PetFeedingTap is in progress.
   virtual bool IsPetFeedingTapInProgress() const = 0;
-  /// Calls those who listen for loaded progress, after a switch of account.
+  /// Calls the listeners for loaded progress, after a switch of account.
   virtual void OnProgressDataLoaded() = 0;
 };
 

@@ -1,4 +1,4 @@
-// Starts the analytics client when it is known who plays.
+// Starts the analytics client when the player's id is known.
 #pragma once
 #include "game/core/singleton.h"
 #include "platform/analytics/analytics.h"

@@ -44,7 +44,7 @@ class DataCortexFlowElementComponent : public Vexo::FTUE::DataCortexFlowElementC
   static constexpr std::string_view kingdom = "ftue", grant = "accept", deny = "deny";
   static void Describe(Engine::Description<DataCortexFlowElementComponent>& d);
 
-  /// Once for a player, whoever asks.
+  /// Once for a player, however often it is called.
   static void FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order = grant);
 
  protected:

@@ -37,7 +37,7 @@ class FlowElementComponent : public SceneBehaviour {
   Engine::Ref<FlowElement> flowElement;
 };
 
-/// Starts its step, and completes when anybody completes that. One that is switched off is skipped.
+/// Starts its step, and completes with it. One that is switched off is skipped.
 class FlowElement : public SceneBehaviour {
  public:
   enum class State { InActive, Active, CompletedOnActivation, CompletedOnProgressCallback, Completed };

@@ -1,4 +1,5 @@
-// Wick looks over the edge of many panels, and speaks above them in lessons. Nobody should see him twice.
+// Wick looks over the edge of many panels, and speaks above them in lessons. The player should never see him
+// twice.
 #pragma once
 #include "engine/ui/image.h"
 #include "game/core/scene_behaviour.h"
@@ -6,7 +7,7 @@
 
 namespace Vexo::FTUE {
 
-/// On the head beside a toaster's words: somebody speaks while it is active.
+/// On the head beside a toaster's words: a character speaks while it is active.
 class SpeakingHead : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SpeakingHead>& d) { d.Base<SceneBehaviour>(); }
@@ -16,7 +17,7 @@ class SpeakingHead : public SceneBehaviour {
   void Disabled() override { Speaks().Set(false); }
 };
 
-/// On a picture of the cat behind a panel: clear while somebody speaks.
+/// On a picture of the cat behind a panel: clear while a character speaks.
 class PeekingCat : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<PeekingCat>& d);

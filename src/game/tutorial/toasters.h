@@ -1,4 +1,4 @@
-// The panel in which somebody speaks to the player. All callers share one:
+// The panel in which a character speaks to the player. All callers share one:
 //
 //   ui.GetCachedUIContainer<ImageToaster>().Show(TalkingHeadCharacter::HeroCharacter, text,
 //                                                {.yPosition = 100, .useCloseButton = true});

@@ -37,8 +37,8 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   State currentState = State::Despawned;
 };
 
-/// Follows a button that it has switched off, and lets that one look pressed. Whoever asked for the arrow
-/// switches the button on again.
+/// Follows a button that it has switched off, and lets that one look pressed. The caller that asked for the
+/// arrow switches the button on again.
 class UICoverButton : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
  public:
   static void Describe(Engine::Description<UICoverButton>& d);

@@ -21,7 +21,7 @@ bool IsOnScreen(UIFlowElementComponent::UIState state) {
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
-// UnPause leaves the UI paused while anybody else has paused it too.
+// UnPause leaves the UI paused while another requester has paused it too.
 void EndPause(const Engine::Tracked* requester, bool uiToo) {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
   input.UnPause(requester);

@@ -4,7 +4,7 @@
 //   dialog.Show("Sell the tree?", "It was a gift.", [this](ConfirmUI& d) { Sell(); d.Close(); });
 //
 // Without callbacks its one button closes it. A callback that is given closes the dialog itself. The back key
-// closes it and calls nobody.
+// closes it and calls neither.
 #pragma once
 #include <functional>
 #include <optional>

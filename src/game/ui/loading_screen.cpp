@@ -91,7 +91,7 @@ void LoadingScreen::RunCallbacks() {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
-      now.waitForFrames = std::max(now.waitForFrames, 0);  // whoever was to open it may never come
+      now.waitForFrames = std::max(now.waitForFrames, 0);  // the call that should open it may never come
     }
   }
 }

@@ -139,7 +139,7 @@ void UIContainer::PutAway() {
       Object().SetActive(false);
       ChangeState(State::Cached);
       break;
-    case UIInstantiation::Standard:  // not before everybody has heard of it
+    case UIInstantiation::Standard:  // not before all listeners have heard of it
       CallLater(Engine::Listen<&UIContainer::DestroyUIContainer>(this), 0);
   }
 }

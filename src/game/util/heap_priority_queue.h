@@ -12,7 +12,7 @@ namespace Vexo {
 struct PriorityQueueNode {
   double Priority = 0;
   std::int64_t InsertionIndex = 0;  // of two with one priority the earlier leaves first
-  int QueueIndex = 0;               // its slot, so that nobody has to search it
+  int QueueIndex = 0;               // its slot, so that it needn't be searched
 };
 
 /// Borrows its nodes, and never allocates once made.

@@ -1,4 +1,4 @@
-// The JSON of a request, which nobody can trust.
+// The JSON of a request, which can't be trusted.
 #pragma once
 #include <cstddef>
 #include <nlohmann/json.hpp>

@@ -10,7 +10,7 @@
 namespace Platform {
 
 namespace {
-/// Answers need somebody who has asked.
+/// Answers need an object that has asked.
 struct FriendCaller : Engine::Tracked {};
 
 Engine::HttpCall BackendCall(const std::string& operation, const Engine::Json& body) {

@@ -149,7 +149,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   return founder;
 }
 
-// ---- the functions. Who a player is, the session says, whatever FacebookId the request names.
+// ---- the functions. The session says which player calls, whatever FacebookId the request names.
 
 std::string JoinCollectionEvent(Call& call) {
   if (const auto member = EnterRunningEvent(call)) RefreshGroup(call, *member);

@@ -13,7 +13,7 @@ constexpr std::size_t mostRecipients = 50;
 /// A player with so many gets no further lives.
 constexpr std::size_t mostMessages = 100;
 
-/// The sender is who the session says, whatever the request claims. Unknown recipients are passed over.
+/// The sender is the session's account, whatever the request claims. Unknown recipients are passed over.
 std::string SendLives(Call& call) {
   const auto ids = call.arguments.Texts("playfabIds", mostRecipients);
   const std::string payload =

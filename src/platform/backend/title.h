@@ -43,7 +43,7 @@ struct CatalogItem {
     Product,  // sold in the platform's store
     Chest,    // granted once, by grantTreasureChest
     Reward,   // granted by claimReward
-    Marker,   // only carries custom data; nobody owns it
+    Marker,   // only carries custom data; no account owns it
   };
   bool HasContents() const { return kind != Kind::Stack && kind != Kind::Pet && kind != Kind::Marker; }
 

@@ -13,7 +13,7 @@ class ISharing {
     std::string picturePath{};  // a PNG file
   };
   virtual ~ISharing() = default;
-  /// Nobody learns what the player does with it.
+  /// The game doesn't learn what the player does with it.
   virtual void Share(const Item& item) = 0;
 
   /// Shows picture and text, and offers to keep the picture in the data folder's "Shared".

@@ -31,7 +31,7 @@ Prompt::Item ItemFor(const SocialPerson& person, bool picked) {
   return {.id = person.id, .title = person.name, .picture = person.picture, .picked = picked};
 }
 
-/// Of "/12_34": 12, if 34 is the user. Nobody reaches another's requests.
+/// Of "/12_34": 12, if 34 is the user. No user reaches another's requests.
 std::optional<std::string> OwnRequestId(const std::string& path, const std::string& userId) {
   const std::string end = '_' + userId;
   if (!path.starts_with('/') || !path.ends_with(end)) return {};

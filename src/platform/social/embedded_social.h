@@ -26,7 +26,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   void SendRequest(const SocialRequest& request, Then then) override;
   void Graph(const std::string& path, Method method, Then then = {}) override;
 
-  /// To send a request in a friend's name, or to see who there is. Opened when it is first needed.
+  /// To send a request in a friend's name, or to see all people. Opened when it is first needed.
   SocialGraph& People();
   /// The next GetAppLink gives this address, in place of the waiting requests.
   void SetAppLink(std::string url) { appLink = std::move(url); }

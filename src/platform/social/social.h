@@ -53,7 +53,7 @@ class ISocial {
   virtual void Initialize(const std::string& appId, Engine::Answer<> then) = 0;
   virtual void ActivateApp() = 0;
 
-  /// None while nobody is logged in.
+  /// None while the player is not logged in.
   virtual const std::optional<SocialToken>& CurrentToken() const = 0;
   virtual void SetCurrentToken(std::optional<SocialToken> token) = 0;
   /// After a success of these two, CurrentToken is the new one.

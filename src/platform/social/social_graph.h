@@ -23,7 +23,7 @@ struct SocialPerson {
   int collects = 0;       // items of a collection event, each time
 };
 
-/// content/game/Configurations/Friends.tree: the characters of the game who are everybody's friends.
+/// content/game/Configurations/Friends.tree: the characters of the game who are friends of every player.
 class SocialCharacters : public Engine::Resource {
  public:
   static void Describe(Engine::Description<SocialCharacters>& d) {
@@ -43,7 +43,7 @@ class SocialGraph {
 
   SocialGraph();
 
-  /// Who this profile is. The id follows from the profile's name, so it outlives the profile's files.
+  /// The person of this profile. The id follows from the profile's name, so it outlives the profile's files.
   SocialPerson OwnPerson() const;
   /// From now on the other profiles see it.
   void Join(const SocialPerson& profile);

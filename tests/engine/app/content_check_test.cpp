@@ -1,4 +1,4 @@
-// Whoever spoils a content file is told what, where, and all at once.
+// Mistakes in content files are told with what and where, and all at once.
 #include "engine/scene/content_check.h"
 
 #include <gtest/gtest.h>

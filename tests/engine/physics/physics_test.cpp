@@ -149,7 +149,7 @@ TEST_F(PhysicsTest, AFlightMirrorsExactlyFromFlatToSteep) {
 }
 
 TEST_F(PhysicsTest, NothingIsGrazedUnseenAndTouchesComeInOrderOfTheWay) {
-  // at speed 100 a step is 1.67 long: the shot is past them before anybody looks
+  // at speed 100 a step is 1.67 long: the shot is past them before the next step looks
   struct {
     const char* name;
     Vec2 at;
@@ -163,7 +163,7 @@ TEST_F(PhysicsTest, NothingIsGrazedUnseenAndTouchesComeInOrderOfTheWay) {
   Step();
   EXPECT_EQ(diary.Said(), "-a -b -c ");
 
-  // who stops it hears no more of this step
+  // a listener that stops it hears no more of this step
   shot.GetTransform().SetPosition({-0.7f, 0, 0});
   shot.Body()->SetVelocity({100, 0});
   diary.then = [&](Collider&) { shot.Body()->SetDynamic(false); };

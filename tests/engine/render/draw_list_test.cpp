@@ -52,7 +52,7 @@ TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
   page.list.Finish();
   EXPECT_EQ(page.list.Calls().size(), 6u);
 
-  page.Begin();  // what nobody can see costs nothing
+  page.Begin();  // what lies outside the picture costs nothing
   page.Add({width + 1, 0, 50, 50}, {});
   page.list.Finish();
   EXPECT_EQ(page.list.Calls().size(), 0u);

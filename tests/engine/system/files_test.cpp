@@ -223,7 +223,7 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
       Files::Write(file = Files::DataFolder() + "/settings.json", c.text);
       if (!c.readable) chmod(file.c_str(), 0);
     }
-    for (int start = 0; start < 2; ++start) {  // nobody saves between them
+    for (int start = 0; start < 2; ++start) {  // nothing is saved between them
       const State run;
       Log::Quiet(true);
       Files::OpenProfile("game", c.name);

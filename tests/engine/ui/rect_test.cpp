@@ -103,7 +103,7 @@ TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
   rect.SetAnchoredPosition({7, 8});
   EXPECT_BOX("Bar/Close/Cross", 32, 33, 50, 50);
   Rect& bar = *Rect::Of(*shop.Find("Bar"));
-  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // nobody asks for the bar itself
+  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // the bar itself is never read
   EXPECT_BOX("Bar/Close/Cross", 32, 993, 50, 50);
   bar.SetAnchors({0, 0}, {1, 0});
   // The world's positions are the screen's pixels here.

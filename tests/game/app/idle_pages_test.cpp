@@ -1,4 +1,4 @@
-// Pages of sprites leave the graphics card when nobody draws them.
+// Pages of sprites leave the graphics card when they are not drawn.
 #include <GLES3/gl3.h>
 #include <gtest/gtest.h>
 

@@ -62,7 +62,7 @@ class SceneFromBundle : public testing::Test {
     Engine::LoadScene("PreBoot");
     world.Play(0.1);
     for (int i = 0; i < 5000 && Vexo::LoadingScreenProgress::IsActive(); ++i) {
-      Backend::UserService::Instance().CurrentLevel = 5;  // who is that far waits at the start screen
+      Backend::UserService::Instance().CurrentLevel = 5;  // from there on the start screen waits
       world.Step();
     }
     world.Play(1);

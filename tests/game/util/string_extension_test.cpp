@@ -15,7 +15,7 @@ Engine::Enum<Paint::None, Paint::Red> Names(Paint);
 
 namespace {
 
-using namespace com::kvib::lib::util::StringHelper;
+using namespace QIV::StringHelper;
 
 TEST(StringExtension, ReadsValuesTheSameInEveryLocale) {
   EXPECT_EQ(Convert<int>(" -12 "), -12);

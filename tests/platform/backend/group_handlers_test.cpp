@@ -137,7 +137,7 @@ TEST_F(GroupHandlers, TheFinishGrantsWhatIsLeftOnceAndTakesNothingFromTheOthers)
   EXPECT_TRUE(GroupOf(ada).is_null());
   EXPECT_EQ(Others(bob), "1:150 ");
 
-  // Who goes straight into the next event has the old one finished first.
+  // A player who goes straight into the next event has the old one finished first.
   Pass(5 * day);
   EXPECT_EQ(Join(bob)["id"], "collection-2027-03-07");
   EXPECT_EQ(bob.Balance("CO"), 800);

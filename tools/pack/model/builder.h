@@ -70,8 +70,8 @@ class Builder {
   int BoneOf(const Line& line, bool mirrored = false) const;
 
   const Kit& kit;
-  std::vector<const Line*> callers;      // who may give roles, the outermost first
-  std::vector<const Line*> definitions;  // of the things being built: their roles count when nobody gave one
+  std::vector<const Line*> callers;      // that may give roles, the outermost first
+  std::vector<const Line*> definitions;  // of the things being built, for roles that no caller gives
   int bone = 0;                          // that carries what is built now
   /// While `new` blocks are built as the neglected look.
   struct Wear {

@@ -4,8 +4,8 @@
 
 namespace com::kvib::qiv::action {
 
-/// Done with the status and the new balance. An amount below 1 sends nothing and calls nobody. Those that
-/// wait are combined into one.
+/// Done with the status and the new balance. An amount below 1 sends nothing and calls no listener. Those
+/// that wait are combined into one.
 template <class VO, int VO::*amount>
 class AddCurrencyAction : public QIV::Backend::InventoryAction<VO, bool, int> {
  public:
@@ -34,8 +34,8 @@ class PlayFabAddLivesAction : public AddCurrencyAction<vo::PlayFabAddLivesVO, &v
   explicit PlayFabAddLivesAction(vo::PlayFabAddLivesVO record);
 };
 
-/// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call nobody. The
-/// backend passes over a total that is older than a refill, or than what another device has told it.
+/// The answer replaces the inventory. Lives below 0 or above the maximum send nothing and call no listener.
+/// The backend passes over a total that is older than a refill, or than what another device has told it.
 class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSetLivesVO> {
  public:
   using InventoryAction::InventoryAction;

@@ -16,7 +16,7 @@ class PlayFabPurchaseItemAction
   bool Send() override;
 };
 
-/// The same for a pet, whose price the backend knows. An empty id sends nothing and calls nobody.
+/// The same for a pet, whose price the backend knows. An empty id sends nothing and calls no listener.
 class PlayFabPurchasePetAction
     : public QIV::Backend::InventoryAction<vo::PlayFabPurchasePetVO, QIV::Backend::ItemInstances> {
  public:

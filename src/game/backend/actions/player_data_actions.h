@@ -31,7 +31,7 @@ class PlayFabGetPlayerCombinedInfoAction
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 
-/// The queue holds one at most, the newest. An empty one sends nothing and calls nobody.
+/// The queue holds one at most, the newest. An empty one sends nothing and calls no listener.
 class PlayFabSaveUserDataAndIslandProgressAction
     : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
  public:

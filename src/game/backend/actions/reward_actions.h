@@ -28,7 +28,7 @@ class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
   vo::PlayFabRewardVO record;
 };
 
-/// An empty id sends nothing and calls nobody.
+/// An empty id sends nothing and calls no listener.
 class PlayFabGrantTreasureChest
     : public QIV::Backend::InventoryAction<vo::PlayFabGrantTreasureChestVO, QIV::Backend::ItemInstances> {
  public:

@@ -42,7 +42,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   using Callback = std::function<void()>;
   virtual ~ActionBaseGeneric() = default;
 
-  // ---- for whoever wants it done
+  // ---- for callers
   /// Not called while a retry is due.
   void RegisterErrorEvent(std::function<void(const std::string&)> callback) {
     onError.RegisterListener(std::move(callback));
@@ -55,7 +55,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   }
   /// A sending has failed, and the action is back in the queue.
   void RegisterOnTimeoutCallback(Callback callback) { OnTimedOut.RegisterListener(std::move(callback)); }
-  /// For those who don't need the payload.
+  /// For listeners that don't need the payload.
   virtual void RegisterOnDoneCallback(Callback callback) = 0;
   /// Forgets all listeners. Without force, not while it has retries left.
   void Clear(bool force);
@@ -83,7 +83,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool ChangesInventory() const { return false; }
   /// It only asks: the request carries no action id.
   virtual bool IsReadOnly() const { return false; }
-  /// After a change of account it is sent for the new one. All others are for whom they were made.
+  /// After a change of account it is sent for the new one. All others are for the account that made them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
   /// It outlives the process in the queue file, as GetActionVO gives it.
   virtual bool IsPersisted() const { return false; }

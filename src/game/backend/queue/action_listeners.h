@@ -1,4 +1,4 @@
-// Who wants to know how an action has ended.
+// Listeners for an action's result.
 #pragma once
 #include <algorithm>
 #include <functional>

@@ -80,7 +80,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
 
   /// Brings the queue file up to date. False when there is nothing to keep, or it can't be written.
   bool Save();
-  /// The same, if anything has changed: for whoever writes a file that must not be ahead of this one.
+  /// The same, if anything has changed: for a caller that writes a file that must not be ahead of this one.
   void SaveChanges() {
     if (fileIsStale) Save();
   }
@@ -124,7 +124,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool RestoreFrom(const std::string& path);
 
   std::vector<ActionPtr> actionQueue, runningActions;
-  std::vector<ActionPtr> laidAside;      // of other accounts; nobody waits for these
+  std::vector<ActionPtr> laidAside;      // of other accounts; no listener waits for these
   std::string account;                   // to which the queue belongs; empty before the first login of all
   const Action* pumpedAction = nullptr;  // while it runs, the pump starts changes of the inventory alone
   std::uint64_t lastSequence = 0;

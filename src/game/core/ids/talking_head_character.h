@@ -1,4 +1,4 @@
-// Who speaks in a toaster.
+// The characters that speak in toasters.
 #pragma once
 #include <cstdint>
 

@@ -1,4 +1,4 @@
-// Touches as gestures. Everybody reads input through this service.
+// Touches as gestures. The whole game reads input through this service.
 #pragma once
 #include "engine/ui/ui_events.h"
 #include "game/core/listeners/event_list.h"

@@ -134,7 +134,7 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
   }
 }
 
-// Who presses a button with the other finger means the button.
+// A second finger on a button doesn't swap.
 void TouchInputHandler::TellSwap() {
   const auto isOnGame = [this](Vec2 at) {
     Engine::UIEvents::HitsAt(at, hitsOfOtherFinger);
@@ -229,7 +229,7 @@ void TouchInputHandler::ReleaseUI(const Engine::Tracked* requestingObject) {
   const auto leaves = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
   if (std::erase_if(uiPauseRequesters, leaves) && uiPauseRequesters.empty()) UnPauseUI();
 }
-// Whoever went without a word holds nothing any more.
+// A requester that was destroyed no longer pauses.
 void TouchInputHandler::DropLostRequesters() {
   ReleaseUI(nullptr);
   if (std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; }) &&

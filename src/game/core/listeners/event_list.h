@@ -27,7 +27,7 @@ class EventListCore : public Engine::Tracked {
     ~Walk() {
       if (list) list->walks = outer;
     }
-    /// False when nobody is left.
+    /// False when no listener is left.
     bool Next(Any& next);
     EventListCore* list;
     Walk* outer;
@@ -55,7 +55,7 @@ class BaseEventList : public EventListCore {
  public:
   using Listener = Engine::Listener<A...>;
   virtual void CallListeners(A... arguments) = 0;
-  /// Calls this list, for whoever asks for a listener: another list, for one.
+  /// Calls this list, for all that take a listener, such as another list.
   Listener CachedAction_CallListeners() { return Engine::Listen<&BaseEventList::CallListeners>(this); }
 
  protected:

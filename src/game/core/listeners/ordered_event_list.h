@@ -12,7 +12,7 @@ class OrderedEventList : public BaseEventList<A...> {
   explicit OrderedEventList(int capacity = 4) : Base(capacity) {}
 
   /// Nothing happens when an equal one is there, whatever its order. One that comes during a call is called
-  /// in it if somebody with a higher order is still to come.
+  /// in it if a listener with a higher order is still to come.
   void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
   void DeregisterListener(const Listener& listener) {
     if (const int i = this->Find(listener); i >= 0) this->RemoveAt(i);
@@ -28,6 +28,6 @@ class OrderedEventList : public BaseEventList<A...> {
 
   /// Those still to come in this call are left out.
   virtual void HaltEventPropagation() { this->propagationHalted = true; }
-  /// Whether somebody halted the call that runs, or the last one.
+  /// Whether a listener halted the call that runs, or the last one.
   bool PropagationHalted() const { return this->propagationHalted; }
 };

@@ -26,8 +26,8 @@ Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::NotEnoughDiskSpa
              WebRequestErrorEnum::ConnectionTimeOut>
     Names(WebRequestErrorEnum);
 
-/// Ends with either its result or one error, and then goes back to its pool: nobody touches it after that.
-/// What is wrong from the start is told inside Download.
+/// Ends with either its result or one error, and then goes back to its pool: no caller may touch it after
+/// that. What is wrong from the start is told inside Download.
 class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolSystem::IPoolable {
  public:
   /// The text says more only for a WebRequestError.

@@ -6,9 +6,9 @@
 
 namespace Vexo::Physics {
 
-/// Stands beside a Volume that is a trigger, and looks at each physics step who has entered and left; those
-/// that were inside from the start enter at the first one. With tags, only volumes of objects that carry one
-/// of them count.
+/// Stands beside a Volume that is a trigger, and looks at each physics step which volumes have entered and
+/// left; those that were inside from the start enter at the first one. With tags, only volumes of objects
+/// that carry one of them count.
 class TriggerContentList : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<TriggerContentList>& d) {
@@ -23,7 +23,7 @@ class TriggerContentList : public SceneBehaviour {
   Engine::Volume* Collider() const { return collider.Get(); }
   /// As if it had left; it enters again only after it really has.
   void ManuallyRemoveFromContentList(Engine::Volume& other);
-  /// For what comes out of a pool and goes back: nobody is told.
+  /// For what comes out of a pool and goes back: calls no listener.
   void OnSpawned();
   void OnDespawned();
 

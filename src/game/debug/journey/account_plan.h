@@ -1,4 +1,4 @@
-// Whose game the player of a device wants to play: his own, now and then somebody else's, then his own again.
+// Which account a device's player wants to play: his own, now and then another one, then his own again.
 #pragma once
 #include <string>
 

@@ -33,7 +33,7 @@ bool OffersLevelForAPet();
 
 /// What fills the player's view, as a file name may say it: "SettingsUI". Empty while screens change.
 std::string NameOfView();
-/// For the report of a fault: open screens, who pauses the input, the action queue, what a finger reaches.
+/// For the report of a fault: open screens, what pauses the input, the action queue, what a finger reaches.
 std::string Describe();
 
 }  // namespace QIV::Debug::Sight

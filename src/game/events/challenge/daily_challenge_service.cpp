@@ -215,7 +215,7 @@ void DailyChallengeService::SetCurrentChallenge(std::optional<Challenge> challen
 void DailyChallengeService::EndCurrentChallenge() {
   const Challenge ended = *dailyChallenge;
   CleanUp();
-  // Who has completed or failed it was told then, and who took no part needs no telling.
+  // A player who has completed or failed it was told then, and one who took no part needs no telling.
   if (playerData && playerData->Id == ended.Id && playerData->IsUnfinished())
     endedDailyChallengeThemeId = ended.Theme;
   OnDailyChallengeEnded.CallListeners(ended);

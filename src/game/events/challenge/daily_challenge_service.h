@@ -14,8 +14,9 @@
 
 namespace com::kvib::qiv::service {
 
-/// All dates are server time, and a challenge may end in any frame: whoever needs it later keeps a copy.
-/// A player's first challenge is the tutorial challenge, which has its own levels and runs from that moment.
+/// All dates are server time, and a challenge may end in any frame: a caller that needs it later keeps a
+/// copy. A player's first challenge is the tutorial challenge, which has its own levels and runs from that
+/// moment.
 class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
  public:
   using Challenge = vo::dailychallenge::DailyChallengeVO;

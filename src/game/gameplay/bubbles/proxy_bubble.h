@@ -7,7 +7,7 @@
 namespace QIV::Gameplay {
 
 /// To the rack a bubble like any other, with the type, colour and status of the actual one. Whatever it is
-/// asked or told goes there, and whoever listens to it hears the actual bubble. Its own life is that of its
+/// asked or told goes there, and its listeners hear the actual bubble. Its own life is that of its
 /// pool. One whose actual bubble is gone answers like an empty field and goes back to the pool.
 class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
                     public Vexo::PoolSystem::IPoolable,

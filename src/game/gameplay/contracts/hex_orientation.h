@@ -20,7 +20,7 @@ Engine::Enum<Direction::Undefined, Direction::Left, Direction::UpLeft, Direction
              Direction::DownRight, Direction::DownLeft>
     Names(Direction);
 
-/// Clockwise. Whoever walks over all neighbours does it in this order.
+/// Clockwise. Every walk over all neighbours takes this order.
 inline constexpr std::array AllDirections{Direction::Left,  Direction::UpLeft,    Direction::UpRight,
                                           Direction::Right, Direction::DownRight, Direction::DownLeft};
 /// So near to its sector, a preferred direction is taken.

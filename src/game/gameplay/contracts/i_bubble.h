@@ -94,8 +94,8 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   virtual void AssignParentHexField(RackHexField* field) = 0;
   /// Stands in for a bubble that is larger than one field.
   virtual bool IsProxy() const { return false; }
-  /// Itself; of a proxy, the one that it stands in for. Proxies go back to a pool, so whoever listens for
-  /// long listens to this one.
+  /// Itself; of a proxy, the one that it stands in for. Proxies go back to a pool, so a listener that
+  /// stays longer belongs to this one.
   virtual IBubble& Whole() { return *this; }
   virtual bool Initialized() const = 0;
   virtual int NumberOfBounces() const = 0;

@@ -25,7 +25,7 @@ class IDesperateBuyCallback {
   /// The offer was bought: counts it, calls OnSuccessfulDesperateBuy, and lets play go on.
   virtual void DesperateAction(int bubbles, std::optional<ItemType> powerUp) = 0;
   virtual EventList<const BoughtBubbles&>& OnSuccessfulDesperateBuy() = 0;
-  /// Called by whoever shows the offer when the player declines it. The level is lost.
+  /// Called by the offer when the player declines it. The level is lost.
   virtual EventList<>& OnCanceledDesperateBuy() = 0;
 };
 

@@ -51,7 +51,7 @@ class IGameplayService {
   /// Hides and clears the level without a return to the metagame.
   virtual void ResetVisualsAndClear(bool closeGameplayUI) = 0;
   virtual void BoostAditionalBubbles(int amount) = 0;
-  /// The boosts used in this level, for its report. Whoever consumes one adds it.
+  /// The boosts used in this level, for its report. The caller that consumes one adds it.
   virtual std::vector<ItemType>& PreGameBoostersUses() = 0;
   /// Which of the special powers a full charge bar gives; kept in the settings.
   virtual int SpecialPowerIndex() const = 0;

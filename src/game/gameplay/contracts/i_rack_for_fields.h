@@ -23,7 +23,7 @@ class IRackForFields : public virtual IRackForPathfinding {
   /// Gives the resolution step to go on with.
   virtual int BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField,
                                  bool changeScoreAndObjective) = 0;
-  /// Told by whoever moves bubbles on the rack, with the topmost row that changes.
+  /// Called before bubbles move on the rack, with the topmost row that changes.
   virtual void BubblesAreAboutToMove(int fromRow) = 0;
   virtual void BubbleDropped(IBubble& bubble, RackHexField& formerField) = 0;
   virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // gives the resolution step to go on with

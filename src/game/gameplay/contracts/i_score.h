@@ -1,4 +1,4 @@
-// The score of the running level, for those who show it.
+// The score of the running level, for the screens that show it.
 #pragma once
 #include "game/core/listeners/event_list.h"
 

@@ -1,4 +1,4 @@
-// The listener lists of a level, for whoever runs one.
+// The listener lists of a level, for each class that runs one.
 #pragma once
 #include "game/gameplay/contracts/i_gameplay_service.h"
 

@@ -75,7 +75,7 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   int matchLength = -1;  // of this turn's last match; -1: none
   int lastPosition = -1;
   std::vector<DelayedScoreInformation> waiting;
-  float timer = 0;  // seconds since somebody waits
+  float timer = 0;  // seconds since the first of them waits
   struct {
     int bubbles = 0, shown = 0;
     float seconds = 0;

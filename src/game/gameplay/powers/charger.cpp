@@ -248,7 +248,7 @@ void Charger::ComboChainBroken() {
   if (!dontResetOnComboBreak) Decharge();
 }
 
-/// Also when somebody else asks for the special bubble before the bar does: there is one for each full bar.
+/// Also when another caller asks for the special bubble before the bar does: there is one for each full bar.
 void Charger::SpecialBubbleRequired(Charger*) {
   currentState = States::FullAndSpecialBubbleTriggered;
   specialBubbleImage->SetActive(false);

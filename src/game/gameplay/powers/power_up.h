@@ -1,5 +1,5 @@
-// Power-ups as a level sees them: a bubble that takes the front of the launcher. Who owns how many, and what
-// a use costs, is PowerUpUI's business.
+// Power-ups as a level sees them: a bubble that takes the front of the launcher. How many the player owns,
+// and what a use costs, is PowerUpUI's business.
 #pragma once
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/contracts/bubble_data.h"
@@ -23,7 +23,7 @@ class PowerUp : public SpecialBubble {
   /// Once.
   void Initialize() override;
   void Deactivate() override;
-  /// Forgets who listens to OnFinished first, so that an armed one costs nothing.
+  /// Forgets the listeners of OnFinished first, so that an armed one costs nothing.
   void Clear() override;
 
  private:

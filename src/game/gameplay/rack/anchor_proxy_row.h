@@ -5,8 +5,9 @@ namespace QIV::Gameplay {
 
 class Rack;
 
-/// Its bubbles form one unbroken run that hangs on the top, so whoever reaches it is held: the search for a
-/// hold stays short. While bubbles ghost, their absence is tried out, and the row comes back afterwards.
+/// Its bubbles form one unbroken run that hangs on the top, so a bubble that reaches it is held: the search
+/// for a hold stays short. While bubbles ghost, their absence is tried out, and the row comes back
+/// afterwards.
 class AnchorProxyRow {
  public:
   explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}

@@ -33,7 +33,7 @@ class ClusterInfo {
   void GrowCluster(int id, int elementCount);
   void ShrinkCluster(int id, int elementCount);
 
-  /// A colour joins its like, a colourless kind its own, a random colour nobody.
+  /// A colour joins its like, a colourless kind its own, a random colour none.
   bool CheckIfTypesCouldFormACluster(BubbleType a, BubbleType b) const;
   /// None stands for an empty field. Frozen bubbles stand together whatever they are.
   bool CheckIfBubblesCouldFormACluster(const IBasicBubbleInfo* a, const IBasicBubbleInfo* b) const;

@@ -162,7 +162,7 @@ void RackHexField::Drop(ExecutedTurnAction action) {
     return;
   }
   rack->BubbleDropped(*dropped, *this);
-  for (RackHexField* n : neighbours)  // nobody has asked yet what else holds them
+  for (RackHexField* n : neighbours)  // what else holds them has not been asked yet
     if (n && n->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*n);
   dropped->BubbleObject().SetParent(&rack->RackObject());
@@ -273,7 +273,7 @@ bool RackHexField::RemoveBubble(int step, Removing how) {
   }
   if (!how.ghosting && currentBubble) RemoveCurrentBubble({.despawn = false});
 
-  // Former mates regroup before anybody looks for an anchor: else one that still has the old id hands its
+  // Former mates regroup before any field looks for an anchor: else one that still has the old id hands its
   // answer on to a cluster that it no longer belongs to.
   if (!matching)
     for (RackHexField* n : neighbours)

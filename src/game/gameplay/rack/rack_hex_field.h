@@ -73,7 +73,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// False when the field is empty or the bubble refuses.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// While it ghosts, a bubble holds nothing and belongs to nobody.
+  /// While it ghosts, a bubble holds nothing and belongs to no cluster.
   void SwitchBubbleGhostingMode(bool on);
   /// False: its components need another frame.
   bool ResolveBubbleComponents();
@@ -102,7 +102,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool CheckDropping() const { return node.IsDisconnected(); }
   void CheckGostingBubbleAfterDropping(ExecutedTurnAction action);
 
-  /// A shot has settled: matches it, if it can, and tells everybody around.
+  /// A shot has settled: matches it, if it can, and tells all neighbours.
   void NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStepNumber, SpawningState spawningState);
   void NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState spawningState);
 

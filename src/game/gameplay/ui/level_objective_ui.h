@@ -18,8 +18,8 @@ struct LevelOnBanner {
   bool hard = false;
 };
 
-/// Goes by itself. Nobody can shoot before it has gone, and others wait for that: the level session tells
-/// them (OnObjectiveUIClosed).
+/// Goes by itself. The player can't shoot before it has gone, and others wait for that: the level session
+/// tells them (OnObjectiveUIClosed).
 class LevelObjectiveUI : public QIV::UI::UIContainer {
  public:
   enum class Form { LevelStart, LevelEnd };
@@ -27,7 +27,7 @@ class LevelObjectiveUI : public QIV::UI::UIContainer {
 
   using UIContainer::Show;
   void Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level = {});
-  /// For who has read it.
+  /// For a player who has read it.
   void Leave();
   void Update() override;
 

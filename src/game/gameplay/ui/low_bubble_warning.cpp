@@ -26,7 +26,7 @@ void LowBubbleWarning::Started() {
       Engine::Listen<&LowBubbleWarning::EndWithTheLevel>(this));
 }
 
-// Nobody who has won runs out of anything.
+// After a win there is nothing left to warn of.
 void LowBubbleWarning::EndWithTheLevel(bool won) {
   if (!won) return;
   warningText->SetActive(false);

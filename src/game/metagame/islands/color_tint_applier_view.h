@@ -24,7 +24,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void Init();
   void Reset();
   void ApplySavedColor(const QIV::Metagame::IIslandService& island);
-  /// False, and nobody is called, on an island without colours.
+  /// False, without a call, on an island without colours.
   bool OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed, ColorPickerDialogMode mode);
   void ApplyColor(Engine::Colour color, bool keepAsCurrent);
   Engine::Colour CurrentTintColor() const { return currentTintColor; }

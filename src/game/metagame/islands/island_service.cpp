@@ -92,7 +92,7 @@ void IslandService::Deactivate() {
 void IslandService::Leave() {
   Deactivate();
   if (upgradeToasterIsOpen)
-    CloseUpgradeToasterAtOnce();  // on the next island nobody would listen for the tap
+    CloseUpgradeToasterAtOnce();  // on the next island nothing would listen for the tap
   leaving = true;
 }
 
@@ -195,7 +195,7 @@ void IslandService::EndUpgradeToaster() {
   }
 }
 
-// Also when somebody else closes it: the input must not wait for a tap on what is gone.
+// Also when something else than a tap closes it: the input must not wait for a tap on what is gone.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();

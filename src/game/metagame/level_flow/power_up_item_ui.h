@@ -39,7 +39,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void ShowPowerUpInfo(bool showUses);
   /// Another one is armed.
   void HideFromPowerUpInfo();
-  /// Back from either.
+  /// Back to the bar, from the panel or from being hidden.
   void ReturnFromPowerUpInfo();
   /// Back at its place at once.
   void Clear();

@@ -7,7 +7,7 @@
 
 namespace QIV::Gameplay::UI {
 
-/// Goes by itself, or with a tap. Nobody shoots meanwhile.
+/// Goes by itself, or with a tap. The player can't shoot meanwhile.
 class UsedPetsInfoUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<UsedPetsInfoUI>& d);

@@ -269,7 +269,7 @@ void PetListUI::SelectNavigationBall(std::size_t table) {
                                                        : navigationBallLocked);
 }
 
-/// The pages go first, so that whoever hears of the closing may show it again.
+/// The pages go first, so that a listener for the closing may show it again.
 void PetListUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   for (PageRef& page : pages) DespawnPage(page);

@@ -3,7 +3,7 @@
 
 namespace QIV {
 
-/// A dialog that is closed without acting reports nothing, so nobody may wait for None.
+/// A dialog that is closed without acting reports nothing, so no caller may wait for None.
 enum class OutOfLivesUserActionEnum {
   None,
   WatchedAd,

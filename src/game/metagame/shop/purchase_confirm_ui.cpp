@@ -182,7 +182,7 @@ void PurchaseConfirmUI::OpenGemShop() {
       *ServiceLocator::GetGameService());
 }
 
-/// It is reset first, so that whoever hears of the closing may show it again.
+/// It is reset first, so that a listener for the closing may show it again.
 void PurchaseConfirmUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   offer = {};

@@ -124,8 +124,8 @@ void MetagameFTUE::Update() {
   const Lesson* lesson = CurrentLesson();
   if (!lesson) return;
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // Who was offline may have won the level that the flow still leads to. The lesson of the next one must not
-  // come too late, too.
+  // A player who was offline may have won the level that the flow still leads to. The lesson of the next one
+  // must not come too late, too.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
   if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForBackend())) {
@@ -136,7 +136,7 @@ void MetagameFTUE::Update() {
   if (beforeTheDeed && lesson->isDone && lesson->isDone())
     return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
   if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
-  // Who comes back from a level knows the way to the play button.
+  // A player who comes back from a level knows the way to the play button.
   if (!lesson->isDone && (playedALevel || repairs.ContainsKey(lesson->first))) return;
   secondsAtRest = 0;
   Resume(*lesson);

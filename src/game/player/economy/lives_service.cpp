@@ -76,7 +76,7 @@ double LivesService::NextLifeGainInSeconds() const {
   return std::chrono::duration<double>(nextLifeGain - QIV::ServerNow()).count();
 }
 
-// Both count what has come back first: nobody does while a level is played, and the backend is told a total.
+// Both count what has come back first: nothing does while a level is played, and the backend is told a total.
 void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction) {
   if (HasUnlimitedLives()) return;
   Regenerate();

@@ -1,4 +1,4 @@
-// Who speaks when an upgrade has been built.
+// The characters that speak when an upgrade has been built.
 #pragma once
 #include <string>
 #include <string_view>

@@ -47,7 +47,7 @@ struct MessageVO {
 
 namespace com::kvib::qiv::vo::message {
 
-/// Who has sent a life.
+/// The sender of a life.
 struct SendLivesMessagePayloadVO : lib::message::vo::MessagePayloadBaseVO {
   static void Describe(Engine::Description<SendLivesMessagePayloadVO>& d);
   std::string facebookId, playfabId;

@@ -32,7 +32,7 @@ struct PetExhaustionData {
   bool noticeShown = false;
 };
 
-/// The one record is UserService. Whoever changes a field calls its SaveUserData.
+/// The one record is UserService. After a change of a field, call its SaveUserData.
 class UserData {
  public:
   using PetId = Data::PetData::PetId;

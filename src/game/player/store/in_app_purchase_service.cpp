@@ -294,7 +294,7 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   }
 }
 
-/// An order that nobody has got stays open at the store, which brings it again.
+/// An order that no account has got stays open at the store, which brings it again.
 void InAppPurchaseService::Refused(const Platform::Receipt& receipt, const std::string& status) {
   const InAppPurchase* purchase = FindOrder(receipt.orderId);
   if (!purchase) return;

@@ -21,7 +21,7 @@ class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult>
  public:
   explicit RedeemReceiptAction(Platform::Receipt receipt) : receipt(std::move(receipt)) {}
   bool ChangesInventory() const override { return true; }
-  /// Whoever plays gets what was paid on this device, as after a restart.
+  /// The present account gets what was paid on this device, as after a restart.
   bool IsForAnyAccount() const override { return true; }
 
  private:

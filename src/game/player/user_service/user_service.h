@@ -94,7 +94,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   struct SaveOptions {
     bool onlySaveOffline = false;  // no copy goes to the backend
-    bool deferred = false;         // at the end of the frame, as one save for all who ask for it
+    bool deferred = false;         // at the end of the frame, as one save for all callers
   };
   /// At once, and with a copy for the backend.
   void SaveUserData() { SaveUserData(SaveOptions{}); }
@@ -136,7 +136,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   bool ConsumeItem(ItemVO* item, ConsumedCallback onDone = {}, int amount = 1, Action onError = {});
   /// One use of each. In the middle of a turn every file that is written costs the player part of a frame.
   void ConsumeItems(const std::vector<ItemVO*>& items);
-  /// While a store purchase is pending, these two refuse a price in gems with a notice and call nobody.
+  /// While a store purchase is pending, these two refuse a price in gems with a notice and call nothing.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
   void PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
                     ErrorCallback onError, bool buyAsBundle);

@@ -24,7 +24,7 @@ std::int64_t TokenTime(const std::string& text) {
 }  // namespace
 
 void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
-  // After a start without a network nobody has logged in yet, and a link needs the session.
+  // After a start without a network the game has not logged in yet, and a link needs the session.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto login =
       ActionFactory::CreateActionForVO(FacebookLoginVO{.accessToken = Social::Get().CurrentToken()});
@@ -35,7 +35,7 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
     if (PlayFabFacebookId != token.userId) {
-      // Also when the account is linked to somebody else: the next start must not log in as this one.
+      // Also when the account is linked to another person: the next start must not log in as this one.
       PlayFabFacebookId.clear();
       if (auto* backend = ServiceLocator::GetBackendService(); backend && !backend->IsOnlineAndLoggedIn())
         return SocialAccount::ShowError();  // the next login links

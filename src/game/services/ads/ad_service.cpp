@@ -17,7 +17,7 @@ namespace com::kvib::lib::ads {
 using QIV::Backend::UserService;
 
 namespace {
-/// Past the action queue: nobody minds when it is lost.
+/// Past the action queue: it may get lost.
 void WritePlayerEvent(const char* name, std::optional<AdId> adId = {}) {
   auto& client = QIV::Backend::BackendClient::Instance();
   if (!client.IsClientLoggedIn()) return;

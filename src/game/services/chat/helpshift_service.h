@@ -27,7 +27,7 @@ class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platfo
   /// Offline both show the offline notice.
   void ShowFAQ();
   void ShowConversation();
-  /// All who wait get the same answer.
+  /// All waiting callbacks get the same answer.
   void CheckForActiveConversation(std::function<void(bool active)> callback);
   /// OnConversationUpdated brings the answer.
   void GetConversationStatusAsync();

@@ -1,4 +1,4 @@
-// Who says in which experiments a player may take part.
+// Says in which experiments a player may take part.
 #pragma once
 #include <string>
 #include <string_view>

@@ -61,7 +61,7 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
 }
 
-/// One that could not be fetched may come again; one that nobody can read is deleted.
+/// One that could not be fetched may come again; one that can't be read is deleted.
 void FacebookService::HandleAppRequest(const std::string& requestId, const SocialResult& result) {
   if (!result.Succeeded())
     return Engine::Log::Warning("the request " + requestId + " could not be fetched: " + result.error);

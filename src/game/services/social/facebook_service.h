@@ -24,12 +24,12 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
     std::function<void()> onCancel{};
   };
 
-  /// The game was opened from a friend's request. Who handles it calls DeleteAppRequest.
+  /// The game was opened from a friend's request. The listener that handles it calls DeleteAppRequest.
   EventList<const std::string& /*requestId*/, const qiv::vo::FbAppRequestVO&> OnAppRequestProcessed;
   EventList<> OnAccountLinkedToFacebook;
   /// Requests came, but the player has no linked account.
   EventList<> OnNeedToBeConnectedToFacebook;
-  /// Set with that list; whoever shows the warning clears it.
+  /// Set with that list; the screen that shows the warning clears it.
   bool ShowNeedToConnectToFacebookWarning = false;
 
   /// At the start and on every return: starts or activates the client, then ProcessAppLink.

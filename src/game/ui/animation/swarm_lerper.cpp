@@ -127,7 +127,7 @@ void SwarmLerperAnimation::Move(LerpingTransform& element, Vec3 to) const {
 void SwarmLerperAnimation::Update() {
   if (currentState != State::Lerping) return;
   SceneObject* shared = lerperSettings.target ? lerperSettings.target.Get() : lerperSettings.uiTarget.Get();
-  // From the last to the first: whoever hears of an arrival may give back others, or the whole swarm.
+  // From the last to the first: a listener for an arrival may give back others, or the whole swarm.
   for (int i = lerperPool.ActiveItemCount(); i-- > 0;) {
     if (i >= lerperPool.ActiveItemCount()) continue;
     auto& element = lerperPool.GetActiveItemByIndex(i);

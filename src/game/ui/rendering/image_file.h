@@ -16,7 +16,7 @@ Asset<Texture> LoadTexture(const std::string& filePath);
 Asset<Sprite> ConvertToSprite(const Asset<Texture>& texture, float pixelsPerUnit);
 Asset<Sprite> LoadNewSprite(const std::string& filePath, float pixelsPerUnit);
 
-/// Those who get the pictures expect the name to end in ".png", but it is a JPEG, which is smaller. False
+/// The receivers of the pictures expect the name to end in ".png", but it is a JPEG, which is smaller. False
 /// when it can't be written.
 bool WriteTextureToDiskAsPNG(const Texture& texture, const std::string& fileNameAndFullPath);
 

@@ -11,7 +11,7 @@ struct Line2DPoint {
 
   Engine::Vec3 pos;
   float width;
-  Engine::Colour color;  // for whoever draws the line: the strip's own colours tell how far it has come
+  Engine::Colour color;  // for the code that draws the line: the strip's own colours tell how far it has come
   /// Found when the line is built: its way on, what lies across, and that as long as the joint needs.
   Engine::Vec3 direction{0, 1, 0}, tangent{0, 1, 0}, normal{0, 1, 0};
 };

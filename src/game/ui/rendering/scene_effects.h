@@ -31,7 +31,8 @@ class RotateParticles : public Vexo::SceneBehaviour {
   float mprSpeed = 1.75f;  // degrees in a sixtieth of a second
 };
 
-/// Shows one cell of a picture that is divided into equal ones. Whoever has the same material shows it too.
+/// Shows one cell of a picture that is divided into equal ones. All renderers with the same material show it
+/// too.
 class UvMover : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<UvMover>& d);

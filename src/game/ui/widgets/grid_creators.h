@@ -5,7 +5,7 @@
 namespace Vexo::CanvasUI::GridCreators {
 
 /// From the top left on, as many in a line as fit: rows in a vertical list, columns in a horizontal one. The
-/// bar of the list's direction then moves the content; bars may be none, and forget who listened before.
+/// bar of the list's direction then moves the content; bars may be none, and forget their earlier listeners.
 void RepositionGrid(Engine::Rect& contentCanvas, const std::vector<Engine::Rect*>& gridElements,
                     Engine::Scrollbar* verticalScrollBar, Engine::Scrollbar* horizontalScrollBar,
                     bool isVerticalList);

@@ -94,7 +94,7 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
     Clock::SetDeviceError(90'000'000, 0);
     EXPECT_NEAR(Wrong(service), 0, 0.5) << "and the player sets it";
   });
-  port = 1;  // from here on nobody answers
+  port = 1;  // from here on no server answers
   for (const bool killed : {false, true, false}) {
     passed += 600;
     utcError += 100'000;

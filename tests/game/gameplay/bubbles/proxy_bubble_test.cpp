@@ -36,7 +36,7 @@ TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
   EXPECT_FALSE(level.Field(2, 3).CurrentBubble());
   EXPECT_EQ(proxy.ActualBubble(), nullptr) << "it lies in its pool";
 
-  // Out again for another bubble, with those who listened to it.
+  // Out again for another bubble, with the listeners that it had.
   proxy.AssignActualBubble(&second);
   RackHexField* home = nullptr;
   second.Destroyed(home);

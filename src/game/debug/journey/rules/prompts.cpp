@@ -1,5 +1,5 @@
 // The windows of the embedded services: the robot takes any of their buttons, and watches an ad to its end.
-// Now and then it logs in as somebody else, which leads to the conflicts of accounts.
+// Now and then it logs in as another person, which leads to the conflicts of accounts.
 #include "game/debug/journey/rule.h"
 #include "platform/prompt.h"
 

@@ -18,7 +18,7 @@ class BubbleComponentActiveBlockerData : public BubbleComponentData {
   bool a = false;
 };
 
-/// Every few turns it changes between a bubble of its colour and a blocker that matches with nobody.
+/// Every few turns it changes between a bubble of its colour and a blocker that matches with no other.
 class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleComponentActiveBlockerData> {
  public:
   static void Describe(Engine::Description<BubbleComponentActiveBlocker>& d);

@@ -44,7 +44,7 @@ void BubbleComponentAnchorPoint::Created() {
       Listen<&Self::NotificationAfterBubbleWasPlaced>(this));
 }
 
-// ---- who hangs on it
+// ---- what hangs on it
 
 void BubbleComponentAnchorPoint::ThisBubbleWasPlacedInFullyConstructedRack() {
   RackHexField* own = bubble->ParentHexField();

@@ -10,7 +10,7 @@ namespace QIV::Gameplay::BubbleComponents {
 /// All that does not depend on the settings. Bubbles are pooled, so a component serves many uses of its
 /// bubble.
 ///
-/// At the end of each turn the rack lets the components act, field by field: who listens to
+/// At the end of each turn the rack lets the components act, field by field: a component that listens to
 /// OnResolveBubbleComponents does its work there. Work that takes time halts that call, in each frame anew,
 /// until it is done; the component remembers what it has already done in this turn. Work that must be done
 /// before bubbles match is told to the field with HitByEffectBubble.

@@ -126,7 +126,7 @@ void BubbleComponentClusterBomb::BubbleCleared() {
 
 void BubbleComponentClusterBomb::GiveSwarmBack() {
   currentState = States::Idle;
-  swarm->Deactivate(true);  // who still flies lands without a blast
+  swarm->Deactivate(true);  // splinters that still fly land without a blast
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
   swarm->Despawn();

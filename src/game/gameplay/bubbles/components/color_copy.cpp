@@ -126,7 +126,7 @@ void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
     case States::Uninitialized:
       Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
       break;
-    case States::Initialized:  // nobody else may colour it
+    case States::Initialized:  // no other component may colour it
       if (newColor == BubbleColor::Random) break;
       currentState = States::ColorTransition;  // so that the answer to this is not heard
       coloredBubble->SwitchColor(BubbleColor::Random, gameplayService->ColorTypeConverter().Convert(

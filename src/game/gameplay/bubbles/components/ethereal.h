@@ -32,8 +32,8 @@ class BubbleComponentGhostData : public BubbleComponentEtherealData {
   }
 };
 
-/// Every few turns it changes between solid and see-through. See-through it matches with nobody, shots pass,
-/// and one that comes to rest in its field takes its place. It still holds what hangs on it.
+/// Every few turns it changes between solid and see-through. See-through it matches with no other, shots
+/// pass, and one that comes to rest in its field takes its place. It still holds what hangs on it.
 class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEtherealData> {
  public:
   static void Describe(Engine::Description<BubbleComponentEthereal>& d);

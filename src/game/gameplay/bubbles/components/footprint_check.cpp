@@ -1,4 +1,4 @@
-// How large a kind is stands in its template, and in GetFootprint for all who see only its type, as the
+// How large a kind is stands in its template, and in GetFootprint for callers that see only its type, as the
 // checks of levels do. ./dev pack refuses a template that says otherwise.
 #include "engine/scene/content_check.h"
 #include "game/gameplay/bubbles/components/big_bubble.h"

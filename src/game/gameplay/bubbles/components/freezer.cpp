@@ -150,7 +150,7 @@ void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   if (freezer) Thaw(*own);
 }
 
-/// All of it loses its status before anybody looks for bubbles of its colour: they may lie in the ice, too.
+/// All of it loses its status before any field looks for bubbles of its colour: they may lie in the ice, too.
 void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   IBubble& frozen = *field.CurrentBubble();
   frozen.SetStatus(BubbleStatus::Default);

@@ -51,8 +51,8 @@ class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData
   std::vector<IBubble*> alreadyFrozenBubbles;
 };
 
-/// Lies dormant on each bubble that can freeze. In the ice a bubble matches with nobody. A newcomer beside it
-/// thaws all ice that hangs together, at the end of the turn.
+/// Lies dormant on each bubble that can freeze. In the ice a bubble matches with no other. A newcomer beside
+/// it thaws all ice that hangs together, at the end of the turn.
 class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> {
  public:
   static void Describe(Engine::Description<BubbleComponentFrozenBubble>& d) {

@@ -62,7 +62,7 @@ bool BubbleComponentObscured::StillValidAndPausing() const {
          (currentState == States::WaitingForReveal || currentState == States::Revealing);
 }
 
-// ---- who lies beside it
+// ---- what lies beside it
 
 void BubbleComponentObscured::RackHasBeenConstructed() {
   rack->OnRackHasBeenCostructed().DeregisterListener(Listen<&Self::RackHasBeenConstructed>(this));

@@ -95,7 +95,7 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
 }
 
-/// A boss that is cut off floats, and holds nobody.
+/// A boss that is cut off floats, and holds no other bubble.
 static bool FindsHold(const RackHexField& field) {
   return std::any_of(std::begin(HexOrientation::AllDirections), std::end(HexOrientation::AllDirections),
                      [&field](HexOrientation::Direction d) {

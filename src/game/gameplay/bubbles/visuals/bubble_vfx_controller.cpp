@@ -33,7 +33,7 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
   bubble->OnClear().RegisterListener(Listen<&BubbleVFXController::Clear>(this));
 }
 
-/// Effects that have ended may serve somebody else by now: only those that still hang here go.
+/// Effects that have ended may serve another bubble by now: only those that still hang here go.
 void BubbleVFXController::Begin(BubbleVFXState state) {
   for (const Running& running : currentActiveItems)
     if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();

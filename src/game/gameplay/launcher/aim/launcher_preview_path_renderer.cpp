@@ -93,7 +93,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   if (end.bounces && !endsAtBorder && GoesOnBehindWall(bubble))
     FindPreviewPath(centre, glm::reflect(direction, hit.normal), true);
   else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact && launcher->Visualizer())
-    launcher->Visualizer()->ClearAllHighlights();  // nobody sees where it goes from the wall
+    launcher->Visualizer()->ClearAllHighlights();  // where it goes from the wall is not shown
 
   if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
     const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);

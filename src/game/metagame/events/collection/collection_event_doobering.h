@@ -35,7 +35,7 @@ class CollectionEventDoobering : public Vexo::SceneBehaviour {
 
   /// The weight also counts for icons that are still in flight.
   void StartDoobering(int amount, int weightPerDooberItem);
-  /// The icons vanish, and nobody is told.
+  /// The icons vanish, and no listener is called.
   void StopDoobering();
   void Disabled() override { StopDoobering(); }
 

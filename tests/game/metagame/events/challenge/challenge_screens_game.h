@@ -30,7 +30,7 @@ class ChallengeScreensGame : public IslandGame {
     if (auto emptied = EmptyQueue(); !emptied) return emptied;
     SetOnline(setup.online);
     Play(0.1);
-    // The real calendar's challenge ends here, and nobody is told.
+    // The real calendar's challenge ends here, and no listener is called.
     Challenges().DeserializeRemoteConfig(R"({"activated": false, "tutorialTheme": "UFO"})");
     Challenges().ShowEndOfChallengeUI({});
     Screens().CloseAllPopups();
