@@ -45,7 +45,7 @@ int EnumRangeBubbleType::CompareTo(const EnumRangeBubbleType& other) const {
 
 bool LevelEditorNameConfig::TryGetBubbleTypeFromDictionaryValue(std::string_view entry,
                                                                 BubbleType& type) const {
-  using Vexo::StringExtension::Detail::ToLower;
+  using Vexo::StringExtension::ToLower;
   type = BubbleType::None;
   for (const auto& [candidate, displayName] : pairs) {
     if (ToLower(displayName).find(ToLower(entry)) == std::string::npos) continue;

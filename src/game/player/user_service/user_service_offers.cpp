@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "game/core/time/time_provider_service.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/user_service/user_service.h"

@@ -10,6 +10,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/listeners/delayed_event_caller.h"
 #include "game/core/time/date_utilities.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service/user_service.h"
