@@ -23,12 +23,12 @@ int EventListCore::FindAny(const Any& listener) const {
   return -1;
 }
 
-void EventListCore::RegisterAny(const Any& listener, int order) {
+void EventListCore::RegisterAny(EventListener listener, int order) {
   for (int i = listeners.Count(); i-- > 0;) {
-    if (listeners[i].listener == listener) return;
+    if (listeners[i].listener == listener.listener) return;
     if (listeners[i].listener.Dead()) RemoveAt(i);
   }
-  const int position = listeners.Add(order, {listener});
+  const int position = listeners.Add(order, std::move(listener));
   for (Walk* walk = walks; walk; walk = walk->outer) walk->left += position < walk->left;
 }
 
@@ -55,16 +55,17 @@ void EventListCore::CheckSanity() {
 }
 
 bool EventListCore::Walk::Next(Any& next) {
+  function.reset();  // which may destroy the list
   while (left > 0 && !list->propagationHalted) {
     const int i = --left;
     if (i >= list->listeners.Count()) continue;
-    const EventListener& entry = list->listeners.At(i);
-    if (entry.listener.Dead()) {
-      list->RemoveAt(i);
-    } else if (!entry.deregistered) {
-      next = entry.listener;
-      return true;
-    }
+    const EventListener entry = list->listeners.At(i);
+    if (entry.deregistered) continue;
+    if (entry.once || entry.listener.Dead()) list->RemoveAt(i);
+    if (entry.listener.Dead()) continue;
+    next = entry.listener;
+    function = entry.function;
+    return true;
   }
   return false;
 }

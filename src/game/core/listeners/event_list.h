@@ -1,5 +1,8 @@
 // Listener lists: how the game's parts report events to each other.
 #pragma once
+#include <functional>
+#include <memory>
+
 #include "engine/base/listener.h"
 #include "game/collections/ordered_list.h"
 
@@ -17,7 +20,8 @@ class EventListCore : public Engine::Tracked {
   using Any = Engine::Listener<>;  // listeners have one layout, whatever their arguments
   struct EventListener {
     Any listener;
-    bool deregistered = false;
+    std::shared_ptr<void> function = nullptr;  // what the listener calls, if the list owns that
+    bool once = false, deregistered = false;
   };
   /// A call on its way from the last listener to the first.
   struct Walk {
@@ -31,13 +35,14 @@ class EventListCore : public Engine::Tracked {
     bool Next(Any& next);
     EventListCore* list;
     Walk* outer;
-    int left;  // positions below it are still to come
+    int left;                             // positions below it are still to come
+    std::shared_ptr<void> function = {};  // of the listener that is being called
   };
   explicit EventListCore(int capacity);
   EventListCore(const EventListCore& other);
   bool Calling() const { return walks; }
   int FindAny(const Any& listener) const;
-  void RegisterAny(const Any& listener, int order);
+  void RegisterAny(EventListener listener, int order);
   void DeregisterLater(const Any& listener);
   void RemoveAt(int position);
   /// Removes those that were deregistered during a call.
@@ -62,10 +67,15 @@ class BaseEventList : public EventListCore {
   using EventListCore::EventListCore;
   static Any Erased(const Listener& listener) { return __builtin_bit_cast(Any, listener); }
   int Find(const Listener& listener) const { return FindAny(Erased(listener)); }
-  void Register(const Listener& listener, int order) { RegisterAny(Erased(listener), order); }
-  void CallOwnListeners(A... arguments) {
+  void Register(const Listener& listener, int order, bool once = false) {
+    RegisterAny({.listener = Erased(listener), .once = once}, order);
+  }
+  void CallEach(const auto& call) {
     Walk walk(*this);
-    for (Any next; walk.left > 0 && walk.Next(next);) __builtin_bit_cast(Listener, next)(arguments...);
+    for (Any next; walk.left > 0 && walk.Next(next);) call(__builtin_bit_cast(Listener, next));
+  }
+  void CallOwnListeners(A... arguments) {
+    CallEach([&](const Listener& listener) { listener(arguments...); });
   }
 };
 
@@ -83,11 +93,34 @@ class EventList : public BaseEventList<A...> {
     this->CheckSanity();
     this->Register(listener, 0);
   }
+  /// Takes the listener out before it calls it, so that it may register itself again for the next call.
+  void RegisterOnce(const Listener& listener) {
+    this->CheckSanity();
+    this->Register(listener, 0, /*once=*/true);
+  }
+  /// The list owns the function, which can't be deregistered. An empty one is left out.
+  void RegisterListener(std::function<void(A...)> function) { this->RegisterFunction(std::move(function)); }
+  void RegisterOnce(std::function<void(A...)> function) {
+    this->RegisterFunction(std::move(function), /*once=*/true);
+  }
   /// During a call it stays in the list, but is called no more; so registering it again in that call is in
   /// vain.
   void DeregisterListener(const Listener& listener) { this->DeregisterLater(Base::Erased(listener)); }
   void CallListeners(A... arguments) override {
     this->CheckSanity();
     this->CallOwnListeners(arguments...);
+  }
+
+ private:
+  void RegisterFunction(std::function<void(A...)> function, bool once = false) {
+    using Function = std::function<void(A...)>;
+    if (!function) return;
+    const auto call = [](void* target, std::uint64_t, A... arguments) {
+      (*static_cast<const Function*>(target))(std::forward<A>(arguments)...);
+    };
+    auto owned = std::make_shared<Function>(std::move(function));
+    const Listener listener(owned.get(), nullptr, call, 0);
+    this->CheckSanity();
+    this->RegisterAny({.listener = Base::Erased(listener), .function = std::move(owned), .once = once}, 0);
   }
 };

@@ -14,6 +14,10 @@ class OrderedEventList : public BaseEventList<A...> {
   /// Nothing happens when an equal one is there, whatever its order. One that comes during a call is called
   /// in it if a listener with a higher order is still to come.
   void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
+  /// Takes the listener out before it calls it.
+  void RegisterOnce(const Listener& listener, int order = -1) {
+    this->Register(listener, order, /*once=*/true);
+  }
   void DeregisterListener(const Listener& listener) {
     if (const int i = this->Find(listener); i >= 0) this->RemoveAt(i);
   }

@@ -412,7 +412,7 @@ bool Launcher::AskForSacrifice() {
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
     if (options.addSlot) {
-      bubble->OnLaunchedBubble().RegisterListener(
+      bubble->OnLaunchedBubble().RegisterOnce(
           Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
       bubbleHolder->AddBubbleSlot({.showVisuals = true});
     }
@@ -445,9 +445,7 @@ void Launcher::SpecialBubbleAbort() {
   if (ILaunchableBubble* bubble = bubbleHolder->Dequeue()) bubble->Despawn();
 }
 
-void Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble* bubble) {
-  bubble->OnLaunchedBubble().DeregisterListener(
-      Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
+void Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher(ILaunchableBubble*) {
   bubbleHolder->RemoveSpecialBubbleSlot();
 }
 

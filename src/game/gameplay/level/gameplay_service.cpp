@@ -141,7 +141,7 @@ void GameplayService::BeginLevel(bool restart) {
   launcher->Show(false);
   hopper->SetCountVisibility(true);
 
-  rack->OnRackFinishedScrolling().RegisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
+  rack->OnRackFinishedScrolling().RegisterOnce(Listen<&GameplayService::RackFinishedScrolling>(this));
   // The seed comes before the first colour is drawn: it decides the whole level.
   const int seed = setup.level->GetSeed();
   setup.level->SetActiveSeed(seed);
@@ -151,7 +151,7 @@ void GameplayService::BeginLevel(bool restart) {
   FillRack();
   objectiveTracker.TargetValueForCurrentGameMode(setup.level->WinConditionAmount());
   launcher->Initialize();
-  launcher->OnLaunched().RegisterListener(Listen<&GameplayService::FirstLaunch>(this));
+  launcher->OnLaunched().RegisterOnce(Listen<&GameplayService::FirstLaunch>(this));
   wonLevelIsGranted = false;
   state = States::Playing;
   ui->Inject(setup.level->LevelSeedInfo());
@@ -189,23 +189,16 @@ HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {
 
 /// For the first time in this level: its rack is in place. The goal is shown before the first shot.
 void GameplayService::RackFinishedScrolling() {
-  rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
   launcher->Show(true);
   auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
-  banner.OnClose.RegisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
+  banner.OnClose.RegisterOnce(Listen<&GameplayService::ObjectiveUICloses>(this));
   banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelStart,
               {.rack = &setup.level->RackData(), .number = setup.number, .hard = setup.hard});
 }
 
-void GameplayService::ObjectiveUICloses(Vexo::UIContainer* banner) {
-  banner->OnClose.DeregisterListener(Listen<&GameplayService::ObjectiveUICloses>(this));
-  ui->RackFinishedScrolling();
-}
+void GameplayService::ObjectiveUICloses(Vexo::UIContainer*) { ui->RackFinishedScrolling(); }
 
-void GameplayService::FirstLaunch() {
-  launcher->OnLaunched().DeregisterListener(Listen<&GameplayService::FirstLaunch>(this));
-  firstBubbleShot.CallListeners();
-}
+void GameplayService::FirstLaunch() { firstBubbleShot.CallListeners(); }
 
 void GameplayService::PowerUpUsed(ItemType type) {
   hopper->SetCountVisibility(true);

@@ -25,13 +25,12 @@ void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   else if (!charger.WillBeChargedThisTurn())
     onHopperIsEmpty.CallListeners(afterSacrifice);
   else
-    charger.OnGotAllChargeOfThisRound.RegisterListener(Listen<&GameplayService::CheckAfterCharging>(this));
+    charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
 }
 
 /// The last charge link has arrived and may have filled the bar.
 void GameplayService::CheckAfterCharging() {
   Charger& charger = *ui->Charger();
-  charger.OnGotAllChargeOfThisRound.DeregisterListener(Listen<&GameplayService::CheckAfterCharging>(this));
   if (charger.Charged())
     onSpecialBubbleIsRequired.CallListeners(&charger);
   else
@@ -171,7 +170,7 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
     GrantWonLevel();
     game->Input()->UnPauseUI();  // a tap sends the banner away; the HUD is hidden
     auto& banner = game->UI()->GetUIContainer<UI::LevelObjectiveUI>();
-    banner.OnClosed.RegisterListener(Listen<&GameplayService::WinBannerClosed>(this));
+    banner.OnClosed.RegisterOnce(Listen<&GameplayService::WinBannerClosed>(this));
     banner.Show(setup.level->GameMode(), *game, UI::LevelObjectiveUI::Form::LevelEnd,
                 {.rack = &setup.level->RackData(), .hard = setup.hard});
   } else {
@@ -193,26 +192,21 @@ void GameplayService::GamePaused(bool paused) {
 
 // ---- the screen with the result
 
-void GameplayService::WinBannerClosed(Vexo::UIContainer* banner) {
-  banner->OnClosed.DeregisterListener(Listen<&GameplayService::WinBannerClosed>(this));
+void GameplayService::WinBannerClosed(Vexo::UIContainer*) {
   if (state != States::Won) return;  // left meanwhile
   Vexo::UIContainer* screen = host->ShowResult(Result());
   if (!screen) {
     game->Input()->UnPause(this);
     return ui->SetGameplayUIActive(true);
   }
-  screen->OnOpened.RegisterListener(Listen<&GameplayService::ResultOpened>(this));
-  screen->OnClosed.RegisterListener(Listen<&GameplayService::ResultClosed>(this));
-  if (screen->CurrentState() == Vexo::UIContainer::State::Open) ResultOpened(screen);
+  screen->OnClosed.RegisterOnce(Listen<&GameplayService::ResultClosed>(this));
+  if (screen->CurrentState() == Vexo::UIContainer::State::Open)
+    ResultOpened(screen);
+  else
+    screen->OnOpened.RegisterOnce(Listen<&GameplayService::ResultOpened>(this));
 }
 
-void GameplayService::ResultOpened(Vexo::UIContainer* screen) {
-  screen->OnOpened.DeregisterListener(Listen<&GameplayService::ResultOpened>(this));
-  game->Input()->UnPause(this);
-}
-void GameplayService::ResultClosed(Vexo::UIContainer* screen) {
-  screen->OnClosed.DeregisterListener(Listen<&GameplayService::ResultClosed>(this));
-  ui->SetGameplayUIActive(true);
-}
+void GameplayService::ResultOpened(Vexo::UIContainer*) { game->Input()->UnPause(this); }
+void GameplayService::ResultClosed(Vexo::UIContainer*) { ui->SetGameplayUIActive(true); }
 
 }  // namespace QIV::Gameplay

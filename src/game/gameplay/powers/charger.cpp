@@ -58,7 +58,7 @@ void Charger::Inject(IGameplayService& service, ILauncherForCharger& levelLaunch
 
 void Charger::Initialize() {
   if (!std::exchange(initialized, true)) RegisterOnce();
-  rack->OnRackFinishedScrolling().RegisterListener(Listen<&Charger::Start>(this));
+  rack->OnRackFinishedScrolling().RegisterOnce(Listen<&Charger::Start>(this));
   specialBubbleImage->SetActive(false);
 }
 
@@ -81,7 +81,6 @@ void Charger::RegisterOnce() {
 
 /// The rack of the level is in place.
 void Charger::Start() {
-  rack->OnRackFinishedScrolling().DeregisterListener(Listen<&Charger::Start>(this));
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
   const bool known = !tutorials || tutorials->ChargeBarIsKnown();
   currentState = known ? States::FillingUp : States::Disabled;

@@ -124,12 +124,11 @@ void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBu
   for (int i = 0; i < 3; ++i) {
     turn.variables.flying[i] = shot[i];
     if (shot[i])
-      shot[i]->OnDespawnedWithReference().RegisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
+      shot[i]->OnDespawnedWithReference().RegisterOnce(Listen<&Rack::BubbleDespawnedInFlight>(this));
   }
 }
 
-void Rack::BubbleDespawnedInFlight(IBubble* bubble) {
-  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
+void Rack::BubbleDespawnedInFlight(IBubble*) {
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
@@ -196,13 +195,12 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   turn.lerpingBubbles.push_back({bubble, target});
   turn.variables.bubblesInFlight = std::max(0, turn.variables.bubblesInFlight - 1);
   ++turn.variables.bubblesLerping;
-  bubble->OnLerpedToParentHexField().RegisterListener(Listen<&Rack::BubbleFinishedGliding>(this));
+  bubble->OnLerpedToParentHexField().RegisterOnce(Listen<&Rack::BubbleFinishedGliding>(this));
   if (turn.variables.bubblesInFlight == 0) turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
   bubble->BubbleWasPlacedInRackAfterCollision();
 }
 
-void Rack::BubbleFinishedGliding(IBubble* bubble) {
-  bubble->OnLerpedToParentHexField().DeregisterListener(Listen<&Rack::BubbleFinishedGliding>(this));
+void Rack::BubbleFinishedGliding(IBubble*) {
   --turn.variables.bubblesLerping;
   if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
     AllBubblesGlided();

@@ -40,10 +40,10 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
         (mode == GameMode::ClearTopRow && formerField.Row() == 0) ||
         (mode == GameMode::RescueAnimals && BubbleTypeExtension::IsAnimalRescue(bubble.Type())) ||
         (mode == GameMode::BeatTheBoss && BubbleTypeExtension::IsBossBubble(bubble.Type()));
-    if (counts) bubble.OnMatched().RegisterListener(Listen<&Rack::ObjectiveMatched>(this, &formerField));
+    if (counts) bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveMatched>(this, &formerField));
   }
-  bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::FinallyMatched>(this, &formerField));
-  bubble.OnAboutToBeMatched().RegisterListener(Listen<&Rack::StartedMatchingDelay>(this));
+  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::FinallyMatched>(this, &formerField));
+  bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::StartedMatchingDelay>(this));
   BubbleInformation information;
   information.Position = PositionOf(bubble);
   information.Color = ColourOf(bubble, bubble.DefaultColor());
@@ -51,12 +51,10 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
 }
 
 void Rack::ObjectiveMatched(RackHexField* formerField, IBubble* bubble) {
-  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
   TellObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
 }
 
 void Rack::StartedMatchingDelay(IBubble* bubble) {
-  bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   if (!turn.matchSoundPlayed && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
   turn.matchSoundPlayed = true;
@@ -68,7 +66,6 @@ void Rack::StartedMatchingDelay(IBubble* bubble) {
 /// A level that is cleared despawns its bubbles before they have popped: no listener may stay on them, and
 /// they don't count in the next level.
 void Rack::FinallyMatched(RackHexField* formerField, IBubble* bubble) {
-  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::FinallyMatched>(this, formerField));
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::StartedMatchingDelay>(this));
   bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveMatched>(this, formerField));
   if (!turn.AllMatchedBubblesPopped()) ++turn.poppedByShot;
@@ -120,13 +117,11 @@ void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
   onBubblesDropped.CallListeners(bubble.Type(), 1);
   TellObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
   ++turn.droppedInTurn;
-  bubble.OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Rack::DroppedBubbleLeftScreen>(this));
-  bubble.OnDespawnedWithReference().RegisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
+  bubble.OnDroppedOutOfScreenWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleLeftScreen>(this));
+  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleDespawned>(this));
 }
 
 void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
-  bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
-      Listen<&Rack::DroppedBubbleLeftScreen>(this));
   if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, 0);
   TriggerScore();
   if (turn.state == State::RemainingBubblesAreDropping && --turn.stillDroppingSinceLevelEnded <= 0)
@@ -134,7 +129,6 @@ void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
 }
 
 void Rack::DroppedBubbleDespawned(IBubble* bubble) {
-  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::DroppedBubbleDespawned>(this));
   bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
       Listen<&Rack::DroppedBubbleLeftScreen>(this));
   if (turn.BubblesAreFalling()) ++turn.droppedAndGone;

@@ -57,12 +57,11 @@ bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
                                                 ? "DailyChallengesGeneric/activation_dialogue_tutorial"
                                                 : challenge.LocalizationPrefix() + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  toaster.OnClosed.RegisterListener(Listen<&EventScreens::OnChallengeIntroductionClosed>(this));
+  toaster.OnClosed.RegisterOnce(Listen<&EventScreens::OnChallengeIntroductionClosed>(this));
   return true;
 }
 
-void EventScreens::OnChallengeIntroductionClosed(Vexo::UIContainer* toaster) {
-  toaster->OnClosed.DeregisterListener(Listen<&EventScreens::OnChallengeIntroductionClosed>(this));
+void EventScreens::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   DailyChallengeService& challenge = DailyChallengeService::Instance();
   challenge.SetIsIntroDialogDone(challenge.IsAbleToPlay());  // it may have ended meanwhile
   if (const Action onClosed = std::exchange(afterChallengeIntroduction, {})) onClosed();

@@ -114,11 +114,10 @@ Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
   }
   if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
   CameraTarget::BeginPopup();
-  ui.GetTopUIContainer()->OnClosed.RegisterListener(Listen<&IslandService::OnFeedingRewardClosed>(this));
+  ui.GetTopUIContainer()->OnClosed.RegisterOnce(Listen<&IslandService::OnFeedingRewardClosed>(this));
 }
 
-void IslandService::OnFeedingRewardClosed(Vexo::UIContainer* popup) {
-  popup->OnClosed.DeregisterListener(Listen<&IslandService::OnFeedingRewardClosed>(this));
+void IslandService::OnFeedingRewardClosed(Vexo::UIContainer*) {
   if (const auto point = std::exchange(petFeedingSpawnPoint, {}))
     point->CameraTarget().EndPopupAndAnimateOut();
 }

@@ -115,12 +115,11 @@ void MetagameService::ShowLoadFailed() {
   if (!activated) return;
   auto& dialog = gameService->UI()->GetUIContainer<ConfirmUI>();
   dialog.Show(Terms::Misc::Sorry(), Terms::Error::GameFilesMissing());
-  dialog.OnClosed.RegisterListener(Listen<&MetagameService::LoadFailedDialogClosed>(this));
+  dialog.OnClosed.RegisterOnce(Listen<&MetagameService::LoadFailedDialogClosed>(this));
 }
 
 // Also by the back key. Without an island to stay on, the player would look at an empty sea.
-void MetagameService::LoadFailedDialogClosed(Vexo::UIContainer* dialog) {
-  dialog->OnClosed.DeregisterListener(Listen<&MetagameService::LoadFailedDialogClosed>(this));
+void MetagameService::LoadFailedDialogClosed(Vexo::UIContainer*) {
   if (activated && !IslandLoaded() && !loading) ReloadIsland();
 }
 

@@ -153,11 +153,10 @@ void MetagameService::ShowDailyChallengeIntroduction() {
   toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
                Loc::ScriptLocalization::Get(introduction->localizationPrefix + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  toaster.OnClosed.RegisterListener(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
+  toaster.OnClosed.RegisterOnce(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
 }
 
-void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer* toaster) {
-  toaster->OnClosed.DeregisterListener(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
+void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   const auto introduction = Events().DueChallengeIntroduction();
   if (!introduction) return;
   Events().SetIntroDialogDone();
@@ -192,7 +191,7 @@ void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});
   if (Screens().PopupCount() > 0)
-    Screens().GetTopUIContainer()->OnClosed.RegisterListener(
+    Screens().GetTopUIContainer()->OnClosed.RegisterOnce(
         Listen<&MetagameService::ContinueWelcomeChain>(this));
 }
 
@@ -208,13 +207,11 @@ void MetagameService::ShowWhatsNew() {
 void MetagameService::ShowPromotionWhenStoreIsReady() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   if (store.IsInitialized()) return ui->ShowPromotion();
-  store.OnInitializedInAppPurchaseService.RegisterListener(
+  store.OnInitializedInAppPurchaseService.RegisterOnce(
       Listen<&MetagameService::ShowPromotionUIDelayed>(this));
 }
 
 void MetagameService::ShowPromotionUIDelayed() {
-  InAppPurchaseService::Instance().OnInitializedInAppPurchaseService.DeregisterListener(
-      Listen<&MetagameService::ShowPromotionUIDelayed>(this));
   if (activated) ui->ShowPromotion();  // which opens nothing above a popup or a toaster
 }
 

@@ -86,13 +86,10 @@ void TreasureChest::OpenRewardPopup() {
 
   CameraTarget::BeginPopup();
   auto& popup = ui.GetUIContainer<RewardUIContainer>();
-  popup.OnClosed.RegisterListener(Listen<&TreasureChest::OnRewardPopupClosed>(this));
+  popup.OnClosed.RegisterOnce(Listen<&TreasureChest::OnRewardPopupClosed>(this));
   popup.Show(*rewards, {}, Backend::Data::PetData::PetId::None);
 }
 
-void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer* popup) {
-  popup->OnClosed.DeregisterListener(Listen<&TreasureChest::OnRewardPopupClosed>(this));
-  cameraTarget->EndPopupAndAnimateOut();
-}
+void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer*) { cameraTarget->EndPopupAndAnimateOut(); }
 
 }  // namespace QIV::Metagame

@@ -88,8 +88,8 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   }
   tutorialUseWasFired = false;
   InitializeUI();
-  session.RackEvents()->OnRackFinishedScrolling().RegisterListener(
-      Listen<&PowerUpUI::RackFinishedScrolling>(this));
+  session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
+      Listen<&PowerUpUI::InitializeUI>(this));  // the start of the level may have moved a tutorial on
 }
 
 void PowerUpUI::RegisterOnce(IGameService& game, GameplayService& session) {
@@ -119,13 +119,6 @@ void PowerUpUI::InitializeUI() {
   for (std::size_t i = 0; i < powerUps.size(); ++i)
     powerUpItemUIList[i]->Initialize(*powerUps[i], SupplyOf(powerUps[i]->ItemType(), level->GameplayMode()),
                                      infoIconTweenTimeInSeconds);
-}
-
-/// The start of the level may have moved a tutorial on.
-void PowerUpUI::RackFinishedScrolling() {
-  level->RackEvents()->OnRackFinishedScrolling().DeregisterListener(
-      Listen<&PowerUpUI::RackFinishedScrolling>(this));
-  InitializeUI();
 }
 
 void PowerUpUI::LevelEnded(bool) {

@@ -43,7 +43,6 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   void RegisterOnce(IGameService& game, GameplayService& session);
   void InitializeUI();
-  void RackFinishedScrolling();
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);

@@ -279,7 +279,7 @@ void PromotionUI::ChestOpened() {
   if (top == this || !top->InitializedOrOpen())
     Close();
   else
-    top->OnClosed.RegisterListener(Listen<&PromotionUI::OnCoveringPopupClosed>(this));
+    top->OnClosed.RegisterOnce(Listen<&PromotionUI::OnCoveringPopupClosed>(this));
 }
 
 void PromotionUI::Track(std::string_view action) const {

@@ -50,8 +50,6 @@ void GrantLivesForAd(const AdConfigEntryVO& entry) {
 }
 
 void CancelAdNotification() {
-  ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().DeregisterListener(
-      Listen<&CancelAdNotification>());
   if (auto* notifications = ServiceLocator::GetNotificationService())
     notifications->CancelAndClearLocalNotifications();
 }
@@ -63,7 +61,7 @@ void ScheduleAdNotification(const AdConfigEntryVO& entry) {
       TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(entry.notifyAfterSeconds),
       Loc::ScriptLocalization::Get("Notifications/AdPoint" +
                                    std::string(Engine::NamesOf<decltype(entry.id)>::Name(entry.id))));
-  ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().RegisterListener(
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().RegisterOnce(
       Listen<&CancelAdNotification>());
 }
 

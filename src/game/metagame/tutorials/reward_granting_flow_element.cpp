@@ -50,12 +50,11 @@ void RewardGrantingFlowElement::Update() {
   Grant();
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
-  popup.OnClosed.RegisterListener(Engine::Listen<&RewardGrantingFlowElement::PopupClosed>(this));
+  popup.OnClosed.RegisterOnce(Engine::Listen<&RewardGrantingFlowElement::PopupClosed>(this));
   popup.Show(*rewards, /*onContinue=*/{});
 }
 
-void RewardGrantingFlowElement::PopupClosed(Vexo::UIContainer* popup) {
-  popup->OnClosed.DeregisterListener(Engine::Listen<&RewardGrantingFlowElement::PopupClosed>(this));
+void RewardGrantingFlowElement::PopupClosed(Vexo::UIContainer*) {
   if (!IsActive()) return;
   if (dataCortexTrackingEvent != DataCortexFTUEEvent::None)
     DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);

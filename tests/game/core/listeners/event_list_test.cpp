@@ -102,6 +102,58 @@ TEST(EventList, BearsChangesDuringACall) {
   }
 }
 
+TEST(EventList, CallsOnceWhatWasRegisteredOnce) {
+  struct {
+    const char* name;
+    std::function<void(EventList<>&, Ears&)> act;  // what C does when it is called, as the first of three
+    const char *first, *second;
+  } cases[] = {
+      {"nothing", [](auto&, Ears&) {}, "CBA", "A"},
+      {"registers itself again", [](auto& l, Ears& e) { l.RegisterOnce(e.c.Listener()); }, "CBA", "CA"},
+      {"registers itself for good", [](auto& l, Ears& e) { l.RegisterListener(e.c.Listener()); }, "CBA",
+       "CA"},
+      {"brings a new one", [](auto& l, Ears& e) { l.RegisterOnce(e.d.Listener()); }, "CBA", "DA"},
+      {"takes out one to come", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA", "A"},
+      {"calls again", [](auto& l, Ears&) { l.CallListeners(); }, "CBAA", "A"},
+      {"throws", [](auto&, Ears&) { throw 1; }, "C!", "BA"},
+      {"destroys its own object", [](auto&, Ears& e) { e.c.Retire(); }, "CBA", "A"},
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Ears e;
+    EventList<> list;
+    list.RegisterListener(e.a.Listener());
+    list.RegisterOnce(e.b.Listener());
+    list.RegisterOnce(e.c.Listener());
+    e.c.act = [&] { c.act(list, e); };
+    EXPECT_EQ(Call(list), c.first);
+    EXPECT_EQ(Call(list), c.second);
+  }
+}
+
+TEST(EventList, OwnsFunctionsUntilTheyHaveReturned) {
+  auto list = std::make_unique<EventList<std::string>>();
+  const auto held = std::make_shared<std::string>("held");
+  list->RegisterListener(std::function<void(std::string)>());
+  list->RegisterListener([held](const std::string& text) { heard += text + '1'; });
+  list->RegisterOnce([held](const std::string& text) { heard += text + '2'; });
+  EXPECT_EQ(list->ListenerCount(), 2);
+  heard.clear();
+  list->CallListeners("a");
+  list->CallListeners("b");
+  EXPECT_EQ(heard, "a2a1b1");
+  EXPECT_EQ(held.use_count(), 2) << "the second has gone";
+
+  list->RegisterListener([&list, held](const std::string&) {
+    list.reset();
+    heard += *held;
+  });
+  heard.clear();
+  list->CallListeners("c");
+  EXPECT_EQ(heard, "held");
+  EXPECT_EQ(held.use_count(), 1);
+}
+
 TEST(EventList, MayGoDuringItsCall) {
   Ears e;
   auto list = std::make_unique<OrderedEventList<>>();
@@ -172,6 +224,13 @@ TEST(OrderedEventList, CallsNobodyTwiceAndSkipsNobodyWhenItChanges) {
     const char *first, *second;
   } cases[] = {
       {"takes itself out", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CBA", "CA"},
+      {"was registered once",
+       [](auto& l, Ears& e) {
+         l.DeregisterListener(e.b.Listener());
+         l.RegisterOnce(e.b.Listener(), 2);
+         e.b.act = nullptr;
+       },
+       "CBA", "CBA"},
       {"takes out the next", [](auto& l, Ears& e) { l.DeregisterListener(e.a.Listener()); }, "CB", "CB"},
       {"takes out the last", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA", "BA"},
       {"brings a lower one", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 0); }, "CBAD", "CBAD"},

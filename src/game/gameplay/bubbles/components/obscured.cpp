@@ -41,7 +41,7 @@ void BubbleComponentObscured::Created() {
 
 void BubbleComponentObscured::Initialize() {
   if (bubble->WasPlacedOnRackSinceStart())
-    rack->OnRackHasBeenCostructed().RegisterListener(Listen<&Self::RackHasBeenConstructed>(this));
+    rack->OnRackHasBeenCostructed().RegisterOnce(Listen<&Self::RackHasBeenConstructed>(this));
   if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Obscured");
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
@@ -65,7 +65,6 @@ bool BubbleComponentObscured::StillValidAndPausing() const {
 // ---- what lies beside it
 
 void BubbleComponentObscured::RackHasBeenConstructed() {
-  rack->OnRackHasBeenCostructed().DeregisterListener(Listen<&Self::RackHasBeenConstructed>(this));
   if (RackHexField* own = bubble->ParentHexField()) ListenToNeighbours(*own);
 }
 

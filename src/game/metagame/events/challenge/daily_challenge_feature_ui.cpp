@@ -79,7 +79,7 @@ void Overview::Initialize() {
 
 void Overview::Setup(const DailyChallengePlayerVO& player) {
   SetButtonsInteractable(state == State::Default);
-  chestController->OnAnimationComplete.RegisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
+  chestController->OnAnimationComplete.RegisterOnce(Listen<&Overview::ChestAnimationIsDone>(this));
   rewardsController->OnFailedAnimationCompleted.RegisterListener(
       Listen<&Overview::FailedAnimationIsDone>(this));
   chestController->Setup(challenge, player, state);
@@ -156,7 +156,6 @@ void Overview::OnChestClicked() {
 // ---- what follows the chest's animation
 
 void Overview::ChestAnimationIsDone() {
-  chestController->OnAnimationComplete.DeregisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
   switch (state) {
     case State::Default: return;
     case State::Failed: return FailedAnimationIsDone();
@@ -232,13 +231,10 @@ void Overview::ShowLastWords(std::string_view name) {
 
 void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {
   stepAfterPopup = step;
-  popup.OnClosed.RegisterListener(Listen<&Overview::PopupAboveClosed>(this));
+  popup.OnClosed.RegisterOnce(Listen<&Overview::PopupAboveClosed>(this));
 }
 
-void Overview::PopupAboveClosed(Vexo::UIContainer* popup) {
-  popup->OnClosed.DeregisterListener(Listen<&Overview::PopupAboveClosed>(this));
-  RunWhileOpen(stepAfterPopup);
-}
+void Overview::PopupAboveClosed(Vexo::UIContainer*) { RunWhileOpen(stepAfterPopup); }
 
 void Overview::RunWhileOpen(Step step) {
   if (parentUiContainer->InitializedOrOpen()) (this->*step)();

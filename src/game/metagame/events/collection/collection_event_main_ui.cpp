@@ -247,7 +247,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
                                        [](const auto& each) { return each->RewardVO().itemId; });
   claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();
   auto& popup = gameService->UI()->GetUIContainer<RewardUIContainer>();
-  popup.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
+  popup.OnClosed.RegisterOnce(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
   popup.ShowCollectionEvent({reward.Reward}, {});
 }
 
@@ -263,8 +263,7 @@ Engine::Routine CollectionEventMainUI::PresentPet(PetId pet) {
   gameService->UI()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true, noSection);
 }
 
-void CollectionEventMainUI::OnRewardPopupClosed(Vexo::UIContainer* popup) {
-  popup->OnClosed.DeregisterListener(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
+void CollectionEventMainUI::OnRewardPopupClosed(Vexo::UIContainer*) {
   if (claimedEntry && Object().Active()) StartRoutine(PlayDelayedClaimButtonTransition(claimedEntry));
 }
 

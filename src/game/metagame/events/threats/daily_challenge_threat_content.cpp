@@ -152,13 +152,10 @@ void DailyChallengeThreatContent::OutroHandler(State state) {
   toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
                Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  toaster.OnClosed.RegisterListener(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
+  toaster.OnClosed.RegisterOnce(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
 }
 
-void DailyChallengeThreatContent::OnOutroToasterClosed(Vexo::UIContainer* toaster) {
-  toaster->OnClosed.DeregisterListener(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
-  FinishOutro();
-}
+void DailyChallengeThreatContent::OnOutroToasterClosed(Vexo::UIContainer*) { FinishOutro(); }
 
 void DailyChallengeThreatContent::FinishOutro() {
   OnOutroThreatRemovalNeedsToHappen.CallListeners();  // destroys this
