@@ -30,7 +30,7 @@ namespace Engine {
 namespace {
 std::string Demangled(const char* symbol) {
   char* demangled = abi::__cxa_demangle(symbol, nullptr, nullptr, nullptr);
-  const std::string name = demangled ? demangled : symbol;
+  std::string name = demangled ? demangled : symbol;
   std::free(demangled);
   return name;
 }

@@ -209,7 +209,7 @@ const Shader::Program* Shader::Ready(bool cut) const {
 
 std::string Shader::Faults() const {
   Program tried;
-  const std::string faults = Compile(tried, false);
+  std::string faults = Compile(tried, false);
   if (faults.empty()) glDeleteProgram(tried.card.Name());
   return faults;
 }
