@@ -76,7 +76,7 @@ SpriteConfiguration::Sprite SpriteConfiguration::GetProfilePicture(std::string_v
                                                                    bool useDefaultImage) const {
   if (IPictureSource* source = IPictureSource::Get()) {
     const bool own = facebookId.empty() && playFabId == source->OwnPlayFabId();
-    if (const Sprite face = source->ProfilePicture(own ? source->OwnFacebookId() : std::string(facebookId)))
+    if (Sprite face = source->ProfilePicture(own ? source->OwnFacebookId() : std::string(facebookId)))
       return face;
   }
   return useDefaultImage ? defaultProfilePicture : GetRandomProfilePicture(playFabId);
