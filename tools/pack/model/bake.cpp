@@ -52,7 +52,7 @@ class HeightMap {
         const float along = float(x) + 0.5f - a.x;
         const float v = (along * c.y - up * c.x) * perArea, w = (b.x * up - b.y * along) * perArea;
         const float reach = a.z + b.z * v + c.z * w;
-        row[x] = std::max(row[x], (v >= 0) & (w >= 0) & (v + w <= 1) ? reach : row[x]);
+        row[x] = std::max(row[x], ((v >= 0) & (w >= 0) & (v + w <= 1)) ? reach : row[x]);
       }
     }
   }
