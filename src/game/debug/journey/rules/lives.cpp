@@ -16,13 +16,14 @@ namespace QIV::Debug {
 
 namespace {
 
+/// Of an account: another one may stand in a lesson that nobody may leave.
 struct BadDay {
   int start = 0;  // of the game; the next one is a new day
   int levelsToGiveUp = 0;
 };
 
 bool GivesUp(Robot& robot) {
-  const auto& day = robot.Memory<BadDay>();
+  const auto& day = robot.OfAccount<BadDay>();
   return day.start == robot.Starts() && day.levelsToGiveUp > 0;
 }
 
@@ -40,7 +41,7 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   const int lives = LivesService::Instance().Lives;
   if (!GivesUp(robot) && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE) &&
       robot.Chance(chanceOfBadDay))
-    robot.Memory<BadDay>() = {.start = robot.Starts(), .levelsToGiveUp = lives};
+    robot.OfAccount<BadDay>() = {.start = robot.Starts(), .levelsToGiveUp = lives};
   return GivesUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
 });
 
@@ -58,7 +59,7 @@ const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
 
 const ScreenRule<ConfirmUI2Buttons> twoButtonsRule([](Robot& robot, auto&) {
   if (Sight::Level() && GivesUp(robot) && robot.Tap("Cancel"))
-    --robot.Memory<BadDay>().levelsToGiveUp;
+    --robot.OfAccount<BadDay>().levelsToGiveUp;
   else
     robot.Tap("Confirm");
 });
