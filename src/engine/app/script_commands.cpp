@@ -1,5 +1,7 @@
 #include "engine/app/script_commands.h"
 
+#include <fstream>
+
 #include "engine/app/app.h"
 #include "engine/app/tap_targets.h"
 #include "engine/base/state.h"
@@ -8,7 +10,6 @@
 #include "engine/render/graphics.h"
 #include "engine/render/stage.h"
 #include "engine/scene/frame.h"
-#include "engine/system/files.h"
 
 namespace Engine {
 
@@ -66,7 +67,9 @@ void RunScriptCommands() {
 void WriteShot(const std::string& file) {
   if (!Graphics::Drawing()) throw std::runtime_error("no shot without pictures: take --offscreen");
   Stage::DrawFrame();
-  if (!Files::Write(file, Graphics::ReadScreen().ToPng())) throw std::runtime_error("can't write " + file);
+  // Not by Files: a simulated full disk or kill concerns the game alone.
+  if (!(std::ofstream(file, std::ios::binary) << Graphics::ReadScreen().ToPng() << std::flush))
+    throw std::runtime_error("can't write " + file);
 }
 
 }  // namespace Engine
