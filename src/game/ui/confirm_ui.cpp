@@ -205,6 +205,7 @@ void OfflineNoticeUI::Close() {
 }
 
 void OfflineNoticeUI::ShowGoogleOfflineNotice() {
+  onClosed = {};  // of a showing that ended without the player
   Show(Terms::Error::OfflineMessageTitle(), Terms::Error::GoogleOfflineMessageText());
 }
 

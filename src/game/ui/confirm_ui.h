@@ -96,7 +96,7 @@ class ConfirmUI2Buttons : public ConfirmUI {
 class OfflineNoticeUI : public ConfirmUI {
  public:
   static void Describe(Engine::Description<OfflineNoticeUI>& d);
-  /// `onClosed` is called however it is closed.
+  /// `onClosed` is called when the player closes it, also with the back key.
   void ShowOfflineNotice(std::function<void()> onClosed = {});
   void ShowGoogleOfflineNotice();
   void Close() override;

@@ -10,19 +10,21 @@ namespace {
 using State = Vexo::UIContainer::State;
 
 /// The dialog's parts without their looks.
-const std::string dialog =
-    "ConfirmUI at=fill +Canvas +HitTest +Animator machine=ui/Popup\n"
-    "  +UIAnimationHelper\n"
-    "  +ConfirmUI instantiation=Pooled headlineText=Panel/Head headlineHolder=Panel/Head text=Panel/Body\n"
-    "    textHolder=Panel/Body timer=Panel/Timer timerHolder=Panel/Timer confirmButton=Panel/Yes\n"
-    "    confirmButtonText=Panel/Yes cancelButton=Panel/No centralImageToShow=Panel/Picture\n"
-    "  Panel +CanvasGroup\n"
-    "    Head +Text\n"
-    "    Body +Text\n"
-    "    Timer off +Text\n"
-    "    Picture off +Image\n"
-    "    Yes +Text +Button\n"
-    "    No +Text +Button\n";
+std::string Dialog(const std::string& name, const std::string& instantiation) {
+  return name + " at=fill +Canvas +HitTest +Animator machine=ui/Popup\n  +UIAnimationHelper\n  +" + name +
+         " instantiation=" + instantiation + R"(
+    headlineText=Panel/Head headlineHolder=Panel/Head text=Panel/Body textHolder=Panel/Body
+    timer=Panel/Timer timerHolder=Panel/Timer confirmButton=Panel/Yes confirmButtonText=Panel/Yes
+    cancelButton=Panel/No centralImageToShow=Panel/Picture
+  Panel +CanvasGroup
+    Head +Text
+    Body +Text
+    Timer off +Text
+    Picture off +Image
+    Yes +Text +Button
+    No +Text +Button
+)";
+}
 
 class ConfirmUITest : public testing::Test {
  protected:
@@ -47,12 +49,15 @@ class ConfirmUITest : public testing::Test {
                               Vexo::GameFile("ui/Fade.tree"),
                               Vexo::GameFile("ui/Overlay.tree"),
                               Vexo::GameFile("ui/Mask.tree"),
-                              {"Confirm.tree", dialog},
+                              {"Confirm.tree", Dialog("ConfirmUI", "Pooled")},
+                              {"Offline.tree", Dialog("OfflineNoticeUI", "Cached")},
                               {"Localization/terms.csv", "Key,English\nMisc/Ok,Fine\n"}}};
   UIService& service =
       *world
            .Place(
-               "UI +UIService uiRoot=Root overlayPool=Overlays maskPool=Masks confirmUIPool=Dialogs\n"
+               "UI\n"
+               "  +UIService uiRoot=Root overlayPool=Overlays maskPool=Masks confirmUIPool=Dialogs\n"
+               "    uiContainerTemplates=[Offline]\n"
                "  Root\n"
                "  Overlays +UIOverlayPool template=Overlay\n"
                "    Overlay off from=ui/Overlay\n"
@@ -144,6 +149,23 @@ TEST_F(ConfirmUITest, AnAnswerMayAskTheNextQuestion) {
   Press(*second, "Yes");
   EXPECT_EQ(answers, 110);
   EXPECT_EQ(service.PopupCount(), 0);
+}
+
+TEST_F(ConfirmUITest, TheOfflineNoticeAnswersForItsOwnShowingAlone) {
+  auto& notice = service.GetUIContainer<OfflineNoticeUI>();
+  const auto show = [&] {
+    notice.ShowOfflineNotice([this] { ++answers; });
+    world.Play(0.4);
+  };
+  show();
+  Press(notice, "Yes");
+  EXPECT_EQ(answers, 1);
+  show();
+  service.CloseAllPopups();  // the level has ended, say
+  notice.ShowGoogleOfflineNotice();
+  world.Play(0.4);
+  Press(notice, "Yes");
+  EXPECT_EQ(answers, 1);
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
   bool HasRewardsToShow() const { return !rewardsToShow.empty(); }
   std::vector<QIV::Reward> TakeRewardsToShow() { return std::exchange(rewardsToShow, {}); }
 
-  /// An invitation came while the player may not play. The island clears it when it shows the warning.
+  /// An invitation came while the player may not play. The island warns until the player confirms that.
   bool ShowLevelNotReachedWarningPopup = false;
   /// A claimed pet has yet to be presented on the island.
   bool IsPetWaiting = false;
