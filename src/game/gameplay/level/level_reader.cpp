@@ -150,7 +150,8 @@ class LevelReader {
     const std::string className = "BubbleComponent" + std::string(name) + "Data";
     const Engine::ClassInfo* info = Engine::FindClass(className);
     if (!info || !info->Is(Engine::ClassOf<BubbleComponentData>()))
-      Fail("no component is called \"" + std::string(name) + '"');
+      Fail("no component is called \"" + std::string(name) + "\": " + className +
+           " is missing, or without ENGINE_REGISTER");
     // As in other content; empty lines before it let mistakes name the line of the level.
     const std::string before(static_cast<std::size_t>(line - 1), '\n');
     const Engine::Tree tree(file, before + '+' + className + std::string(values));

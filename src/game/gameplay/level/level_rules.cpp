@@ -57,15 +57,29 @@ std::vector<std::string> LevelData::Mistakes() const {
   return all;
 }
 
-static bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+namespace {
+/// The pool of bubbles passes over a kind without one, so its fields would stay empty.
+std::string TemplateOf(BubbleType type) {
+  const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
+  return std::string("gameplay/bubbles/").append(Engine::NamesOf<BubbleType>::Name(family));
+}
+
+bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.Extension() != "level") return false;
+  const std::string source(file.source);
   try {
-    LevelData::Read(file.Text(), std::string(file.source));
+    const auto level = LevelData::Read(file.Text(), source);
+    for (const BubbleData& bubble : level->RackData().Content())
+      if (const std::string path = TemplateOf(bubble.BubbleType());
+          bubble.BubbleType() != BubbleType::None &&
+          std::ranges::none_of(Engine::Assets::Bundles(), [&](const auto& b) { return b->Text(path); }))
+        tell(source + ":1: there is no content/game/" + path + ".tree");
   } catch (const Engine::ContentError& error) {
     tell(error.what());
   }
   return true;
 }
-static const Engine::ContentCheck check(&CheckLevel);
+const Engine::ContentCheck check(&CheckLevel);
+}  // namespace
 
 }  // namespace QIV::Gameplay

@@ -34,10 +34,15 @@ bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::
   const auto pets = Engine::Load<PetConfiguration>(file.path);
   const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
   if (!pets || !all) return false;
-  for (const auto& [id, pet] : pets->Config())
-    if (const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id); pet.name != name)
-      tell(std::string(file.source) + ":1: " + std::string(Backend::Data::PetData::PetIdNames::Name(id)) +
-           " needs name=" + name + ", as in terms.csv");
+  for (const auto& [id, pet] : pets->Config()) {
+    const std::string key(Backend::Data::PetData::PetIdNames::Name(id));
+    const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
+    if (pet.name == name) continue;
+    const std::string_view before = file.Text().substr(0, file.Text().find("\n    " + key + ' '));
+    tell(std::string(file.source) + ':' + std::to_string(std::ranges::count(before, '\n') + 2) + ": " + key +
+         (name.empty() ? " has no name in terms.csv: PetId/" + key
+                       : " needs name=" + name + ", as in terms.csv"));
+  }
   for (const auto& island : all->islands) {
     const auto forSale = std::ranges::count_if(pets->Config(), [&](const auto& pet) {
       return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
