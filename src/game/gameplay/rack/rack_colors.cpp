@@ -2,6 +2,7 @@
 
 #include "engine/base/random.h"
 #include "game/gameplay/contracts/hex_math.h"
+#include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
