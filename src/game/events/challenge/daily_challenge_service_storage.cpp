@@ -70,9 +70,10 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
 bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
   if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
   const Player& local = *playerData;
-  return remote.Id != local.Id || remote.ThemeIndex > local.ThemeIndex ||
-         (remote.ThemeIndex == local.ThemeIndex && remote.LevelIndex > local.LevelIndex) ||
-         (remote.Failed && !local.Failed) || remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
+  const auto place = [](const Player& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
+  return remote.Id != local.Id || place(remote) > place(local) || (remote.Failed && !local.Failed) ||
+         // Having seen an introduction elsewhere outweighs no level that was won here.
+         (place(remote) == place(local) && remote.IntroductionDoneIndex > local.IntroductionDoneIndex);
 }
 
 /// Also once the challenge is over: a device without a record would take up the one that the backend has.

@@ -275,6 +275,7 @@ TEST(DailyChallenge, TakesTheBackendsRecordOnlyWhenItIsFurther) {
                {"null", 1007},
                {R"({"Id": "yesterday", "ThemeIndex": 1})", 1007},
                {R"({"Id": "today", "LevelIndex": 0})", 1007},
+               {R"({"Id": "today", "LevelIndex": 0, "IntroductionDoneIndex": 0})", 1007},
                {R"({"Id": "today", "ThemeIndex": 1})", 1011},
                {R"({"Id": "today", "LevelIndex": 1})", 1011},
                {R"({"Id": "today", "ThemeIndex": 1, "LevelIndex": 1})", 1012},
