@@ -5,7 +5,6 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
-#include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/social/facebook_actions.h"
 #include "game/player/user_service/user_service.h"
@@ -152,9 +151,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   const std::string deviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
   const auto loggedIn = [deviceId] {
     UserService& user = UserService::Instance();
-    auto& lives = LivesService::Instance();
     user.ForgetAccount(deviceId);
-    lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
     user.Coins.Set(0);
     user.Gems.Set(0);
   };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <tuple>
 
 #include "engine/app/app.h"
 #include "engine/system/device.h"
@@ -14,6 +15,7 @@
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/records/backend_settings.h"
@@ -154,7 +156,10 @@ void UserService::OnResetPlayerProgress() {
 
 void UserService::ForgetAccount(std::string newDeviceId) {
   if (!accountChange) accountChange.emplace();
+  const std::tuple switchesOfDevice(PlaySFX, PlayMusic, EnergySaverModeEnabled);
   Clear();
+  std::tie(PlaySFX, PlayMusic, EnergySaverModeEnabled) = switchesOfDevice;
+  UpdateEnergySaverMode();
   isCompletelyLoaded = islandsAreUnread = false;
   // Another person's game would go on from these, which a Clear keeps.
   CollectionEventLevelIndex = 0;
@@ -171,6 +176,9 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
   InventoryService::Instance().Forget();
+  // A life that came back before the import would replace those of the account that is logged in now.
+  auto& lives = LivesService::Instance();
+  lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
   MessageService::Instance().Clear();
   if (ILiveEvents* events = LiveEvents()) events->Clear();
   TutorialProgress().ResetProgress();

@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 
+#include "engine/system/clock.h"
 #include "engine/system/crypto.h"
 #include "engine/system/settings.h"
 #include "game/backend/actions/account_actions.h"
@@ -307,20 +308,30 @@ TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
   game.ExpectAccountAlsoAfterAKill("bob", ann, 23, true);
 }
 
-TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorials) {
+TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
   using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 6));
+  const int annsLives = game.BalanceOnBackend("EN");
   game.withTutorials = true;
   ASSERT_TRUE(game.Begin("bob", 10));
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return Friend::Reaches("MetagameUI/Play"); }));
   EXPECT_TRUE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 
+  auto& lives = LivesService::Instance();
+  lives.SetLives(0);
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  Faults::Of(Service::Backend).SetDelay(1);
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-  game.Play(3);
+  using Login = PlayFabLoginFacebookAction;
+  ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
+  Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob's comes back before Ann's game is there
+  game.Play(10);
+  Faults::Clear();
+  EXPECT_EQ(game.BalanceOnBackend("EN"), annsLives);
+  EXPECT_EQ(game.Lives(), annsLives);
   EXPECT_EQ(game.User().CurrentLevel, 6);
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
@@ -333,6 +344,8 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.User().CollectionEventLevelIndex = 7;
   game.User().LatestUnlockedPet = "Pet20";
   game.User().hasRated = true;
+  game.User().PlayMusic = false;
+  game.User().EnergySaverModeEnabled = true;
   const std::string playersSettings[] = {"LatestPurchasedPet",          "unlockedExperiments",
                                          "CollectionEventItems",        "LastCollectionEventId",
                                          "CE_WelcomeUI_Has_Been_Shown", "CE_FTUE_UI_Has_Been_Shown"};
@@ -367,6 +380,8 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   EXPECT_EQ(game.User().CollectionEventLevelIndex, 0);
   EXPECT_EQ(game.User().LatestUnlockedPet, "");
   game.ExpectAccountAlsoAfterAKill("ann", cleo, 0, true);
+  EXPECT_FALSE(game.User().PlayMusic) << "the device is still to be quiet";
+  EXPECT_TRUE(game.User().EnergySaverModeEnabled);
 
   // Ann's game is still hers.
   ASSERT_TRUE(game.Begin("bob"));
