@@ -96,7 +96,7 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
       ASSERT_TRUE(game.Start());
       ASSERT_TRUE(game.PlayUntilShown(step));
       ASSERT_FALSE(game.InputIsFree());
-      if (step == Step::StartLevel1Step4)
+      if (step == Step::StartLevel1Step4) {
         EXPECT_FALSE(game.Tutorials()
                          .CurrentlyActiveFlowElement()
                          .Object()
@@ -104,6 +104,7 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
                          ->Children()
                          .empty())
             << "nobody speaks";
+      }
       if (byALoad)
         game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
       else

@@ -83,11 +83,7 @@ void CompareWithEarnings(Robot& robot) {
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
   if (earnings.storeOrderIsOpen) return;
-  if (earnings.areUnknown) {
-    earnings = {};
-    earnings.first = owned;
-    earnings.afterFullDisk = true;
-  }
+  if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
   if (earnings.Explain(owned, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +

@@ -18,16 +18,16 @@ struct Earnings {
     }
     friend bool operator==(const Amounts&, const Amounts&) = default;
   };
-  std::optional<Amounts> first;   // of the new account, or since a full disk
-  std::map<int, Amounts> levels;  // by the level's number; one that a kill took back is paid anew
+  std::optional<Amounts> first{};   // of the new account, or since a full disk
+  std::map<int, Amounts> levels{};  // by the level's number; one that a kill took back is paid anew
   /// What was collected, and prices as negatives. Purchases of items and coins are counted by purchases.cpp.
-  Amounts other;
-  Amounts linkReward;  // for connecting with friends: it comes once, or a mishap has taken it
+  Amounts other{};
+  Amounts linkReward{};  // for connecting with friends: it comes once, or a mishap has taken it
   bool linkRewardPaid = false;
   bool storeOrderIsOpen = false;  // paid, and perhaps not granted yet: nothing can be compared
   bool afterFullDisk = false;     // what is known begins there, and not with the account
   bool areUnknown = false;        // a full disk may have cost some: the next sure balances are the first
-  std::vector<Amounts> unsure;    // from the frame of a kill: each counts wholly or not at all
+  std::vector<Amounts> unsure{};  // from the frame of a kill: each counts wholly or not at all
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);
