@@ -103,12 +103,10 @@ TEST(AimLine, GivesARainbowABandTwoFieldsWideWithoutHoles) {
         const float beside = std::abs(at.x - beam) / field->Width();
         const bool struck =
             std::find(line.begin(), line.end(), IntVector2{field->Column(), field->Row()}) != line.end();
-        if (beside < 0.9f)
-          EXPECT_TRUE(struck) << field->Column() << "," << field->Row() << " at " << degrees << " on "
-                              << height;
-        if (beside > 1.6f)
-          EXPECT_FALSE(struck) << field->Column() << "," << field->Row() << " at " << degrees << " on "
-                               << height;
+        if (beside < 0.9f || beside > 1.6f) {
+          EXPECT_EQ(struck, beside < 1)
+              << field->Column() << "," << field->Row() << " at " << degrees << " on " << height;
+        }
       }
     }
   }

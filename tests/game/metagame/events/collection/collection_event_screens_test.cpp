@@ -264,7 +264,9 @@ TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
       ASSERT_TRUE(game.Tap("MainUI/Close"));
     } else {
       ASSERT_TRUE(game.EnterEventLevel());
-      if (end == End::DuringALostLevel) ASSERT_TRUE(endEvent());
+      if (end == End::DuringALostLevel) {
+        ASSERT_TRUE(endEvent());
+      }
       game.Level().OnLevelEnded().CallListeners(false);
       if (end == End::BeforeTheRetry) {
         ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
