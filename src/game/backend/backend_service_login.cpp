@@ -145,7 +145,12 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
 }
 
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
-  if (!ServiceLocator::GetGameService() || !IsOnline() || IsOnlineAndLoggedIn()) return;
+  if (!IsOnline() || IsOnlineAndLoggedIn()) return;
+  if (!ServiceLocator::GetGameService()) {
+    // A request of the bar was refused: it soon offers to begin again. A return to the game says nothing.
+    loginHasFailed |= !showSpinner;
+    return;
+  }
   if (!loginOfOtherAccount.expired()) return;  // the later answer would bring the old account back
   if (std::exchange(isCurrentlyInTheProcessOfRelogin, true)) return;
   if (showSpinner) Vexo::LoadingScreen::ShowSpinner({}, BackendClient::RequestTimeoutMs / 1000);

@@ -5,6 +5,7 @@
 
 #include "engine/app/app.h"
 #include "engine/assets/bundle.h"
+#include "engine/scene/frame.h"
 #include "engine/system/files.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
@@ -170,6 +171,23 @@ TEST(BackendService, IsPatientWithASlowFirstLogin) {
     EXPECT_FALSE(game.Reaches("Retry"));
     return ServiceLocator::GetGameService() || testing::Test::HasFailure();
   }));
+}
+
+TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
+  AccountGame game;
+  game.Launch();
+  ASSERT_TRUE(game.Tap("Terms/Accept"));
+  ASSERT_TRUE(game.Until([] {
+    const BackendService* backend = ServiceLocator::GetBackendService();
+    return backend && backend->IsOnlineAndLoggedIn();
+  }));
+  ASSERT_FALSE(ServiceLocator::GetGameService());
+  Engine::App::Away(100 * 3600);
+  const double back = Engine::Frame::Time();
+  ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+  EXPECT_LT(Engine::Frame::Time() - back, 20);
+  ASSERT_TRUE(game.Tap("Retry"));
+  EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
 }
 
 TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
