@@ -88,11 +88,13 @@ class DebugInformation {
     std::size_t count = 0;
     dwarf_getsrcfiles(&unit, &files, &count);
     const auto file = number(DW_AT_call_file);
-    return Source(file < count ? dwarf_filesrc(files, file, nullptr, nullptr) : nullptr, number(DW_AT_call_line));
+    return Source(file < count ? dwarf_filesrc(files, file, nullptr, nullptr) : nullptr,
+                  number(DW_AT_call_line));
   }
 
   // Of the system's libraries the names will do: their lines lie in files of their own.
-  static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word, char**) {
+  static int NoFile(Dwfl_Module*, void**, const char*, Dwarf_Addr, const char*, const char*, GElf_Word,
+                    char**) {
     return -1;
   }
   const Dwfl_Callbacks callbacks{dwfl_linux_proc_find_elf, NoFile, nullptr, nullptr};

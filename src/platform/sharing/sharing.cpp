@@ -38,7 +38,7 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
         "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds() / 1000) + ".jpg";
     const auto picture = Engine::Files::Read(path);
     if (!picture || !Engine::Files::Write(folder + name, *picture))
-      return Engine::Log::Error("the picture " + path + " can't be kept in " + folder);
+      return Engine::Log::Warning("the picture " + path + " can't be kept in " + folder);
     Engine::Device::OpenFolder(folder);
   }
 };

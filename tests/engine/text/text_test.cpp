@@ -1,6 +1,6 @@
 // Letters in lines, labels on a canvas, and the language they speak.
-#include "engine/render/draw_list.h"
 #include "engine/ui/text.h"
+#include "engine/render/draw_list.h"
 
 #include <gtest/gtest.h>
 
