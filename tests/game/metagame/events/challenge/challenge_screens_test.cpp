@@ -342,6 +342,11 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
       const std::string key = theme->LocalizationPrefix() + '/' + term;
       EXPECT_NE(Engine::Terms::Get(key), "") << key;
     }
+    for (const std::string& language : Engine::Terms::Languages()) {
+      Engine::Terms::SetLanguage(language, /*code=*/"", /*remember=*/false);
+      EXPECT_TRUE(Engine::Terms::Get(theme->LocalizationPrefix() + "/welcome_body").starts_with("{0}"))
+          << language << ": without a pet it is \"Your pet\", which begins a sentence";
+    }
   }
 }
 
