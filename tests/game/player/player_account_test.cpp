@@ -6,7 +6,9 @@
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "engine/ui/text.h"
+#include "game/backend/actions/currency_actions.h"
 #include "game/backend/backend_service.h"
+#include "game/backend/queue/action_service.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/player_device.h"
@@ -14,6 +16,7 @@
 #include "game/util/time_helper.h"
 #include "game/whole_game.h"
 #include "platform/addresses.h"
+#include "platform/faults.h"
 #include "platform/notifications/notifications.h"
 #include "platform/provided.h"
 
@@ -144,6 +147,23 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   }
   EXPECT_EQ(outcomes, "paid refused");
   EXPECT_NE(Holdings(), expected);
+  ExpectTheBackendToAgree();
+}
+
+TEST_F(RecordWithBackend, AnAnswerThatIsRepeatedAfterAClaimTakesNothingBack) {
+  RewardService& rewards = RewardService::Instance();
+  rewards.AddReward({.Id = "tutorial:UFO",
+                     .ItemId = "DailyChallengeTutorialReward",
+                     .Source = RewardSource::DailyChallenge,
+                     .DateRequested = PlayerDevice::Now()});
+  EmptyTheQueue();
+  const int coins = User().Coins;
+  Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
+  User().AddCoins(4);
+  ASSERT_TRUE(game.Until([] { return PlayerDevice::Actions().IsInQueue<PlayFabAddCoinsAction>(); }));
+  rewards.ClaimReward("tutorial:UFO", {}, {});
+  EmptyTheQueue();
+  EXPECT_EQ(User().Coins.Value(), coins + 304);
   ExpectTheBackendToAgree();
 }
 

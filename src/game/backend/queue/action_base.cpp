@@ -31,6 +31,7 @@ void ActionBaseGeneric::Clear(bool force) {
 void ActionBaseGeneric::Execute() {
   const ActionPtr self = shared_from_this();
   isRunning = mayHaveBeenSent = true;
+  if (failedSendings == 0) changesBefore = ActionService::Instance().EndedInventoryChanges();
   try {
     if (!Send()) Finish();
   } catch (...) {

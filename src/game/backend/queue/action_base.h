@@ -155,6 +155,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   std::uint64_t sequence = 0;  // counts the actions in the order in which the queue first saw them
   double delayedStart = 0;
   int failedSendings = 0;
+  int changesBefore = 0;  // ActionService::EndedInventoryChanges at its first sending in this run
   bool isRunning = false;
   bool startedByPump = false;
   bool mayHaveBeenSent = false;  // its record must not change any more: the backend may know its id

@@ -127,6 +127,12 @@ bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
          });
 }
 
+bool ActionService::HasOvertakenInventoryChange() const {
+  return std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
+    return action->ChangesInventory() && action->changesBefore != endedInventoryChanges;
+  });
+}
+
 std::string ActionService::GetActionQueueEntriesAsString() const {
   std::string names;
   for (const ActionPtr& action : actionQueue) names += action->GetName() + '\n';

@@ -70,6 +70,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// The backend's balances and items are behind those of the game. `answered` is a change whose own answer
   /// is just being taken in.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
+  /// One that ended since has overtaken a change that still runs, whose answer may hold the balance from before.
+  bool HasOvertakenInventoryChange() const;
   /// In this run.
   int EndedInventoryChanges() const { return endedInventoryChanges; }
   /// The names of the waiting actions, one a line.

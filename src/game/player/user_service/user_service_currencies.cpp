@@ -87,8 +87,9 @@ void UserService::TakeBackendBalance(ItemType currency, bool status, int balance
   const ActionService& actions = ActionService::Instance();
   const bool moreToCome =
       actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-      // Out of turn: this balance may hold the reward already, which the claim's own answer adds.
-      !actions.Running<PlayFabClaimRewardAction>().empty() ||
+      // Out of turn: this balance may hold the reward already, which the claim's own answer adds, or lack one
+      // that was added before this answer came.
+      !actions.Running<PlayFabClaimRewardAction>().empty() || actions.HasOvertakenInventoryChange() ||
       (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
       (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
   if (!status || moreToCome) return;

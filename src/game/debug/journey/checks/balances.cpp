@@ -83,7 +83,11 @@ void CompareWithEarnings(Robot& robot) {
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
   if (earnings.storeOrderIsOpen) return;
-  if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
+  if (earnings.areUnknown) {
+    // Chests that were opened before are only known as such together with their islands.
+    if (ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
+    earnings = {.first = owned, .afterFullDisk = true};
+  }
   if (earnings.Explain(owned, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
