@@ -44,15 +44,24 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   if (now.Completed || now.ThemeIndex > before->ThemeIndex) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
+/// One that was claimed before a full disk has made the robot forget it is in its purse already.
+void TakeOffer(Robot& robot, const std::string& rewardId, const std::string& itemId) {
+  auto& seen = robot.OfAccount<ChallengesSeen>();
+  const bool isNew = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId)).second;
+  if (isNew && robot.OfAccount<Earnings>().afterFullDisk &&
+      RewardService::Instance().WasRewardAlreadyClaimed(rewardId))
+    seen.claimedRewards.insert(rewardId);
+}
+
 void CountChallengeRewards(Robot& robot) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   if (const DailyChallengeService& service = DailyChallengeService::Instance(); service.IsAbleToPlay()) {
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
-    seen.offeredRewards[seen.rewardAtStake] = Earnings::ContentsOf(service.DailyChallenge()->RewardItemId);
+    TakeOffer(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
   // Won before a full disk has made the robot forget it.
   if (const auto* waiting = RewardService::Instance().FirstPending())
-    seen.offeredRewards.try_emplace(waiting->Id, Earnings::ContentsOf(waiting->ItemId));
+    TakeOffer(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
