@@ -32,6 +32,8 @@ QIV::Gameplay::ILauncher& LauncherOfGame() {
   return *QIV::ServiceLocator::GetGameService()->Gameplay()->Launcher();
 }
 
+bool FingerIsDown() { return ServiceLocator::GetInputService()->TouchCount() > 0; }
+
 bool IsCoveredByLoading() {
   const ILoadingScreen* screen = ServiceLocator::GetLoadingScreen();
   return screen && (screen->IsActive() || screen->IsSpinnerActive());
@@ -69,10 +71,14 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 }
 
 void UIFlowElementComponent::Update() {
+  if (fingerIsFromBefore) fingerIsFromBefore = FingerIsDown();
   if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
     if (Engine::Button* button = ReleaseButton()) button->Click();
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
-  if (ServiceLocator::GetInputService()->TouchCount() == 0) return Show();
+  // On the island another finger could meanwhile press past a step of the main flow.
+  const bool comesAtOnce =
+      ftueService->IsOnIsland() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
+  if (comesAtOnce || !FingerIsDown()) return Show();
   // The release of a finger that is down already would close the step unread, or shoot before it.
   if (!ftueService->IsOnIsland()) LauncherOfGame().UserInputCancel();
 }
@@ -117,6 +123,7 @@ bool UIFlowElementComponent::ScreenIsReady() const {
 void UIFlowElementComponent::Show() {
   using T = UIFlowElementComponent;
   currentUIStatus.waitingForScreen = false;
+  fingerIsFromBefore = FingerIsDown();
   currentUIStatus.arrowState = UIState::NotDisplayed;
   arrowHolder = ftueService->ArrowHolder(arrowToDisplay);
   if (arrowHolder) {
@@ -198,7 +205,8 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
 // ---- what ends it
 
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
-  if (!currentUIStatus.listeningToInput || !minDuration.Ended() || onlyCloseOnLaunchingBubble) return;
+  if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
+  if (fingerIsFromBefore || onlyCloseOnLaunchingBubble) return;
   // A control has a click of its own. An arrow without a button points at several, and any of them will do.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;

@@ -104,6 +104,7 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
+  bool fingerIsFromBefore = false;  // its release would close the step unread
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;

@@ -11,6 +11,7 @@
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
+#include "game/metagame/screens/post_game_banner_ui.h"
 #include "game/metagame/tutorials/aim_line_tutorial_finger.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/game_ftue_service.h"
@@ -147,6 +148,44 @@ TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
     game.Play(2);
     EXPECT_TRUE(game.Shows(c.lesson));
     EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
+  }
+}
+
+TEST(TutorialRoad, NoSecondFingerSlipsPastALessonOnTheIsland) {
+  using Kind = Engine::InputEvent::Kind;
+  const struct {
+    Step before, lesson;
+  } cases[] = {
+      {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton},
+      {Step::StartLevel2Step4, Step::CustomizationIntro},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Vexo::EnumService::ToName(c.lesson));
+    TutorialGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntil([&] {
+      const auto* banner = dynamic_cast<QIV::Metagame::UI::PostGameBannerUI*>(
+          QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
+      return banner && banner->CurrentState() == Vexo::UIContainer::State::Open &&
+             TutorialGame::IsComplete(c.before);
+    }));
+    const Engine::SceneObject& play =
+        game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPlayButton)->TargetButton()->Object();
+    Engine::Rect& rect = *Engine::Rect::Of(play);
+    const Engine::Vec2 playPixel(rect.GetCanvas()->GetCamera()->WorldToScreen(
+        play.GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0))));
+    const Engine::Vec2 middle = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
+
+    Engine::Input::Take({Kind::TouchDown, 0, middle});
+    game.Play(5);  // the banner closes by itself
+    Engine::Input::Take({Kind::TouchDown, 1, playPixel});
+    game.Play(0.1);
+    Engine::Input::Take({Kind::TouchUp, 1, playPixel});
+    game.Play(1);
+    Engine::Input::Take({Kind::TouchUp, 0, middle});
+    game.Play(1);
+    EXPECT_TRUE(game.Shows(c.lesson)) << "neither passed nor closed unread";
+    EXPECT_TRUE(game.PlayUntil([&] { return game.IsComplete(c.lesson); }, 10));
   }
 }
 
