@@ -28,7 +28,7 @@ namespace {
 /// Of an account.
 struct Possessions {
   std::set<std::string> pets;
-  std::set<std::chrono::sys_days> daysWithFreeGems;
+  Vexo::DateTime lastFreeGems = Vexo::minDateTime;
 };
 
 /// Of the device's store.
@@ -141,10 +141,10 @@ void CountPets(Robot& robot) {
 
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Shopper().LastDailyDiamondsGrantedTimestamp;
-  if (last == Vexo::minDateTime || !robot.OfAccount<Possessions>()
-                                        .daysWithFreeGems.insert(std::chrono::floor<std::chrono::days>(last))
-                                        .second)
-    return;
+  if (last == Vexo::minDateTime) return;
+  // Never twice in a row on one day. A clock that was ahead and is set right can bring a day again.
+  const Vexo::DateTime before = std::exchange(robot.OfAccount<Possessions>().lastFreeGems, last);
+  if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
     if (Metagame::UI::IsFree(offer)) robot.OfAccount<Earnings>().other += Earnings::ContentsOf(offer.itemId);
 }

@@ -59,10 +59,17 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
+/// A pet in danger does not eat, and where it lives alone the button does nothing.
+bool WouldPetsEat(const Metagame::IslandService& island) {
+  const auto* threats = Metagame::IIslandThreats::Find();
+  return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
+}
+
 bool TakeWhatIsFree(Robot& robot, const Metagame::IslandService& island) {
   const Backend::UserService& user = Backend::UserService::Instance();
   std::chrono::milliseconds untilFreeGems;
-  const bool feedingIsDue = user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  const bool feedingIsDue =
+      user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp() && WouldPetsEat(island);
   return (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) ||
          TapPetWithCoin(robot, island) || (feedingIsDue && robot.Tap("MetagameUI/Feed")) ||
          (user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems"));
