@@ -14,6 +14,7 @@
 #include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
 #include "game/metagame/events/challenge/daily_challenge_level_ui.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
+#include "game/metagame/islands/i_island_threats.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/screens/island_selection_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
