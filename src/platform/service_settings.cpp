@@ -52,16 +52,6 @@ struct SettingsOfFiles {
   SettingsByName unsaved;  // secrets that a full disk did not take
 };
 
-/// Where another profile has made one meanwhile, that one holds in the file.
-void SaveSecrets(SettingsOfFiles& settings) {
-  if (settings.unsaved.empty()) return;
-  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
-  std::string text = Engine::Files::Read(path).value_or("");
-  if (!text.empty() && !text.ends_with('\n')) text += '\n';
-  for (const auto& [name, secret] : settings.unsaved) text += name + '=' + secret + '\n';
-  if (Engine::Files::Write(path, text)) settings.unsaved.clear();
-}
-
 std::optional<std::string> FindSetting(std::string_view name) {
   const auto& given = Engine::State::Part<SettingsOfThisRun>().values;
   if (const auto found = given.find(name); found != given.end()) return found->second;
@@ -83,7 +73,7 @@ std::string ServiceSettings::Text(std::string_view name, std::string_view otherw
 
 std::string ServiceSettings::Secret(std::string_view name, int length) {
   auto& stored = Engine::State::Part<SettingsOfFiles>();
-  SaveSecrets(stored);
+  SaveSecrets();
   if (const auto value = FindSetting(name)) return *value;
 
   // Another profile may have made it since the file was read.
@@ -94,8 +84,21 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   const std::string secret = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(length)).substr(0, length);
   stored.values.emplace(name, secret);
   stored.unsaved.emplace(name, secret);
-  SaveSecrets(stored);
+  SaveSecrets();
   return secret;
+}
+
+/// Where another profile has made one meanwhile, that one holds in the file.
+bool ServiceSettings::SaveSecrets() {
+  auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
+  if (unsaved.empty()) return true;
+  const std::string path = SettingsFileIn(Engine::Files::SharedFolder());
+  std::string text = Engine::Files::Read(path).value_or("");
+  if (!text.empty() && !text.ends_with('\n')) text += '\n';
+  for (const auto& [name, secret] : unsaved) text += name + '=' + secret + '\n';
+  if (!Engine::Files::Write(path, text)) return false;
+  unsaved.clear();
+  return true;
 }
 
 void ServiceSettings::Set(std::string_view name, std::string_view value) {

@@ -18,6 +18,9 @@ class ServiceSettings {
   static std::string Text(std::string_view name, std::string_view otherwise = {});
   /// Without a value one of hexadecimal digits is made at random, and kept in the file beside the profiles.
   static std::string Secret(std::string_view name, int length = 32);
+  /// Writes those that a full disk did not take. While this is false, a file that needs one of them to be
+  /// read would be lost at the next start.
+  static bool SaveSecrets();
   /// For this run.
   static void Set(std::string_view name, std::string_view value);
 };

@@ -200,8 +200,10 @@ void UserService::WriteFacebookToken() {
   if (FacebookToken == facebookTokenOnDisk) return;
   // First, so that no older copy keeps a token that the player has given up.
   Engine::Files::Delete(FacebookTokenPath());
-  if (FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(FacebookToken), FacebookTokenPassword(),
-                                         FacebookTokenPath()))
+  const std::string password = FacebookTokenPassword();
+  // While this file waits in a transaction, a full disk may refuse the password: the next save tries again.
+  if (Platform::ServiceSettings::SaveSecrets() &&
+      FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(FacebookToken), password, FacebookTokenPath()))
     facebookTokenOnDisk = FacebookToken;
 }
 

@@ -176,6 +176,20 @@ TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
   EXPECT_EQ(User().FacebookToken.tokenString, "") << "an older copy has brought it back";
 }
 
+TEST_F(SavedRecord, AFacebookTokenComesBackAlsoWhenItsPasswordDidNotFitOnTheDisk) {
+  LogIn();
+  User().ForgetAccount();  // from now on the files wait until all of them can be written
+  Engine::Log::Quiet(true);
+  Engine::Simulation::FillDisk(true);
+  LogIn();
+  User().FacebookToken = {.tokenString = "secret", .userId = "77"};
+  User().SaveUserData();
+  Engine::Simulation::FillDisk(false);
+  User().SaveUserData();
+  Restart();
+  EXPECT_EQ(User().FacebookToken.tokenString, "secret");
+}
+
 TEST_F(SavedRecord, AKillLeavesNoCoinsThatTheQueueWillTake) {
   LogIn();
   for (int writes = 0; writes <= 3; ++writes) {
