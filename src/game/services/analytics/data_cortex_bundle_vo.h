@@ -26,7 +26,7 @@ struct DataCortexBundleVO {
   bool ContainsEvents() const { return !events.empty(); }
   bool IsEventLimitReached() const { return events.size() >= DC_BUNDLE_EVENT_LIMIT; }
   bool IsSameSession(std::string_view id) const { return !sessionId.empty() && sessionId == id; }
-  /// The bundle takes the version of the first one.
+  /// The bundle takes the version of the first one, and its player, if that is another one.
   void AddEvents(const std::vector<DataCortexEventVO>& records);
   /// Fills system, model and player where they are empty: from the record, else with "default".
   void LastChanceToSetMissingData(const QIV::Backend::UserData* user);

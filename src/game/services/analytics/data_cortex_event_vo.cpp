@@ -40,7 +40,7 @@ void DataCortexEventVO::Describe(Engine::Description<DataCortexEventVO>& d) {
   d.Fields<&E::appVersion, &E::event_index, &E::eventType, &E::eventTime, &E::onlineStatus, &E::kingdom,
            &E::phylum, &E::className, &E::order, &E::family, &E::genus, &E::species, &E::float1, &E::float2,
            &E::float3, &E::float4, &E::spendAmount, &E::spendCurrency, &E::spendType, &E::experimentName,
-           &E::experimentVariant>();
+           &E::experimentVariant, &E::userTag, &E::sessionId>();
 }
 
 void DataCortexEventVO::StampTime() {

@@ -134,11 +134,16 @@ Engine::Routine Sender::SendBatches() {
   }
 }
 
-/// A bundle names one version for all its records.
+/// A bundle names one version and one player for all its records.
 std::vector<Sender::Event> Sender::TakeBatch() {
+  const auto playerOf = [](const Event& event) {
+    return event.userTag.empty() ? QIV::Backend::UserService::Instance().PlayFabUserId() : event.userTag;
+  };
+  const Event& first = QueuedEvents().front();
   std::vector<Event> batch;
   for (const Event& event : QueuedEvents()) {
-    if (event.GetAppVersion() == QueuedEvents().front().GetAppVersion()) batch.push_back(event);
+    if (event.GetAppVersion() == first.GetAppVersion() && playerOf(event) == playerOf(first))
+      batch.push_back(event);
     if (batch.size() == SEND_BATCH_MAX_EVENT_COUNT) break;
   }
   return batch;

@@ -30,6 +30,9 @@ Tracker::Event WithProgress(Tracker::Event event) {
 Tracker::Event Stamped(Tracker::Event event) {
   event.StampTime();
   if (event.GetAppVersion().empty()) event.SetAppVersion(BuildInfo::VersionFormatted);
+  const auto& user = QIV::Backend::UserService::Instance();
+  event.userTag = user.PlayFabUserId();
+  event.sessionId = user.SessionId;
   return event;
 }
 
@@ -93,7 +96,12 @@ void Tracker::SendBackgroundSessionEvent(Text phylum, std::optional<float> delta
   SendEvent({.kingdom = "session", .phylum = string(phylum), .className = "background", .float1 = deltaTime});
 }
 
-void Tracker::SendSessionStartBackgroundEvent() { SendBackgroundSessionEvent("session_start"); }
+/// It comes before the login to another account, whose session it is about.
+void Tracker::SendSessionStartBackgroundEvent() {
+  Event event = Stamped({.kingdom = "session", .phylum = "session_start", .className = "background"});
+  event.userTag = event.sessionId = "";
+  DataCortexSendEventService::Instance().Enqueue(std::move(event));
+}
 
 void Tracker::SendSessionEndEvent() {
   SendEvent({.kingdom = "session", .phylum = "session_end", .float1 = SecondsSinceStart()});

@@ -174,6 +174,30 @@ TEST(Analytics, KeepsVersionsApartAndLetsNoMalformedRecordHoldUpOthers) {
   EXPECT_TRUE(Arrived("malformed").empty());
 }
 
+TEST(Analytics, ARecordStaysWithItsPlayerThroughAChangeOfAccount) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  Drain(game);
+  const std::string player = game.User().PlayFabUserId(), session = game.User().SessionId;
+  TrackNumbered(0, 1);
+  game.Backend().SwitchToFacebookAccount(
+      {.deviceId = "another", .onLoggedIn = [] { ServicesGame::User().ForgetAccount("another"); }});
+  ASSERT_TRUE(
+      game.Until([&] { return game.User().PlayFabUserId() != player && game.User().isCompletelyLoaded; }));
+  game.User().SaveUserData();
+  ASSERT_TRUE(game.Restart());
+  Drain(game);
+  int events = 0;
+  for (const std::string& text : Bundles())
+    for (const Json bundle = Json::parse(text); const Json& event : bundle["events"]) {
+      const bool isOld = event.value("phylum", "") == "page0.";
+      EXPECT_EQ(bundle["user_tag"], isOld ? player : game.User().PlayFabUserId()) << event;
+      EXPECT_EQ(bundle["group_tag"], isOld ? session : game.User().SessionId) << event;
+      events += isOld;
+    }
+  EXPECT_EQ(events, 1);
+}
+
 TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
