@@ -3,6 +3,7 @@
 #include "engine/base/log.h"
 #include "engine/describe/description.h"
 #include "engine/system/files.h"
+#include "engine/system/worker.h"
 
 namespace Platform {
 
@@ -20,9 +21,17 @@ class StoredRecord {
   }
   Record* operator->() { return &record; }
   const Record* operator->() const { return &record; }
-  bool Save() const { return Engine::Files::Write(path, Engine::ToJsonText(record)); }
+  /// True when it is on the disk. It takes no part in a Files::Transaction, which may be undone: a store,
+  /// say, doesn't forget an order when the game forgets a change of account.
+  bool Save() {
+    bool saved = false;
+    writer.Run([&] { saved = Engine::Files::Write(path, Engine::ToJsonText(record)); });
+    writer.Finish();
+    return saved;
+  }
 
  private:
+  Engine::Worker writer;  // a Transaction is its thread's own
   std::string path;
   Record record{};
 };

@@ -8,6 +8,7 @@
 #include "platform/analytics/attribution.h"
 #include "platform/crash_reports.h"
 #include "platform/service_log.h"
+#include "platform/stored_record.h"
 
 namespace Platform {
 namespace {
@@ -37,6 +38,20 @@ TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
   const auto id = Provided<IAdvertisingId>::Get().Get();
   EXPECT_EQ(id->size(), 36u);
   EXPECT_EQ(Provided<IAdvertisingId>::Get().Get(), id);
+}
+
+TEST(EmbeddedServices, KeepTheirRecordsWhenAChangeOfTheGamesFilesIsUndone) {
+  struct Order {
+    static void Describe(Engine::Description<Order>& d) { d.Fields<&Order::id>(); }
+    std::string id;
+  };
+  {
+    const Engine::Files::Transaction change;
+    StoredRecord<Order> order("order.json");
+    order->id = "paid";
+    EXPECT_TRUE(order.Save());
+  }
+  EXPECT_EQ(StoredRecord<Order>("order.json")->id, "paid");
 }
 
 TEST(EmbeddedServices, WriteNoFileThatGrowsForEver) {
