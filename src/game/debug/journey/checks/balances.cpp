@@ -82,12 +82,9 @@ void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.OfAccount<Earnings>();
-  if (earnings.storeOrderIsOpen) return;
-  if (earnings.areUnknown) {
-    // Chests that were opened before are only known as such together with their islands.
-    if (ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
-    earnings = {.first = owned, .afterFullDisk = true};
-  }
+  // An opened chest is seen as such only once its island is known.
+  if (earnings.storeOrderIsOpen || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
+  if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
   if (earnings.Explain(owned, user.CurrentLevel)) return;
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
