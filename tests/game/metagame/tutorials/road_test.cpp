@@ -169,15 +169,15 @@ TEST(TutorialRoad, NoSecondFingerSlipsPastALessonOnTheIsland) {
       return banner && banner->CurrentState() == Vexo::UIContainer::State::Open &&
              TutorialGame::IsComplete(c.before);
     }));
+    const Engine::Vec2 middle = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
+    Engine::Input::Take({Kind::TouchDown, 0, middle});
+    game.Play(5);  // the banner closes by itself
+
     const Engine::SceneObject& play =
         game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPlayButton)->TargetButton()->Object();
     Engine::Rect& rect = *Engine::Rect::Of(play);
     const Engine::Vec2 playPixel(rect.GetCanvas()->GetCamera()->WorldToScreen(
         play.GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0))));
-    const Engine::Vec2 middle = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
-
-    Engine::Input::Take({Kind::TouchDown, 0, middle});
-    game.Play(5);  // the banner closes by itself
     Engine::Input::Take({Kind::TouchDown, 1, playPixel});
     game.Play(0.1);
     Engine::Input::Take({Kind::TouchUp, 1, playPixel});
