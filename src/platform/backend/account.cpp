@@ -60,6 +60,15 @@ void Account::SetBalance(std::string_view code, int amount) {
                BalanceNow(currency).since, now);
 }
 
+void Account::KeepRecharged() {
+  for (const Currency& currency : title.currencies)
+    if (currency.rechargeRate > 0) {
+      const auto [amount, since] = BalanceNow(currency);
+      database.Run("UPDATE balances SET amount = ?, since = ? WHERE account = ? AND code = ?", amount, since,
+                   number, currency.code);
+    }
+}
+
 std::int64_t Account::ChangedAt(std::string_view code) const {
   const auto changed =
       database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, code).value_or(0);

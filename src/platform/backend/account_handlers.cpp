@@ -45,7 +45,8 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
   call.database.Run("INSERT INTO sessions VALUES (?, ?, ?)", DigestOfSecret(ticket), *number,
                     call.now + sessionMilliseconds);
 
-  const Account account = call.AccountOf(*number);
+  Account account = call.AccountOf(*number);
+  account.KeepRecharged();
   Json result = {{"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", isNew}};
   if (const auto last = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
     result["LastLoginTime"] = DateText(*last);

@@ -119,6 +119,15 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   expect(0, 1800);
   Clock::Skip(day / 2);
   expect(5, 0);
+
+  // A login keeps what came back while the clock was ahead.
+  Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + 10 * static_cast<std::int64_t>(day) * 1000);
+  ada = LogIn("ada's phone");
+  ada.Run("setLives", {{"Amount", 3}});
+  Clock::Skip(2000);
+  ada = LogIn("ada's phone");
+  Clock::SetServerUtc(Clock::TrueUtcMilliseconds());
+  expect(4, 1800);
 }
 
 TEST_F(EmbeddedBackendTest, ATotalOfLivesYieldsToWhatHasChangedSinceItWasCounted) {

@@ -2,6 +2,7 @@
 
 #include "engine/render/screen.h"
 #include "game/debug/journey/sight.h"
+#include "game/debug/journey/thrift.h"
 #include "game/gameplay/ui/gameplay_ui.h"
 
 namespace QIV::Debug {
@@ -51,6 +52,7 @@ void StrayTaps::Step(Robot& robot, double seconds) {
 }
 
 void StrayTaps::Strike(Robot& robot) {
+  robot.Memory<Thrift>().slips = true;
   if (!again && robot.Chance(chanceOfStrayBackKey)) return robot.PressBackKey();
   std::optional<Engine::Vec2> pixel = again;
   if (!pixel && robot.Chance(chanceOfSomeControl)) pixel = PixelOfSomeControl(robot);

@@ -8,6 +8,7 @@ namespace QIV::Debug {
 struct Thrift {
   static constexpr int mainWinsADay = 10, eventWinsADay = 5;
   bool on = false;
+  bool slips = false;  // a stray tap may press what is too dear
 };
 
 }  // namespace QIV::Debug

@@ -191,7 +191,7 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
     robot.Tap("Gems/Gems0") || robot.Tap("DiamondShopUI/Close");
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
     robot.PressBackKey();
-  else if (dynamic_cast<const ConvertCoinsUI*>(top))
+  else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.Memory<Thrift>().slips)
     robot.Fail("is asked to pay gems for coins, though it buys only what it can afford");
   else
     return false;
