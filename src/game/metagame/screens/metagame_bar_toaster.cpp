@@ -1,5 +1,7 @@
 #include "game/metagame/screens/metagame_bar_toaster.h"
 
+#include <array>
+
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/metagame_progress_bar.h"
 #include "game/ui/ui_service.h"
@@ -22,6 +24,12 @@ std::string_view TermOf(MetagameProgressState state) {
   return "Island/ProgressBarInProgress";
 }
 
+// A slow finger means the same as a quick one.
+std::array<Vexo::Input::Gesture*, 2> Releases() {
+  Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
+  return {&input.OnTapInputReleased(), &input.OnLastingInputReleased()};
+}
+
 }  // namespace
 
 void MetagameBarToaster::Describe(Engine::Description<MetagameBarToaster>& d) {
@@ -36,14 +44,14 @@ void MetagameBarToaster::Show(MetagameProgressState state, MetagameProgressBar& 
 }
 
 void MetagameBarToaster::ListenToTaps() {
-  ServiceLocator::GetInputService()->OnTapInputReleased().RegisterListener(
-      Engine::Listen<&MetagameBarToaster::Hide>(this));
+  for (Vexo::Input::Gesture* release : Releases())
+    release->RegisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
 }
 
 void MetagameBarToaster::IgnoreTaps() {
   CancelCalls(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this));
-  ServiceLocator::GetInputService()->OnTapInputReleased().DeregisterListener(
-      Engine::Listen<&MetagameBarToaster::Hide>(this));
+  for (Vexo::Input::Gesture* release : Releases())
+    release->DeregisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
 }
 
 void MetagameBarToaster::Hide(const Vexo::Input::IInputInformation&) {

@@ -90,8 +90,11 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   game.Play(0.5);
   EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"),
             "Build more and bring pets home to fill all three stars.");
-  game.TapSky();
-  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  const auto sky = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) * Engine::Vec2(0.5f, 0.3f);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, sky});
+  game.Play(0.6);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
+  EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow finger closes it as well";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
