@@ -25,7 +25,8 @@ class StoredRecord {
   /// say, doesn't forget an order when the game forgets a change of account.
   bool Save() {
     bool saved = false;
-    writer.Run([&] { saved = Engine::Files::Write(path, Engine::ToJsonText(record)); });
+    const std::string text = Engine::ToJsonText(record);
+    writer.Run([&] { saved = Engine::Files::Write(path, text); });
     writer.Finish();
     return saved;
   }

@@ -75,6 +75,7 @@ void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer ans
   if (onTaken) onInventoryTaken.push_back(std::move(onTaken));
   // On a real network the later question may be answered first, so a change that has ended counts too.
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
+                            actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;
   if (lacksChanges) PullCombinedPlayerInfo(/*afterInventoryChanges=*/true);
   const bool isFirst = !InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);

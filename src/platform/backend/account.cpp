@@ -61,12 +61,13 @@ void Account::SetBalance(std::string_view code, int amount) {
 }
 
 void Account::KeepRecharged() {
-  for (const Currency& currency : title.currencies)
-    if (currency.rechargeRate > 0) {
-      const auto [amount, since] = BalanceNow(currency);
-      database.Run("UPDATE balances SET amount = ?, since = ? WHERE account = ? AND code = ?", amount, since,
-                   number, currency.code);
-    }
+  for (const Currency& currency : title.currencies) {
+    if (currency.rechargeRate == 0) continue;
+    const auto [amount, since] = BalanceNow(currency);
+    database.Run(
+        "UPDATE balances SET amount = ?, since = ? WHERE account = ? AND code = ? AND (amount <> ? OR since > ?)",
+        amount, since, number, currency.code, amount, now);
+  }
 }
 
 std::int64_t Account::ChangedAt(std::string_view code) const {

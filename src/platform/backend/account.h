@@ -37,7 +37,8 @@ class Account {
   int Balance(std::string_view code) const;
   /// The way to the next recharge begins when the balance falls below the maximum; else it goes on.
   void SetBalance(std::string_view code, int amount);
-  /// Writes down what has recharged, so that a clock that is put back later takes none of it away.
+  /// Writes down what has recharged, so that a clock that is put back later neither takes it away nor holds up
+  /// the next.
   void KeepRecharged();
   /// When it was last set, granted or paid with; what recharges doesn't count. 0 when that isn't known.
   std::int64_t ChangedAt(std::string_view code) const;

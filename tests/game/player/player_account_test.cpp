@@ -6,9 +6,7 @@
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "engine/ui/text.h"
-#include "game/backend/actions/currency_actions.h"
 #include "game/backend/backend_service.h"
-#include "game/backend/queue/action_service.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/player/player_device.h"
@@ -150,22 +148,30 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   ExpectTheBackendToAgree();
 }
 
-TEST_F(RecordWithBackend, AnAnswerThatIsRepeatedAfterAClaimTakesNothingBack) {
+class OvertakenChange : public RecordWithBackend, public testing::WithParamInterface<void (*)()> {};
+
+TEST_P(OvertakenChange, TakesNoRewardBackThatWasClaimedBeforeItsAnswerCame) {
   RewardService& rewards = RewardService::Instance();
   rewards.AddReward({.Id = "tutorial:UFO",
                      .ItemId = "DailyChallengeTutorialReward",
                      .Source = RewardSource::DailyChallenge,
                      .DateRequested = PlayerDevice::Now()});
   EmptyTheQueue();
-  const int coins = User().Coins;
-  Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
-  User().AddCoins(4);
-  ASSERT_TRUE(game.Until([] { return PlayerDevice::Actions().IsInQueue<PlayFabAddCoinsAction>(); }));
+  Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
+  faults.LoseNextAnswers(1);
+  GetParam()();
+  auto expected = Holdings();
+  ASSERT_TRUE(game.Until([&] { return faults.Pending() == 0; }));
   rewards.ClaimReward("tutorial:UFO", {}, {});
   EmptyTheQueue();
-  EXPECT_EQ(User().Coins.Value(), coins + 304);
+  expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
+  EXPECT_EQ(Holdings(), expected);
   ExpectTheBackendToAgree();
 }
+
+INSTANTIATE_TEST_SUITE_P(Of, OvertakenChange,
+                         testing::Values([] { PlayerDevice::User().AddCoins(4); },
+                                         [] { PlayerDevice::Lives().ConsumeLives(1); }));
 
 TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
   Lives().ConsumeLives(2);

@@ -128,6 +128,8 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   ada = LogIn("ada's phone");
   Clock::SetServerUtc(Clock::TrueUtcMilliseconds());
   expect(4, 1800);
+  Clock::Skip(1800);
+  expect(5, 0);
 }
 
 TEST_F(EmbeddedBackendTest, ATotalOfLivesYieldsToWhatHasChangedSinceItWasCounted) {

@@ -4,7 +4,10 @@
 #include <limits>
 #include <nlohmann/json.hpp>
 
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_helper.h"
+#include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
@@ -58,8 +61,12 @@ bool PlayFabSetLivesAction::Send() {
     parameter["Age"] = std::clamp<std::int64_t>(age, 0, std::numeric_limits<int>::max());
   }
   CallScript("setLives", parameter, [this](const ExecuteCloudScriptResult& result) {
-    service::InventoryService::Instance().UpdateInventory(
-        util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
+    auto* backend = QIV::ServiceLocator::GetBackendService();
+    if (backend && service::ActionService::Instance().HasOvertakenInventoryChange())
+      backend->UpdateCombinedPlayerInfo();
+    else
+      service::InventoryService::Instance().UpdateInventory(
+          util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
   });
   return true;

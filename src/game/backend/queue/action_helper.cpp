@@ -24,7 +24,8 @@ void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScri
                                             const QIV::Backend::ActionBaseGeneric& change) {
   if (!result.HasFunctionResult()) return;
   service::InventoryService::Instance().UpdateInventory(Read<PlayFab::GetUserInventoryResult>(result));
-  if (!service::ActionService::Instance().HasPendingInventoryChanges(&change))
+  const auto& actions = service::ActionService::Instance();
+  if (!actions.HasPendingInventoryChanges(&change) && !actions.HasOvertakenInventoryChange())
     UserService::Instance().SetCurrenciesToInventoryValues();
   else if (auto* backend = QIV::ServiceLocator::GetBackendService())
     backend->UpdateCombinedPlayerInfo();

@@ -44,6 +44,9 @@ void MetagameBarToaster::Show(MetagameProgressState state, MetagameProgressBar& 
 }
 
 void MetagameBarToaster::ListenToTaps() {
+  // The finger that is down has not read it yet.
+  if (ServiceLocator::GetInputService()->TouchCount() > 0)
+    return CallLater(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this), secondsBeforeTapsCount);
   for (Vexo::Input::Gesture* release : Releases())
     release->RegisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
 }

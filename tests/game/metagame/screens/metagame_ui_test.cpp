@@ -7,6 +7,7 @@
 #include "engine/render/graphics.h"
 #include "game/core/time/date_utilities.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/screens/metagame_bar_toaster.h"
 #include "game/metagame/screens/screens_game.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/ui/confirm_ui.h"
@@ -95,6 +96,16 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   game.Play(0.6);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
   EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow finger closes it as well";
+
+  auto& toaster =
+      QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::Metagame::UI::MetagameBarToaster>();
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, sky});
+  game.Play(0.2);
+  toaster.Show(QIV::Metagame::UI::MetagameProgressState::FirstIntroFTUE, bar, /*showMask=*/true);
+  game.Play(0.6);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
+  game.Play(0.5);
+  EXPECT_TRUE(toaster.Open()) << "a finger that was down before has not read it";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
