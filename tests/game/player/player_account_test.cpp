@@ -43,6 +43,14 @@ class RecordWithBackend : public testing::Test {
     game.Step();
     ASSERT_TRUE(game.Until([] { return PlayerDevice::Actions().ActionQueueCount() == 0; }));
   }
+  /// Of the first challenge.
+  void WinAReward() {
+    RewardService::Instance().AddReward({.Id = "tutorial:UFO",
+                                         .ItemId = "DailyChallengeTutorialReward",
+                                         .Source = RewardSource::DailyChallenge,
+                                         .DateRequested = PlayerDevice::Now()});
+    EmptyTheQueue();
+  }
   /// Coins, gems, lives and the uses of each item.
   static std::map<std::string, int> Holdings() {
     std::map<std::string, int> holdings{{"CO", User().Coins}, {"GE", User().Gems}, {"EN", Lives().Lives}};
@@ -131,15 +139,10 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
     expected[std::string(ItemTypeStringExtension::ToPlayfabString(fed.itemType))] += fed.amount;
   EXPECT_EQ(Holdings(), expected);
 
-  RewardService& rewards = RewardService::Instance();
-  rewards.AddReward({.Id = "tutorial:UFO",
-                     .ItemId = "DailyChallengeTutorialReward",
-                     .Source = RewardSource::DailyChallenge,
-                     .DateRequested = PlayerDevice::Now()});
-  EmptyTheQueue();
+  WinAReward();
   std::string outcomes;
   for (int claim = 0; claim < 2; ++claim) {
-    rewards.ClaimReward(
+    RewardService::Instance().ClaimReward(
         "tutorial:UFO", [&](auto*) { outcomes += "paid "; }, [&](auto*) { outcomes += "refused"; });
     game.Play(0.5);
   }
@@ -151,18 +154,13 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
 class OvertakenChange : public RecordWithBackend, public testing::WithParamInterface<void (*)()> {};
 
 TEST_P(OvertakenChange, TakesNoRewardBackThatWasClaimedBeforeItsAnswerCame) {
-  RewardService& rewards = RewardService::Instance();
-  rewards.AddReward({.Id = "tutorial:UFO",
-                     .ItemId = "DailyChallengeTutorialReward",
-                     .Source = RewardSource::DailyChallenge,
-                     .DateRequested = PlayerDevice::Now()});
-  EmptyTheQueue();
+  WinAReward();
   Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
   faults.LoseNextAnswers(1);
   GetParam()();
   auto expected = Holdings();
   ASSERT_TRUE(game.Until([&] { return faults.Pending() == 0; }));
-  rewards.ClaimReward("tutorial:UFO", {}, {});
+  RewardService::Instance().ClaimReward("tutorial:UFO", {}, {});
   EmptyTheQueue();
   expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
   EXPECT_EQ(Holdings(), expected);
@@ -172,6 +170,18 @@ TEST_P(OvertakenChange, TakesNoRewardBackThatWasClaimedBeforeItsAnswerCame) {
 INSTANTIATE_TEST_SUITE_P(Of, OvertakenChange,
                          testing::Values([] { PlayerDevice::User().AddCoins(4); },
                                          [] { PlayerDevice::Lives().ConsumeLives(1); }));
+
+TEST_F(RecordWithBackend, ARewardArrivesThoughTheAnswerToItsClaimIsLost) {
+  WinAReward();
+  auto expected = Holdings();
+  Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
+  bool failed = false;
+  RewardService::Instance().ClaimReward("tutorial:UFO", {}, [&](auto*) { failed = true; });
+  ASSERT_TRUE(game.Until([&] { return failed; }));
+  EmptyTheQueue();
+  expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
+  EXPECT_EQ(Holdings(), expected);
+}
 
 TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
   Lives().ConsumeLives(2);

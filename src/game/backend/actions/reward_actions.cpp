@@ -2,7 +2,9 @@
 
 #include <nlohmann/json.hpp>
 
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_helper.h"
+#include "game/core/service_locator.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/reward_service.h"
@@ -73,6 +75,13 @@ bool PlayFabClaimRewardAction::Send() {
     Succeed();
   });
   return true;
+}
+
+void PlayFabClaimRewardAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
+  // The reward may have been paid, and only the answer is lost.
+  if (auto* backend = QIV::ServiceLocator::GetBackendService(); backend && error.IsTemporary())
+    backend->UpdateCombinedPlayerInfo();
+  Fail(error.ErrorMessage);
 }
 
 void PlayFabClaimRewardAction::OnScriptError(const std::string& error) {

@@ -24,7 +24,7 @@ class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
  private:
   bool Send() override;
   void OnScriptError(const std::string& error) override;
-  void OnPlayFabError(const QIV::Backend::PlayFabError& error) override { Fail(error.ErrorMessage); }
+  void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
   vo::PlayFabRewardVO record;
 };
 
