@@ -46,6 +46,7 @@ struct Events {
     return top && (!UIEvents::Modal() || UIEvents::Reach(*top)) ? top : nullptr;
   }
   void Begin(const Touch& touch);
+  void LosePresses();
   void Continue(Press& press, const Touch& touch);
   void End(Press& press, bool click);
   void Hover();
@@ -95,6 +96,12 @@ void Events::Begin(const Touch& touch) {
   presses.push_back(press);
   Send(press, &PointerTarget::PointerEnter);
   Send(press, &PointerTarget::PointerDown);
+}
+
+void Events::LosePresses() {
+  if (presses.empty()) return;
+  for (const Press& press : std::exchange(presses, {}))
+    ForEachTarget(press.object.Get(), [](PointerTarget& t) { t.PointerLost(); });
 }
 
 void Events::Continue(Press& press, const Touch& touch) {
@@ -191,15 +198,13 @@ bool UIEvents::Reach(const SceneObject& object) {
 void UIEvents::SetEnabled(bool on) {
   Events& now = EventsState();
   now.enabled = on;
-  if (on || Modal()) return;
-  for (const Press& press : now.presses)
-    ForEachTarget(press.object.Get(), [](PointerTarget& t) { t.PointerLost(); });
-  now.presses.clear();
+  if (!on && !Modal()) now.LosePresses();
 }
 
 void UIEvents::Update() {
   Events& now = EventsState();
-  if (!now.enabled && !Modal()) return;
+  // Also what was pressed in a modal that has closed meanwhile: its finger would be taken for the next one.
+  if (!now.enabled && !Modal()) return now.LosePresses();
   for (const Touch& touch : Input::Touches()) {
     if (touch.phase == Touch::Phase::Began) {
       now.Begin(touch);

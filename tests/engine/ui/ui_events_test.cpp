@@ -95,6 +95,18 @@ TEST_F(Fingers, HitTheTopmostControl) {
   EXPECT_EQ(HitsAt({540, 960}), "Ok Panel Deep Below ");
   UIEvents::SetEnabled(true);
 
+  SceneObject& panel = *above.Find("Panel");
+  UIEvents::SetModal(&panel);
+  Input::Take({Kind::TouchDown, 0, {540, 960}});
+  Step();
+  UIEvents::SetEnabled(false);
+  UIEvents::SetModal(nullptr);
+  Input::Take({Kind::TouchUp, 0, {540, 960}});
+  Step();
+  UIEvents::SetEnabled(true);
+  Tap({540, 960});
+  EXPECT_EQ(said(above), "Ok ") << "what was pressed in a window that has closed is over";
+
   above.Get<HitTest>()->SetEnabled(false);
   EXPECT_EQ(HitsAt({540, 960}), "Deep Below ");
   Tap({540, 960});
