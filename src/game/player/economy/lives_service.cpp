@@ -121,8 +121,7 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
 /// come back: they would replace the backend's count.
 bool LivesService::Regenerate() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
-  // It may date from a time when the clock was wrong.
-  nextLifeGain = std::min(nextLifeGain, QIV::ServerNow() + seconds(RechargeRateInSeconds()));
+  ShortenWait();
   const double overdue = -NextLifeGainInSeconds();
   if (overdue <= 0) return false;
   const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
@@ -130,6 +129,11 @@ bool LivesService::Regenerate() {
   SetLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)), {.skipPlayFabUpdate = true});
   countedAt = countedBefore;
   return true;
+}
+
+/// The next gain may date from a time when the clock was wrong.
+void LivesService::ShortenWait() {
+  nextLifeGain = std::min(nextLifeGain, QIV::ServerNow() + seconds(RechargeRateInSeconds()));
 }
 
 void LivesService::SendLivesToBackend() {
@@ -162,10 +166,9 @@ void LivesService::OnInventoryCacheToDisk() {
 }
 
 void LivesService::ApplicationPause(bool pause) {
-  if (pause)
-    ScheduleFullLivesNotification();
-  else
-    RecalculateLives(/*calculateLocalOnly*/ true);
+  if (!pause) return RecalculateLives(/*calculateLocalOnly*/ true);
+  ShortenWait();  // before the time away counts
+  ScheduleFullLivesNotification();
 }
 
 void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedSymbol) {

@@ -66,6 +66,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
   bool Regenerate();
+  void ShortenWait();
   void SendLivesToBackend();
 
   bool initialized = false;

@@ -1,3 +1,4 @@
+#include "engine/app/app.h"
 #include "game/backend/actions/currency_actions.h"
 #include "game/player/player_device.h"
 
@@ -81,6 +82,12 @@ TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
   BackendSays(2, 1000 * day);
   Lives().RecalculateLives(/*calculateLocalOnly*/ true);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1800);
+
+  BackendSays(2, 1000 * day);
+  Engine::App::SetPaused(true);
+  Pass(1900);
+  Engine::App::SetPaused(false);
+  EXPECT_EQ(Count(), 3) << "it came back while the player was away";
 }
 
 TEST_F(PlayersLives, ThePeriodFollowsTheDetailsOfTheCurrency) {
