@@ -5,8 +5,10 @@
 #include "engine/app/app.h"
 #include "engine/app/tap_targets.h"
 #include "engine/system/clock.h"
+#include "engine/system/files.h"
 #include "engine/system/simulation.h"
 #include "game/debug/journey/rule.h"
+#include "game/player/records/user_data.h"
 
 namespace QIV::Debug {
 
@@ -14,6 +16,11 @@ namespace {
 using InputKind = Engine::InputEvent::Kind;
 constexpr double longestStall = 60, secondsToReadNewView = 0.8, secondsOfATap = 0.05;
 constexpr std::size_t notesKept = 30;
+
+std::string RecordOnDisk() {
+  return Engine::Files::Read(Engine::Files::DataFolder() + '/' + Backend::UserData::USER_DATA_FILE)
+      .value_or("");
+}
 }  // namespace
 
 Robot::Robot(std::string profile, std::int32_t seed, KnownAccounts& accounts)
@@ -89,6 +96,9 @@ void Robot::Fail(std::string what) {
 void Robot::GameStarts(int number) {
   Note("starts the game");
   starts = number;
+  for (auto& [id, known] : accounts)
+    if (known.lastDevice == profile && std::exchange(known.fileBeforeNews, std::nullopt) == RecordOnDisk())
+      known.lastDevice = KnownAccount::noDevice;
   // What was seen during a change of account that a kill has undone is not of the account that loads now.
   if (account.id.empty()) ForgetAccount();
   if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
@@ -128,8 +138,9 @@ void Robot::WatchAccount() {
   if (!account.id.empty() || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
   if (known.lastDevice != profile) {
-    isBehind = !known.lastDevice.empty() && !Sight::IsLoggedIn();
+    const bool wasBehind = std::exchange(isBehind, !known.lastDevice.empty() && !Sight::IsLoggedIn());
     if (isBehind) return;
+    if (wasBehind) known.fileBeforeNews = RecordOnDisk();
     Note("plays the account " + id);
     known.lastDevice = profile;
   }
