@@ -14,7 +14,8 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
       .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
               &UIContainer::instantiation, &UIContainer::spawnOverlay>()
       .Own<&UIContainer::canvas, &UIContainer::animationHelper, &UIContainer::graphicRaycaster>()
-      .Operations<&UIContainer::Show, &UIContainer::Close, &UIContainer::PlayButtonSound>();
+      .Operations<&UIContainer::Show, &UIContainer::Close, &UIContainer::CloseWhenUncovered,
+                  &UIContainer::PlayButtonSound>();
 }
 
 void UIContainer::Show() {
@@ -110,6 +111,13 @@ void UIContainer::InstantClose() {
   Closed();
 }
 
+void UIContainer::CloseWhenUncovered() {
+  if (!InitializedOrOpen()) return;
+  UIService* service = ServiceLocator::GetUIService();
+  if (!service || !service->IsCovered(*this)) return Close();
+  CallLater(Engine::Listen<&UIContainer::CloseWhenUncovered>(this), 0);
+}
+
 void UIContainer::EndClosing() {
   if (!active || currentState != State::Closing) return;
   reopening = true;
@@ -118,6 +126,7 @@ void UIContainer::EndClosing() {
 }
 
 void UIContainer::Closed() {
+  CancelCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
   ChangeState(State::Closed);
   active = false;
   if (originalOverlayEffect != UIOverlayEffect::Unassigned)

@@ -56,6 +56,8 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   virtual void Close();
   /// Without any animation.
   virtual void InstantClose();
+  /// For one that goes by itself: a late answer may have opened another above it, which is left first.
+  void CloseWhenUncovered();
   virtual void BackButtonPressed() { Close(); }
   /// For buttons: OnClick=[/:Close /:PlayButtonSound].
   void PlayButtonSound();

@@ -112,12 +112,10 @@ void UIService::Remove(UIContainer& popup) {
 
 void UIService::OnUIContainerClosing(UIContainer* closing) {
   if (closing->Type() == UIType::Popup) {
-    const auto& popups = Popups();
-    const auto place = std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(closing));
-    if (place == popups.end()) return;
-    if (std::any_of(place + 1, popups.end(), CoversThoseBelow))
+    if (std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) == 0) return;
+    if (IsCovered(*closing))
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
-                         popups.back()->Where() + " - tried to close " + closing->Where());
+                         stackedUIContainer.back()->Where() + " - tried to close " + closing->Where());
     Remove(*closing);
   } else {
     if (mainContainer.Get() != closing) return;
@@ -148,6 +146,12 @@ UIContainer* UIService::GetTopUIContainer() {
 }
 
 int UIService::PopupCount() { return static_cast<int>(Popups().size()); }
+
+bool UIService::IsCovered(UIContainer& popup) {
+  const auto& popups = Popups();
+  const auto place = std::find(popups.begin(), popups.end(), Engine::Ref<UIContainer>(&popup));
+  return place != popups.end() && std::any_of(place + 1, popups.end(), CoversThoseBelow);
+}
 
 int UIService::GetHighestLayer(UIType uiType) {
   return layerSteps * (PopupCount() + (uiType == UIType::Popup ? 1 : 0));

@@ -41,6 +41,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// The newest popup, else the main screen.
   UIContainer* GetTopUIContainer();
   int PopupCount();
+  /// By a popup that must close before it. A toaster or a banner without an overlay need not.
+  bool IsCovered(UIContainer& popup);
   /// Also true while neither the island nor the level is the main screen.
   bool HasActivePopups();
   /// Comes up when no other popup is open, the one with the smallest priority first.

@@ -49,7 +49,7 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
   animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");
 }
 
-/// The clip that takes it away ends with Close.
+/// The clip that takes it away ends with CloseWhenUncovered.
 void LevelObjectiveUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
 }

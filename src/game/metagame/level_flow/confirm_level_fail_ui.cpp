@@ -35,7 +35,7 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
 }
 
 void ConfirmLevelFailUI::Update() {
-  if (timeTillAutoDisappearance.JustEnded()) Close();
+  if (timeTillAutoDisappearance.JustEnded()) CloseWhenUncovered();
 }
 
 void ConfirmLevelFailUI::Closed() {

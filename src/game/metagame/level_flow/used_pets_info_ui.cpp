@@ -24,7 +24,7 @@ void UsedPetsInfoUI::Show() {
   ServiceLocator::GetInputService()->Pause(this, {.inputHandler = true});
 }
 
-/// The clip that takes it away ends with Close.
+/// The clip that takes it away ends with CloseWhenUncovered.
 void UsedPetsInfoUI::Leave() {
   timeTillAutoDisappearance.Reset(false);
   animator->Fire("UIClosed");

@@ -5,6 +5,7 @@
 #include "engine/scene/builder.h"
 #include "game/account_game.h"
 #include "game/core/time/date_utilities.h"
+#include "game/metagame/dialogs/facebook_conflict_ui.h"
 #include "game/metagame/level_flow/gameplay_pet.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/power_up_ui.h"
@@ -620,6 +621,40 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
     EXPECT_LE(left, day);
     EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "what the pet shop says";
     EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
+  }
+}
+
+// A late login may bring this question at any time. Popups close in their order, or the log has an error.
+TEST(LevelBanners, WaitForTheScreenAboveThemAndThenLeadOn) {
+  for (const bool tapped : {false, true}) {  // just before the question comes
+    SCOPED_TRACE(tapped);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(21));
+    Vexo::UIService& screens = *ServiceLocator::GetUIService();
+    const auto coverUntilAnswered = [&](const std::string& name, bool leaves) {
+      ASSERT_TRUE(game.Until([&] { return AccountGame::Reaches(name + "/Anywhere"); }));
+      const Vexo::UIContainer& banner = *screens.GetTopUIContainer();
+      if (leaves) {
+        ASSERT_TRUE(game.Tap(name + "/Anywhere"));
+      }
+      auto& question = screens.GetUIContainer<FacebookConflictUI>();
+      question.Show([] {}, [] {});
+      game.Play(6);  // longer than any of them stays
+      EXPECT_EQ(screens.GetTopUIContainer(), &question);
+      EXPECT_TRUE(banner.Active()) << name;
+      ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
+      game.Play(0.5);
+      EXPECT_FALSE(banner.Active()) << name;
+    };
+    game.Level().InstantLose();
+    coverUntilAnswered("ConfirmLevelFailUI", /*leaves=*/false);  // a tap closes it at once
+    ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+    coverUntilAnswered("LevelObjectiveUI", tapped);
+    coverUntilAnswered("UsedPetsInfoUI", tapped);
+    ASSERT_TRUE(game.Shoot());
+    game.Level().OnLevelEnded().CallListeners(true);
+    coverUntilAnswered("LevelObjectiveUI", tapped);
+    ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
   }
 }
 
