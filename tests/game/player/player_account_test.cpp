@@ -183,6 +183,18 @@ TEST_F(RecordWithBackend, ARewardArrivesThoughTheAnswerToItsClaimIsLost) {
   EXPECT_EQ(Holdings(), expected);
 }
 
+TEST_F(RecordWithBackend, ASessionThatHasExpiredCostsAClaimOneTryAlone) {
+  WinAReward();
+  Engine::Clock::Skip(25 * 3600);
+  std::string outcomes;
+  for (int claim = 0; claim < 2; ++claim) {
+    RewardService::Instance().ClaimReward(
+        "tutorial:UFO", [&](auto*) { outcomes += "paid"; }, [&](auto*) { outcomes += "refused "; });
+    game.Play(0.5);
+  }
+  EXPECT_EQ(outcomes, "refused paid");
+}
+
 TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
   Lives().ConsumeLives(2);
   EmptyTheQueue();

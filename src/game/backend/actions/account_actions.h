@@ -69,6 +69,7 @@ class LinkAction : public QIV::Backend::PersistedAction<VO> {
 
  protected:
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override {
+    if (error.IsSessionLost()) this->RenewSession();
     this->Fail(std::to_string(static_cast<int>(error.Error)));
   }
 };

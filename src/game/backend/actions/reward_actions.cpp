@@ -81,6 +81,7 @@ void PlayFabClaimRewardAction::OnPlayFabError(const QIV::Backend::PlayFabError& 
   // The reward may have been paid, and only the answer is lost.
   if (auto* backend = QIV::ServiceLocator::GetBackendService(); backend && error.IsTemporary())
     backend->UpdateCombinedPlayerInfo();
+  if (error.IsSessionLost()) RenewSession();
   Fail(error.ErrorMessage);
 }
 

@@ -96,12 +96,16 @@ void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
     holdsUpFlush &= IsPersisted();  // what a login imports after the flush must hold this change
     BackOff();
   } else if (error.IsSessionLost()) {
-    BackendClient::Instance().ForgetAllCredentials();
-    if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(false);
+    RenewSession();
     RetryAfterTimeout();
   } else {
     Fail(error.ErrorMessage);
   }
+}
+
+void ActionBaseGeneric::RenewSession() {
+  BackendClient::Instance().ForgetAllCredentials();
+  if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
 }
 
 void ActionBaseGeneric::OnScriptError(const std::string& error) {

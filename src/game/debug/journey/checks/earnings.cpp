@@ -61,8 +61,12 @@ Earnings::Amounts PayOfLastWin() {
   return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
 }
 
-/// A new account that was connected at once may hold the reward for it already.
+const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
+
+/// A new account that was connected at once may hold the reward for it already, also when a full disk has not
+/// taken the login.
 void OpenPurse(Robot& robot, Earnings& earnings) {
+  earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   earnings.first = owned;
@@ -79,10 +83,10 @@ const Check earningsCheck("earnings", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.OfAccount<Earnings>();
-  if (const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
-      rewards && !user.FacebookToken.tokenString.empty())
-    earnings.linkReward = AmountsOf(rewards->FacebookLinkReward());
-  if (!earnings.first && user.isCompletelyLoaded && !robot.AccountId().empty()) OpenPurse(robot, earnings);
+  if (Rewards() && !user.FacebookToken.tokenString.empty())
+    earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
+  if (!earnings.first && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())
+    OpenPurse(robot, earnings);
   const auto before = std::exchange(robot.OfAccount<LastCurrentLevel>(), {robot.Starts(), user.CurrentLevel});
   if (before.start != robot.Starts() || user.CurrentLevel != before.level + 1 || !Sight::Level()) return;
   const Earnings::Amounts pay = earnings.levels[user.CurrentLevel] = PayOfLastWin();
