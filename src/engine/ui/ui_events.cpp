@@ -100,8 +100,11 @@ void Events::Begin(const Touch& touch) {
 
 void Events::LosePresses() {
   if (presses.empty()) return;
-  for (const Press& press : std::exchange(presses, {}))
+  for (const Press& press : std::exchange(presses, {})) {
+    if (PointerTarget* dragger = press.dragger.Get())
+      Guarded(dragger, [&] { dragger->DragEnded(press.pointer); });
     ForEachTarget(press.object.Get(), [](PointerTarget& t) { t.PointerLost(); });
+  }
 }
 
 void Events::Continue(Press& press, const Touch& touch) {

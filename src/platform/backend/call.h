@@ -30,7 +30,7 @@ struct Call {
 
 enum class Access {
   Login,    // needs no session
-  Reads,    // changes nothing
+  Reads,    // needs no action id: repeated, it does no harm
   Changes,  // done once for each action id
   Cheats,   // the same, and in debug mode only
 };

@@ -23,6 +23,14 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
+/// A repeated answer may lack a change that has ended since the first.
+static bool PullIfOvertaken() {
+  auto* backend = QIV::ServiceLocator::GetBackendService();
+  const bool isOvertaken = backend && service::ActionService::Instance().HasOvertakenInventoryChange();
+  if (isOvertaken) backend->UpdateCombinedPlayerInfo();
+  return isOvertaken;
+}
+
 template <class VO, int VO::*amount>
 void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBaseGeneric& other) {
   const std::int64_t sum =
@@ -61,10 +69,7 @@ bool PlayFabSetLivesAction::Send() {
     parameter["Age"] = std::clamp<std::int64_t>(age, 0, std::numeric_limits<int>::max());
   }
   CallScript("setLives", parameter, [this](const ExecuteCloudScriptResult& result) {
-    auto* backend = QIV::ServiceLocator::GetBackendService();
-    if (backend && service::ActionService::Instance().HasOvertakenInventoryChange())
-      backend->UpdateCombinedPlayerInfo();
-    else
+    if (!PullIfOvertaken())
       service::InventoryService::Instance().UpdateInventory(
           util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
@@ -78,6 +83,7 @@ bool PlayFabConvertCoinsAction::Send() {
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
     service::InventoryService::Instance().CacheToDiskDeferred();
+    PullIfOvertaken();
     Succeed();
   });
   return true;

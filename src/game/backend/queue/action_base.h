@@ -126,7 +126,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// The shared policy: a temporary failure is retried without limit, a lost session after a new login, and
   /// anything else fails the action.
   void HandlePlayFabActionError(const PlayFabError& error);
-  /// After a refusal because the session is lost. For an action that fails then: the player's next try works.
+  /// After a refusal because the session is lost.
   static void RenewSession();
   /// `error` is empty when only the function result is missing.
   virtual void OnScriptError(const std::string& error);

@@ -25,7 +25,7 @@ class Memories {
 struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
-  std::string lastDevice;  // profile of the robot that plays it, or has played it last
+  std::string lastDevice;  // profile of the robot that plays it, or has played it last; or noDevice
   /// A login that tells a device of another one's play writes nothing: a kill before the next save takes the
   /// game back to this file, and noDevice has the account as it is known.
   std::optional<std::string> fileBeforeNews;
