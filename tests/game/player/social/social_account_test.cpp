@@ -160,15 +160,18 @@ TEST(Connect, OutlivesALoginThatFailsForAWhile) {
 TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
-  const std::string ann = game.User().PlayFabUserId();
+  const std::string ann = game.User().PlayFabUserId(), token = game.User().FacebookToken.tokenString;
   game.Build(1);
   ASSERT_TRUE(game.Begin("bob", 10));
   const std::string bob = game.User().PlayFabUserId();
   game.Build(2);
 
   ASSERT_TRUE(game.ConnectAs("Ann"));
+  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token}, {});
+  game.Play(1);
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
+  EXPECT_FALSE(game.Reaches("FacebookConflictUI/Continue")) << "one question is enough for two refused links";
   game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
 
   ASSERT_TRUE(game.ConnectAs("Ann"));

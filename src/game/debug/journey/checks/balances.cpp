@@ -91,12 +91,15 @@ void CompareWithEarnings(Robot& robot) {
              ", but owns:" + TextOf(CountsOfGame()));
 }
 
-void Compare(Robot& robot, const Counts& asked, const Counts& backend) {
+void Compare(Robot& robot, const Counts& asked, Counts backend) {
   auto& audit = robot.Memory<Audit>();
   if (Engine::Simulation::Killed() || !BackendIsQuiet() || CountsOfGame() != asked) return;
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
+  // A won level whose save a full disk has cost reaches the backend with the next save.
+  if (const auto level = asked.find("level"); level != asked.end() && robot.OfAccount<Earnings>().afterFullDisk)
+    backend["level"] = std::max(backend["level"], level->second);
   audit.agrees = asked == backend;
   if (audit.agrees) {
     audit.differences = 0;
