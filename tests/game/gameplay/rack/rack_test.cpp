@@ -1,5 +1,7 @@
 #include "game/gameplay/rack/rack.h"
 
+#include <set>
+
 #include "engine/base/memory.h"
 #include "engine/base/random.h"
 #include "game/debug/rack_judge.h"
@@ -104,6 +106,15 @@ TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
     }
     level.End();
   }
+}
+
+TEST(Rack, OffersEachColourThatHangsThereButTheExcludedOne) {
+  LevelForTests level;
+  level.Start({"11122233344"});
+  std::set<BubbleType> offered;
+  for (int draw = 0; draw < 200; ++draw)
+    offered.insert(level.rack->GetRandomAvailableBubbleType(/*exclude=*/BubbleColor::Blue));
+  EXPECT_EQ(offered, (std::set{BubbleType::Color1, BubbleType::Color3, BubbleType::Color4}));
 }
 
 TEST(DropJudge, SeesABubbleDropThatWasHeld) {
