@@ -158,6 +158,9 @@ TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
   game.Metagame().OnMetagameReadyForInteraction().CallListeners();
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
   EXPECT_EQ(game.Top(), "MetagameUI") << "a claim that fails ends this run";
+  ASSERT_TRUE(
+      game.EmptyQueue());  // a pull looks whether it was paid after all, and brings promotions and lives
+  MakeDue(game, events, PendingReward | OldVersion | NoLives);
 
   game.Metagame().OnMetagameReadyForInteraction().CallListeners();
   for (const char* screen : {"RewardUIContainer", "WhatsNewUIContainer", "OutOfLivesUI"}) {
