@@ -3,7 +3,6 @@
 #include "engine/base/log.h"
 #include "engine/describe/description.h"
 #include "engine/system/files.h"
-#include "engine/system/worker.h"
 
 namespace Platform {
 
@@ -23,16 +22,9 @@ class StoredRecord {
   const Record* operator->() const { return &record; }
   /// True when it is on the disk. It takes no part in a Files::Transaction, which may be undone: a store,
   /// say, doesn't forget an order when the game forgets a change of account.
-  bool Save() {
-    bool saved = false;
-    const std::string text = Engine::ToJsonText(record);
-    writer.Run([&] { saved = Engine::Files::Write(path, text); });
-    writer.Finish();
-    return saved;
-  }
+  bool Save() { return Engine::Files::WriteAtOnce(path, Engine::ToJsonText(record)); }
 
  private:
-  Engine::Worker writer;  // a Transaction is its thread's own
   std::string path;
   Record record{};
 };

@@ -256,6 +256,13 @@ bool Delete(const std::string& path) {
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
 
+bool WriteAtOnce(const std::string& path, std::string_view content) {
+  Changes* const open = std::exchange(waiting, nullptr);
+  const bool written = Write(path, content);
+  waiting = open;
+  return written;
+}
+
 Transaction::Transaction() {
   Require(!waiting, "one Transaction at a time");
   waiting = &changes;

@@ -59,5 +59,7 @@ class Transaction {
  private:
   std::map<std::string, std::optional<std::string>> changes;  // by path; no content for a file that goes
 };
+/// Write, past the open Transaction.
+bool WriteAtOnce(const std::string& path, std::string_view content);
 
 }  // namespace Engine::Files
