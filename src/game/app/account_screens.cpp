@@ -18,9 +18,7 @@ void AccountScreens::Initialize(IGameService& root) {
 }
 
 void AccountScreens::ShowConflict(std::function<void()> restore, std::function<void()> cancel) {
-  // Two links on their way are refused one after the other.
-  if (!conflict || !conflict->InitializedOrOpen()) conflict = &game->UI()->GetUIContainer<FacebookConflictUI>();
-  conflict->Show(std::move(restore), std::move(cancel));
+  game->UI()->GetUIContainer<FacebookConflictUI>().Show(std::move(restore), std::move(cancel));
 }
 
 bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::InStartScreen(); }

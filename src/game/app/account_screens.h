@@ -6,8 +6,6 @@
 
 namespace QIV {
 
-class FacebookConflictUI;
-
 /// Shows what the linking of an account asks for.
 class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
  public:
@@ -18,7 +16,6 @@ class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
 
  private:
   Engine::Ref<IGameService> game;
-  Engine::Ref<FacebookConflictUI> conflict;
 };
 
 /// Gives the screens the pictures of the player and his friends.

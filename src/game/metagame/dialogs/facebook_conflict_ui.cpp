@@ -18,7 +18,6 @@ void FacebookConflictUI::Describe(Engine::Description<FacebookConflictUI>& d) {
 void FacebookConflictUI::Show(std::function<void()> restore, std::function<void()> cancel) {
   restoreCallback = std::move(restore);
   cancelCallback = std::move(cancel);
-  if (InitializedOrOpen()) return;
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&FacebookConflictUI::OnApplicationPause>(this));
   Show();

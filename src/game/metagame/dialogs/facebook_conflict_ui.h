@@ -11,7 +11,6 @@ class FacebookConflictUI : public UI::UIContainer {
  public:
   static void Describe(Engine::Description<FacebookConflictUI>& d);
   using UIContainer::Show;
-  /// While it is open, the same question gets new consequences.
   void Show(std::function<void()> restore, std::function<void()> cancel);
   /// From the two buttons. Taking the other game is asked about once more.
   void OnButtonClicked(bool restore);

@@ -93,6 +93,7 @@ bool SocialAccount::WasLinkedBefore() const {
 }
 
 void SocialAccount::LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking) {
+  if (UserService::Instance().FacebookToken.tokenString.empty()) return;  // another link was refused before
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
   if (is(PlayFabErrorCode::AccountAlreadyLinked))
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(token, afterLinking);

@@ -97,8 +97,10 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
-  // A won level whose save a full disk has cost reaches the backend with the next save.
-  if (const auto level = asked.find("level"); level != asked.end() && robot.OfAccount<Earnings>().afterFullDisk)
+  // A won level whose save a full disk has cost reaches the backend with the next win.
+  const auto& earnings = robot.OfAccount<Earnings>();
+  if (const auto level = asked.find("level");
+      level != asked.end() && earnings.afterFullDisk && earnings.levels.empty())
     backend["level"] = std::max(backend["level"], level->second);
   audit.agrees = asked == backend;
   if (audit.agrees) {
