@@ -146,6 +146,15 @@ TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
+TEST(Connect, SaysAtOnceThatTheLinkFailed) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  Faults::Of(Service::Backend).FailNext(1000);
+  ASSERT_TRUE(game.ConnectAs({}));
+  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+}
+
 TEST(Connect, OutlivesALoginThatFailsForAWhile) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
