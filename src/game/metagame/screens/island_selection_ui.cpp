@@ -7,6 +7,7 @@
 #include "game/metagame/islands/i_metagame_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service/user_service.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -119,7 +120,9 @@ void IslandSelectionUI::ShareIsland() {
                                                       /*confirmOnly=*/true);
 }
 
+/// With what a late answer has opened above it meanwhile.
 void IslandSelectionUI::CloseBehindCurtain() {
+  ClosePopupsAbove(this);
   if (Active()) InstantClose();
 }
 

@@ -7,6 +7,7 @@
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
+#include "game/ui/close_with_popups_above.h"
 #include "game/ui/loading_screen.h"
 
 namespace QIV {
@@ -104,8 +105,14 @@ void OrderBoardUI::BuyNextIsland() {
 void OrderBoardUI::TravelToLatestIsland() {
   const auto* latest = IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData();
   if (!latest) return;
-  Vexo::LoadingScreen::OnShown().RegisterListener(Engine::Listen<&OrderBoardUI::InstantClose>(this));
+  Vexo::LoadingScreen::OnShown().RegisterListener(Engine::Listen<&OrderBoardUI::CloseBehindCurtain>(this));
   ServiceLocator::GetMetagameService()->TravelTo(latest->IslandIndex);
+}
+
+/// With what a late answer has opened above it meanwhile.
+void OrderBoardUI::CloseBehindCurtain() {
+  ClosePopupsAbove(this);
+  InstantClose();
 }
 
 void OrderBoardUI::Close() {

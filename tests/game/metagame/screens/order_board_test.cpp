@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/metagame/screens/screens_game.h"
+#include "game/ui/confirm_ui.h"
 
 namespace {
 
@@ -72,6 +73,8 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   ASSERT_TRUE(arrivesAt(1));
   EXPECT_EQ(game.Screen().ProgressBar().StarsGained(nullptr), 0);
 
+  const auto getsALateAnswer = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Sorry", ""); };
+
   // The third island is locked.
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Next"));
@@ -82,11 +85,13 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   EXPECT_EQ(game.TextOf("IslandSelectionUI/Ribbon/Label"), "Kettle Cove");
   EXPECT_EQ(game.Find("IslandSelectionUI/Previous"), nullptr);
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
+  getsALateAnswer();
   ASSERT_TRUE(arrivesAt(0));
   EXPECT_GT(game.Screen().ProgressBar().StarsGained(nullptr), 0);
 
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("Completed/Travel"));
+  getsALateAnswer();
   ASSERT_TRUE(arrivesAt(1));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
