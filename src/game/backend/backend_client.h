@@ -17,6 +17,7 @@ enum class PlayFabErrorCode : int {
   Unknown = 1,
   ConnectionError = 2,
   JsonParseError = 3,
+  AccountNotFound = 1001,
   AccountAlreadyLinked = 1011,
   LinkedAccountAlreadyClaimed = 1012,
   WrongPrice = 1053,

@@ -127,9 +127,9 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
     login = std::make_shared<PlayFabLoginAndroidAction>(change.deviceId);
   else
     login = std::make_shared<PlayFabLoginFacebookAction>(change.accessToken);
-  login->RegisterErrorEvent([this, onFailed = change.onFailed](const std::string&) {
+  login->RegisterErrorEvent([this, change, login = login.get()](const std::string&) {
     loginOfOtherAccount.reset();
-    if (onFailed) onFailed();
+    if (const auto& tell = login->AccountIsUnknown() ? change.onUnknown : change.onFailed) tell();
     ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
   });
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();

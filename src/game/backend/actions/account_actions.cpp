@@ -76,6 +76,7 @@ bool PlayFabLoginFacebookAction::Send() {
 
 void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
+  accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   if (--retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;
   timeout = timeoutAfterFailedFacebookLogin;

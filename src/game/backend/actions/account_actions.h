@@ -15,6 +15,8 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
   bool IsStandalone() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
+  /// After an error: there is none, and this login makes none.
+  bool AccountIsUnknown() const { return accountIsUnknown; }
 
  protected:
   void OnClear() override { retry = retries; }
@@ -23,6 +25,7 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
   bool SendLogin(std::string_view operation, Engine::Json request);
 
   const std::string credential;
+  bool accountIsUnknown = false;
 
  private:
   static constexpr int retries = 2;

@@ -88,6 +88,7 @@ void IslandSelectionUI::UpdateIslandList() {
 }
 
 void IslandSelectionUI::OnPageChanged(int page) {
+  if (!InitializedOrOpen()) return;  // a finger that held the page has gone after the screen
   if (CurrentState() == State::Open) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
   UI::MetagameProgressBar::Instance()->ShowIsland(island);

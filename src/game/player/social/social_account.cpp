@@ -110,7 +110,7 @@ void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount
   LoadingScreen::HideSpinner();
   UserService::Instance().ClearFacebookToken();
   if (!screens) return;
-  screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking); },
+  screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking, &ShowError); },
                         [=, this] {
                           if (IsStartScreenShowing())
                             LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
@@ -125,13 +125,14 @@ void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(
     ui->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Error::Warning(), Loc::ScriptLocalization::Facebook::ResetProgress(),
         [=, this](ConfirmUI& dialog) {
-          BeginNewProgress(token, afterLinking);
+          RestoreOtherProgress(token, afterLinking, [=, this] { BeginNewProgress(token, afterLinking); });
           dialog.Close();
         },
         [](ConfirmUI& dialog) { dialog.Close(); });
 }
 
-void SocialAccount::RestoreOtherProgress(const Token& token, const Action& afterLinking) {
+void SocialAccount::RestoreOtherProgress(const Token& token, const Action& afterLinking,
+                                         const Action& ifThereIsNone) {
   const auto loggedIn = [token] {
     UserService::Instance().ForgetAccount();
     Connect(token);
@@ -145,7 +146,10 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
     if (screens) screens->LoadActiveIsland();
     TellLinkedAndLoaded(afterLinking);
   };
-  SwitchAccount({.accessToken = token.tokenString, .onLoggedIn = loggedIn, .onImported = imported});
+  SwitchAccount({.accessToken = token.tokenString,
+                 .onLoggedIn = loggedIn,
+                 .onUnknown = ifThereIsNone,
+                 .onImported = imported});
 }
 
 void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLinking) {

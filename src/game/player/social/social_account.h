@@ -23,7 +23,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// The Facebook account has a game of its own: the player may take that one.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
-  /// This game belongs to another Facebook account: the player may begin a new one.
+  /// This game belongs to another Facebook account: the player may take up this one's own game, or else
+  /// begin a new one.
   void HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                    const Action& afterLinking);
 
@@ -31,7 +32,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   void Linked(const Token& token, const Action& afterLinking);
   void LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking);
   bool WasLinkedBefore() const;
-  void RestoreOtherProgress(const Token& token, const Action& afterLinking);
+  void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone);
   void BeginNewProgress(const Token& token, const Action& afterLinking);
   void SwitchAccount(BackendService::AccountSwitch change);
   Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);

@@ -404,6 +404,26 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.ExpectAccount(ann, 20, true);
 }
 
+TEST(AccountConflict, BringsThePersonsOwnGameAndTakesNoneAway) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  const std::string ann = game.User().PlayFabUserId();
+  game.Build(1);
+  ASSERT_TRUE(game.BeginConnected("bob", 10));
+  const std::string bob = game.User().PlayFabUserId();
+  game.Build(2);
+  const std::tuple<const char*, std::string, int> changes[] = {{"Ann", ann, 20}, {"Bob", bob, 10}};
+  for (const auto& [name, account, level] : changes) {
+    SCOPED_TRACE(name);
+    game.LogOut();
+    ASSERT_TRUE(game.ConnectAs(name));
+    EXPECT_EQ(game.Notice(), Terms::Error::Warning());
+    ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+    game.Play(3);
+    game.ExpectAccountAlsoAfterAKill("bob", account, level, true);
+  }
+}
+
 TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("bob"));
