@@ -39,6 +39,8 @@ class WholeGame : public Engine::Tracked {
   void Launch(const std::string& profile = "player") {
     Quit();
     world.emplace(Engine::TestWorld::Options{home.Path(), profile, {now, seed}});
+    if (!Engine::Files::Exists(BundleList()) && !checkedBundles.empty())
+      Engine::Files::Write(BundleList(), checkedBundles);
     Engine::Log::OnLine().Add(Engine::Listen<&WholeGame::Logged>(this));
     if (!withTutorials) QIV::FTUE::FTUEService::SwitchOff();
     if (!withChallenges) QIV::LiveEvents::Instance().SwitchChallengesOff();
@@ -60,7 +62,10 @@ class WholeGame : public Engine::Tracked {
 
   /// As a player closes it: with pause and quit.
   void Quit() {
-    if (world) now = Engine::Clock::TrueUtcMilliseconds();
+    if (world) {
+      now = Engine::Clock::TrueUtcMilliseconds();
+      if (checkedBundles.empty()) checkedBundles = Engine::Files::Read(BundleList()).value_or("");
+    }
     world.reset();
   }
   /// As the system ends it: nothing is saved. Simulation::Kill(n) before a frame kills it after n more files.
@@ -112,12 +117,14 @@ class WholeGame : public Engine::Tracked {
     const bool error = line.kind != Engine::LogKind::Log && line.kind != Engine::LogKind::Warning;
     if (error && !Engine::Simulation::Killed()) errors.push_back(line.text);
   }
+  static std::string BundleList() { return Engine::Files::DataFolder() + "/known_bundles.txt"; }
   static testing::AssertionResult Failure() {
     auto failure = testing::AssertionFailure() << "time is up; a finger reaches:\n";
     for (const auto& target : Engine::TapTargets::All()) failure << "  " << target.path << '\n';
     return failure;
   }
 
+  inline static std::string checkedBundles;  // by the first game: their hashes take a tenth of all tests' time
   const std::int32_t seed;
   std::int64_t now = Engine::Simulation::defaultDate;
   std::vector<std::string> errors;
