@@ -68,8 +68,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   struct AccountSwitch {
     std::string accessToken{}, deviceId{};  // the token counts, if there is one
     std::function<void()> onLoggedIn{};     // before the player's record hears of the login
-    // After either the old session stays, and nothing has changed.
-    std::function<void()> onFailed{}, onUnknown{};  // no account belongs to the token
+    std::function<void()> onFailed{};       // the old session stays, and nothing has changed
+    std::function<void()> onUnknown{};      // the same when no account belongs to the token; else onFailed
     std::function<void(const CombinedInfo&)> onImported{};
   };
   /// Logs in to another account, whose data wins over the player's record.

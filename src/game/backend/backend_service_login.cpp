@@ -129,7 +129,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
     login = std::make_shared<PlayFabLoginFacebookAction>(change.accessToken);
   login->RegisterErrorEvent([this, change, login = login.get()](const std::string&) {
     loginOfOtherAccount.reset();
-    if (const auto& tell = login->AccountIsUnknown() ? change.onUnknown : change.onFailed) tell();
+    const auto& tell = login->AccountIsUnknown() && change.onUnknown ? change.onUnknown : change.onFailed;
+    if (tell) tell();
     ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
   });
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
@@ -177,11 +178,13 @@ void BackendService::PlayfabLogin() {
       [this] { loginHasFailed = true; });
 }
 
-/// With the stored Facebook token if there is one, else or after its failure with the device id. Both lead to
-/// the same account, so only a rejected token is given up.
+/// With the stored Facebook token if the account is linked to its person, else or after its failure with the
+/// device id. Both lead to the same account, so only a rejected token is given up.
 void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
                                bool mayUseFacebook) {
-  if (mayUseFacebook && HasFacebookToken() && !UserService().PlayFabFacebookId.empty()) {
+  const std::string& person = UserService().PlayFabFacebookId;
+  const bool isLinked = HasFacebookToken() && !person.empty() && person == UserService().FacebookToken.userId;
+  if (mayUseFacebook && isLinked) {
     const auto login = std::make_shared<PlayFabLoginFacebookAction>();
     login->OnDone().RegisterListener(onDone);
     login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {

@@ -19,6 +19,7 @@ struct Curtain {
   Engine::Ref<Engine::SceneObject> spinner;
   Duration spinnerTimeout{10};
   LoadingScreen::Action onTimeout;
+  bool spinnerIsHeld = false;
 };
 Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
 }  // namespace
@@ -105,7 +106,7 @@ void LoadingScreen::Update() {
 
   if (now.spinnerTimeout.JustEnded()) {
     const Action onTimeout = std::move(now.onTimeout);
-    HideSpinner();  // first, since the action may start to wait anew
+    ReleaseSpinner();  // first, since the action may start to wait anew
     if (onTimeout) onTimeout();
   }
 }
@@ -114,6 +115,7 @@ void LoadingScreen::Update() {
 
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
   Curtain& now = CurtainState();
+  if (now.spinnerIsHeld) return;
   now.onTimeout = std::move(onTimeout);
   now.spinnerTimeout.SetDurationLength(timeout);
   now.spinnerTimeout.Start();
@@ -122,9 +124,21 @@ void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
 
 void LoadingScreen::HideSpinner() {
   Curtain& now = CurtainState();
+  if (now.spinnerIsHeld) return;
   now.onTimeout = {};
   now.spinnerTimeout.Reset(false);
   if (now.spinner) now.spinner->SetActive(false);
+}
+
+void LoadingScreen::HoldSpinner(float timeout) {
+  CurtainState().spinnerIsHeld = false;
+  ShowSpinner({}, timeout);
+  CurtainState().spinnerIsHeld = true;
+}
+
+void LoadingScreen::ReleaseSpinner() {
+  CurtainState().spinnerIsHeld = false;
+  HideSpinner();
 }
 
 bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().spinner->Active(); }

@@ -101,7 +101,7 @@ TEST(BackendService, StartsWithoutTuningFileAndWithTheDeviceIdWhenTheFacebookTok
   AccountGame game;
   PlayFirstLevel(game);
   const std::string account = game.User().PlayFabUserId();
-  game.User().PlayFabFacebookId = "123";
+  game.User().PlayFabFacebookId = game.User().FacebookToken.userId = "123";
   game.User().FacebookToken.tokenString = "expired";
   game.Quit();
   game.Wait(WholeGame::day);

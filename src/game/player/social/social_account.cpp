@@ -110,7 +110,7 @@ void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount
   LoadingScreen::HideSpinner();
   UserService::Instance().ClearFacebookToken();
   if (!screens) return;
-  screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking, &ShowError); },
+  screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking); },
                         [=, this] {
                           if (IsStartScreenShowing())
                             LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
@@ -140,7 +140,7 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    LoadingScreen::HideSpinner();
+    LoadingScreen::ReleaseSpinner();
     if (IsStartScreenShowing())
       return LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
     if (screens) screens->LoadActiveIsland();
@@ -162,7 +162,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    LoadingScreen::HideSpinner();
+    LoadingScreen::ReleaseSpinner();
     if (screens && !IsStartScreenShowing()) screens->LoadActiveIsland();
     // The account counts as linked only when the backend says so: the new one may meet the other conflict.
     Connect(token);
@@ -172,8 +172,11 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
 }
 
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
-  LoadingScreen::ShowSpinner({}, longestSwitch);
-  change.onFailed = &ShowError;
+  LoadingScreen::HoldSpinner(longestSwitch);
+  change.onFailed = [] {
+    LoadingScreen::ReleaseSpinner();
+    ShowError();
+  };
   UserService::Instance().SaveUserData();
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
 }
@@ -186,7 +189,7 @@ Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwi
   if (queue.ActionQueueCount() == 0)
     ServiceLocator::GetBackendService()->SwitchToFacebookAccount(std::move(change));
   else
-    ShowError();
+    change.onFailed();
 }
 
 }  // namespace QIV::Backend

@@ -32,7 +32,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   void Linked(const Token& token, const Action& afterLinking);
   void LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking);
   bool WasLinkedBefore() const;
-  void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone);
+  void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone = {});
   void BeginNewProgress(const Token& token, const Action& afterLinking);
   void SwitchAccount(BackendService::AccountSwitch change);
   Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);

@@ -408,10 +408,17 @@ TEST(AccountConflict, BringsThePersonsOwnGameAndTakesNoneAway) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
   const std::string ann = game.User().PlayFabUserId();
+  const auto annsToken = game.User().FacebookToken;
   game.Build(1);
   ASSERT_TRUE(game.BeginConnected("bob", 10));
   const std::string bob = game.User().PlayFabUserId();
   game.Build(2);
+  // As a kill leaves it that comes before the question.
+  game.User().FacebookToken = annsToken;
+  game.User().SaveUserData({.onlySaveOffline = true});
+  game.Kill();
+  ASSERT_TRUE(game.Restart("bob"));
+  game.ExpectAccount(bob, 10, false);
   const std::tuple<const char*, std::string, int> changes[] = {{"Ann", ann, 20}, {"Bob", bob, 10}};
   for (const auto& [name, account, level] : changes) {
     SCOPED_TRACE(name);

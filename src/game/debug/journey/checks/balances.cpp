@@ -33,6 +33,11 @@ bool BackendIsQuiet() {
          faults.Delay() == 0;
 }
 
+int CountOf(const Counts& counts, const char* name) {
+  const auto found = counts.find(name);
+  return found == counts.end() ? 0 : found->second;
+}
+
 Counts WithoutZeros(Counts counts) {
   std::erase_if(counts, [](const auto& count) { return count.second == 0; });
   return counts;
@@ -97,12 +102,15 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
   if (const int shown = robot.OfAccount<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
+  // An answer that came late told how long the next life takes from when it was sent.
+  constexpr double latestAnswer = 20;  // seconds
+  if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer && backend["EN"] == CountOf(asked, "EN") + 1)
+    --backend["EN"];
   // A won level whose save a full disk has cost reaches the backend with the next win.
   const auto& earnings = robot.OfAccount<Earnings>();
-  if (const auto level = asked.find("level");
-      level != asked.end() && earnings.afterFullDisk && earnings.levels.empty())
-    backend["level"] = std::max(backend["level"], level->second);
-  audit.agrees = asked == backend;
+  if (earnings.afterFullDisk && earnings.levels.empty())
+    backend["level"] = std::max(backend["level"], CountOf(asked, "level"));
+  audit.agrees = asked == WithoutZeros(backend);
   if (audit.agrees) {
     audit.differences = 0;
     return CompareWithEarnings(robot);
