@@ -124,7 +124,8 @@ class WholeGame : public Engine::Tracked {
     return failure;
   }
 
-  inline static std::string checkedBundles;  // by the first game: their hashes take a tenth of all tests' time
+  inline static std::string
+      checkedBundles;  // by the first game: their hashes take a tenth of all tests' time
   const std::int32_t seed;
   std::int64_t now = Engine::Simulation::defaultDate;
   std::vector<std::string> errors;

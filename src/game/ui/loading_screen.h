@@ -38,8 +38,8 @@ class LoadingScreen : public SceneBehaviour {
   /// Spins until it is hidden. After the time-out it hides by itself and calls back.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();
-  /// Covers a game that is not fit to be seen: until ReleaseSpinner or the time-out, ShowSpinner and HideSpinner do
-  /// nothing.
+  /// Covers a game that is not fit to be seen: until ReleaseSpinner or the time-out, ShowSpinner and
+  /// HideSpinner do nothing.
   static void HoldSpinner(float timeout);
   static void ReleaseSpinner();
   static bool IsSpinnerActive();

@@ -38,7 +38,10 @@ bool FacebookLoginAction::Send() {
   }
   SocialClient().LogIn(record.permissions, AnswerFor(*this, [this](const SocialResult& result) {
                          const auto token = SocialClient().CurrentToken();
-                         if (!result.Succeeded() || !token) return Fail(result.error);
+                         if (!result.Succeeded() || !token) {
+                           SocialClient().LogOut();  // a login whose answer was lost stands all the same
+                           return Fail(result.error);
+                         }
                          QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
                          Succeed(*token);
                        }));

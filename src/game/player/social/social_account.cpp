@@ -60,10 +60,11 @@ void SocialAccount::ShowError() {
 
 // ---- linking
 
-void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
+void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking, int repeats) {
   const auto link = ActionFactory::CreateActionForVO(PlayFabLinkFacebookAccountVO{token.tokenString});
   link->RegisterOnDoneCallback([=, this] { Linked(token, afterLinking); });
-  link->RegisterErrorEvent([=, this](const std::string& code) { LinkFailed(code, token, afterLinking); });
+  link->RegisterErrorEvent(
+      [=, this](const std::string& code) { LinkFailed(code, token, afterLinking, repeats); });
   ActionService::Instance().ExecuteImmediate(link);
 }
 
@@ -92,13 +93,16 @@ bool SocialAccount::WasLinkedBefore() const {
          (info && !info->AccountInfo.FacebookInfo.FacebookId.empty());
 }
 
-void SocialAccount::LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking) {
+void SocialAccount::LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking,
+                               int repeats) {
   if (UserService::Instance().FacebookToken.tokenString.empty()) return;  // another link was refused before
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
   if (is(PlayFabErrorCode::AccountAlreadyLinked))
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(token, afterLinking);
   else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed))
     HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(token, afterLinking);
+  else if (repeats > 0)  // the link may stand, and its answer, with which the reward comes, be lost
+    LinkFacebookAccount(token, afterLinking, repeats - 1);
   else if (LoadingScreen::IsSpinnerActive())  // the player is waiting; else the next login links again
     ShowError();
 }

@@ -19,7 +19,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Hides the spinner, and says that friends can't be reached.
   static void ShowError();
 
-  void LinkFacebookAccount(const Token& token, const Action& afterLinking);
+  void LinkFacebookAccount(const Token& token, const Action& afterLinking, int repeats = 1);
   /// The Facebook account has a game of its own: the player may take that one.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
@@ -30,7 +30,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
 
  private:
   void Linked(const Token& token, const Action& afterLinking);
-  void LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking);
+  void LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking, int repeats);
   bool WasLinkedBefore() const;
   void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone = {});
   void BeginNewProgress(const Token& token, const Action& afterLinking);

@@ -105,6 +105,7 @@ TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
   ServiceLocator::GetUIService()->CloseAllPopups();
 
   ASSERT_TRUE(game.Tap("StartScreen/Connect"));
+  Faults::Of(Service::Backend).LoseNextAnswers(1);
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
   game.Play(3);
   EXPECT_FALSE(game.Reaches("StartScreen/Play"));

@@ -104,7 +104,8 @@ void Compare(Robot& robot, const Counts& asked, Counts backend) {
     robot.Fail("level " + std::to_string(shown) + " was shown as won, and the record has lost it");
   // An answer that came late told how long the next life takes from when it was sent.
   constexpr double latestAnswer = 20;  // seconds
-  if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer && backend["EN"] == CountOf(asked, "EN") + 1)
+  if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
+      backend["EN"] == CountOf(asked, "EN") + 1)
     --backend["EN"];
   // A won level whose save a full disk has cost reaches the backend with the next win.
   const auto& earnings = robot.OfAccount<Earnings>();
