@@ -60,51 +60,55 @@ void SocialAccount::ShowError() {
 
 // ---- linking
 
-void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking, int repeats) {
-  const auto link = ActionFactory::CreateActionForVO(PlayFabLinkFacebookAccountVO{token.tokenString});
-  link->RegisterOnDoneCallback([=, this] { Linked(token, afterLinking); });
-  link->RegisterErrorEvent(
-      [=, this](const std::string& code) { LinkFailed(code, token, afterLinking, repeats); });
-  ActionService::Instance().ExecuteImmediate(link);
+void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
+  const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
+  Send({.token = token,
+        .afterLinking = afterLinking,
+        .isNew = !info || info->AccountInfo.FacebookInfo.FacebookId.empty()});
 }
 
-void SocialAccount::Linked(const Token& token, const Action& afterLinking) {
+void SocialAccount::Send(const Link& link) {
+  const auto action = ActionFactory::CreateActionForVO(PlayFabLinkFacebookAccountVO{link.token.tokenString});
+  action->RegisterOnDoneCallback([=, this] { Linked(link); });
+  action->RegisterErrorEvent([=, this](const std::string& code) { LinkFailed(code, link); });
+  ActionService::Instance().ExecuteImmediate(action);
+}
+
+void SocialAccount::Linked(const Link& link) {
   UserService& user = UserService::Instance();
   LoadingScreen::HideSpinner();
   EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
-  user.PlayFabFacebookId = token.userId;
+  user.PlayFabFacebookId = link.token.userId;
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
-  if (rewards && !WasLinkedBefore())
+  // A logout leaves the link on the backend, and connecting again earns no second reward.
+  if (rewards && link.isNew && accountLinkedInThisRun != user.PlayFabUserId())
     for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
   accountLinkedInThisRun = user.PlayFabUserId();
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
   if (IsStartScreenShowing())
-    LoadingScreen::Show([afterLinking] { TellLinked(afterLinking); });
+    LoadingScreen::Show([afterLinking = link.afterLinking] { TellLinked(afterLinking); });
   else
-    TellLinked(afterLinking);
+    TellLinked(link.afterLinking);
   DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
-/// A logout leaves the link on the backend, and connecting again earns no second reward.
-bool SocialAccount::WasLinkedBefore() const {
-  const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
-  return accountLinkedInThisRun == UserService::Instance().PlayFabUserId() ||
-         (info && !info->AccountInfo.FacebookInfo.FacebookId.empty());
-}
-
-void SocialAccount::LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking,
-                               int repeats) {
-  if (UserService::Instance().FacebookToken.tokenString.empty()) return;  // another link was refused before
+void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
+  const UserService& user = UserService::Instance();
+  if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId)
+    return;  // another link was refused before, or the player has logged out
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
-  if (is(PlayFabErrorCode::AccountAlreadyLinked))
-    HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(token, afterLinking);
-  else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed))
-    HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(token, afterLinking);
-  else if (repeats > 0)  // the link may stand, and its answer, with which the reward comes, be lost
-    LinkFacebookAccount(token, afterLinking, repeats - 1);
-  else if (LoadingScreen::IsSpinnerActive())  // the player is waiting; else the next login links again
+  if (is(PlayFabErrorCode::AccountAlreadyLinked)) {
+    HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(link.token, link.afterLinking);
+  } else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)) {
+    HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(link.token, link.afterLinking);
+  } else if (!link.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
+    Link again = link;  // it may stand, and its answer, with which the reward comes, be lost
+    again.isRepeated = true;
+    Send(again);
+  } else if (LoadingScreen::IsSpinnerActive()) {  // the player is waiting; else the next login links again
     ShowError();
+  }
 }
 
 // ---- conflicts

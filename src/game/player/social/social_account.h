@@ -19,7 +19,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Hides the spinner, and says that friends can't be reached.
   static void ShowError();
 
-  void LinkFacebookAccount(const Token& token, const Action& afterLinking, int repeats = 1);
+  void LinkFacebookAccount(const Token& token, const Action& afterLinking);
   /// The Facebook account has a game of its own: the player may take that one.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
@@ -29,9 +29,15 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
                                                                    const Action& afterLinking);
 
  private:
-  void Linked(const Token& token, const Action& afterLinking);
-  void LinkFailed(const std::string& errorCode, const Token& token, const Action& afterLinking, int repeats);
-  bool WasLinkedBefore() const;
+  struct Link {
+    Token token;
+    Action afterLinking;
+    bool isNew = false;  // the backend had none when it was asked for
+    bool isRepeated = false;
+  };
+  void Send(const Link& link);
+  void Linked(const Link& link);
+  void LinkFailed(const std::string& errorCode, const Link& link);
   void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone = {});
   void BeginNewProgress(const Token& token, const Action& afterLinking);
   void SwitchAccount(BackendService::AccountSwitch change);

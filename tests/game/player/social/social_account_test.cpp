@@ -170,14 +170,16 @@ TEST(Connect, OutlivesALoginThatFailsForAWhile) {
 TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", 20));
-  const std::string ann = game.User().PlayFabUserId(), token = game.User().FacebookToken.tokenString;
+  const std::string ann = game.User().PlayFabUserId();
+  const Platform::SocialToken token{.tokenString = game.User().FacebookToken.tokenString,
+                                    .userId = game.User().PlayFabFacebookId};
   game.Build(1);
   ASSERT_TRUE(game.Begin("bob", 10));
   const std::string bob = game.User().PlayFabUserId();
   game.Build(2);
 
   ASSERT_TRUE(game.ConnectAs("Ann"));
-  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token}, {});
+  SocialAccount::Instance().LinkFacebookAccount(token, {});
   game.Play(1);
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
