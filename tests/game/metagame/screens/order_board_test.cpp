@@ -88,6 +88,12 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   getsALateAnswer();
   ASSERT_TRUE(arrivesAt(0));
   EXPECT_GT(game.Screen().ProgressBar().StarsGained(nullptr), 0);
+  for (const int island : {1, 0}) {
+    ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
+    ASSERT_TRUE(game.Tap(island ? "IslandSelectionUI/Next" : "IslandSelectionUI/Previous"));
+    ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
+    ASSERT_TRUE(arrivesAt(island));
+  }
 
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("Completed/Travel"));
