@@ -24,7 +24,7 @@ add_compile_definitions(GLM_FORCE_LEFT_HANDED)
 
 find_program(LLD ld.lld)
 if(LLD)
-  add_link_options(-fuse-ld=lld)
+  add_link_options(-fuse-ld=lld -Wl,-O0)  # merging equal texts takes half of the time
 endif()
 
 if(PUFFLEWICK_SANITIZE)
