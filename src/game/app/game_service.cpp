@@ -14,6 +14,7 @@
 #include "game/metagame/shop/purchase_status_ui.h"
 #include "game/player/audio_status_service.h"
 #include "game/player/islands/island_upgrade_service.h"
+#include "game/player/social/social_account.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/notifications/notification_service.h"
@@ -149,6 +150,7 @@ void GameService::InitializeBackend() {
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
+  Backend::SocialAccount::Instance().PayLinkReward();
   RateUsService::Instance().OnRateUsDue.RegisterListener(Engine::Listen<&RateUsUI::OnRateUsDue>());
   Backend::InAppPurchaseService::Instance().OnPurchaseEnded.RegisterListener(
       Engine::Listen<&QIV::UI::PurchaseStatusUI::OnStorePurchaseEnded>());

@@ -1,5 +1,6 @@
 #include "game/player/social/social_account.h"
 
+#include "engine/system/settings.h"
 #include "game/backend/actions/account_actions.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
@@ -24,6 +25,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
+constexpr const char* unpaidLinkKey = "UnpaidFacebookLink";  // holds the account
 // Seconds. The spinner covers the wait for the queue and each step of the login with all its tries: until
 // then the game beneath it may be empty.
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
@@ -60,11 +62,19 @@ void SocialAccount::ShowError() {
 
 // ---- linking
 
+bool SocialAccount::LinkIsUnpaid() const {
+  const std::string& account = UserService::Instance().PlayFabUserId();
+  return !account.empty() && Engine::Settings::Text(unpaidLinkKey) == account;
+}
+
 void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
+  // A logout leaves the link on the backend, and connecting again earns no second reward.
+  const std::string& account = UserService::Instance().PlayFabUserId();
   const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
-  Send({.token = token,
-        .afterLinking = afterLinking,
-        .isNew = !info || info->AccountInfo.FacebookInfo.FacebookId.empty()});
+  const bool isNew =
+      accountLinkedInThisRun != account && (!info || info->AccountInfo.FacebookInfo.FacebookId.empty());
+  if (isNew) Engine::Settings::SetText(unpaidLinkKey, account);
+  Send({.token = token, .afterLinking = afterLinking});
 }
 
 void SocialAccount::Send(const Link& link) {
@@ -79,11 +89,8 @@ void SocialAccount::Linked(const Link& link) {
   LoadingScreen::HideSpinner();
   EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
   user.PlayFabFacebookId = link.token.userId;
-  const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
-  // A logout leaves the link on the backend, and connecting again earns no second reward.
-  if (rewards && link.isNew && accountLinkedInThisRun != user.PlayFabUserId())
-    for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
   accountLinkedInThisRun = user.PlayFabUserId();
+  PayLinkReward();
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
   if (IsStartScreenShowing())
@@ -93,17 +100,28 @@ void SocialAccount::Linked(const Link& link) {
   DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
+void SocialAccount::PayLinkReward() {
+  const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
+  if (!rewards || !LinkIsUnpaid() || accountLinkedInThisRun != UserService::Instance().PlayFabUserId())
+    return;
+  Engine::Settings::Delete(unpaidLinkKey);
+  Engine::Settings::Save();  // first: a kill must not have it paid twice
+  for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
+}
+
 void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
   const UserService& user = UserService::Instance();
   if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId)
     return;  // another link was refused before, or the player has logged out
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
+  if (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed))
+    Engine::Settings::Delete(unpaidLinkKey);
   if (is(PlayFabErrorCode::AccountAlreadyLinked)) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(link.token, link.afterLinking);
   } else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)) {
     HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(link.token, link.afterLinking);
   } else if (!link.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
-    Link again = link;  // it may stand, and its answer, with which the reward comes, be lost
+    Link again = link;  // it may stand, and only its answer be lost
     again.isRepeated = true;
     Send(again);
   } else if (LoadingScreen::IsSpinnerActive()) {  // the player is waiting; else the next login links again

@@ -20,6 +20,10 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   static void ShowError();
 
   void LinkFacebookAccount(const Token& token, const Action& afterLinking);
+  /// The account's first link may stand without an answer: asked for again, it brings the reward.
+  bool LinkIsUnpaid() const;
+  /// For a link of this run, once. A login links before the game root brings the rewards.
+  void PayLinkReward();
   /// The Facebook account has a game of its own: the player may take that one.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                     const Action& afterLinking);
@@ -32,7 +36,6 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   struct Link {
     Token token;
     Action afterLinking;
-    bool isNew = false;  // the backend had none when it was asked for
     bool isRepeated = false;
   };
   void Send(const Link& link);

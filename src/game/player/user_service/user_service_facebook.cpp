@@ -34,7 +34,7 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
   });
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
-    if (PlayFabFacebookId != token.userId) {
+    if (PlayFabFacebookId != token.userId || SocialAccount::Instance().LinkIsUnpaid()) {
       // Also when the account is linked to another person: the next start must not log in as this one.
       PlayFabFacebookId.clear();
       if (auto* backend = ServiceLocator::GetBackendService(); backend && !backend->IsOnlineAndLoggedIn())

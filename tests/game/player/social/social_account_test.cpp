@@ -147,6 +147,24 @@ TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
+TEST(Connect, PaysAtTheNextStartForALinkWithoutAnAnswer) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  std::vector<int> coins{game.User().Coins.Value()};
+  Faults::Of(Service::Backend).LoseNextAnswers(2);
+  ASSERT_TRUE(game.ConnectAs({}));
+  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_EQ(game.User().Coins.Value(), coins[0]);
+  for (int start = 0; start < 2; ++start) {
+    game.Quit();
+    ASSERT_TRUE(game.Restart("ann"));
+    game.Play(3);
+    coins.push_back(game.User().Coins.Value());
+  }
+  EXPECT_GT(coins[1], coins[0]);
+  EXPECT_EQ(coins[2], coins[1]);
+}
+
 TEST(Connect, SaysAtOnceThatTheLinkFailed) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
