@@ -6,11 +6,19 @@
 #   USES      libraries and other targets
 #   UNITED    for tests: a folder's sources are compiled together in every preset
 
-# Replaces the sources in the variable by units of `size` files of one folder. CMake's own UNITY_BUILD writes absolute
-# paths, with which a second work tree misses the compiler cache.
+# Replaces the sources in the variable by units of `size` files of one folder; small folders go with their room, such as
+# src/game/core. CMake's own UNITY_BUILD writes absolute paths, with which a second work tree misses the compiler cache.
 function(unite target variable size)
   foreach(source ${${variable}})
     get_filename_component(folder ${source} DIRECTORY)
+    list(APPEND in_${folder} ${source})
+  endforeach()
+  foreach(source ${${variable}})
+    get_filename_component(folder ${source} DIRECTORY)
+    list(LENGTH in_${folder} count)
+    if(count LESS 6)
+      string(REGEX MATCH "^[^/]+(/game)?(/[^/]+)?" folder ${folder})
+    endif()
     string(MAKE_C_IDENTIFIER ${folder} folder)
     list(APPEND seen_${folder} ${source})
     list(LENGTH seen_${folder} count)

@@ -82,7 +82,6 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
   void Required(Gameplay::Charger*) { ++required; }
   EventList<> swapped;
 };
-using States = Charger::States;
 
 TEST(Charger, CatchesUpWithWhatItHoldsWhateverTheFrame) {
   for (const char* speed : {"3", "60"})
@@ -107,12 +106,12 @@ TEST(Charger, GivesOneSpecialBubbleForEachFullBar) {
     EXPECT_EQ(level.required, round - 1);  // it is looked at first
     level.world.Play(2);
     EXPECT_EQ(level.required, round);
-    EXPECT_EQ(level.charger->State(), States::FullAndSpecialBubbleTriggered);
+    EXPECT_EQ(level.charger->State(), Charger::States::FullAndSpecialBubbleTriggered);
     level.Pop(2);  // a full bar takes nothing
     EXPECT_FALSE(level.charger->WillBeChargedThisTurn());
     level.OnSpecialBubbleGotUsed().CallListeners();
     EXPECT_EQ(level.charger->ChargeAmount(), 0);
-    EXPECT_EQ(level.charger->State(), States::FillingUp);
+    EXPECT_EQ(level.charger->State(), Charger::States::FillingUp);
     level.End();
     level.charger->Clear();
     level.Begin();
@@ -159,7 +158,7 @@ TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
   level.Pop(3);
   level.world.Play(0.1);
   level.OnLevelEndAnimationStart().CallListeners(true);
-  EXPECT_EQ(level.charger->State(), States::Restarting);
+  EXPECT_EQ(level.charger->State(), Charger::States::Restarting);
   EXPECT_EQ(level.charger->ChargeAmount(), 0);
   EXPECT_TRUE(level.charger->IsFinishedCharging());
   level.End();
@@ -174,7 +173,7 @@ TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
   level.Begin();
   level.world.Play(1);
   EXPECT_EQ(level.charger->ChargeAmount(), 0);
-  EXPECT_EQ(level.charger->State(), States::FillingUp);
+  EXPECT_EQ(level.charger->State(), Charger::States::FillingUp);
   EXPECT_EQ(level.rounds, 1);
 }
 
