@@ -73,8 +73,9 @@ void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterL
   const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
   const bool isNew =
       accountLinkedInThisRun != account && (!info || info->AccountInfo.FacebookInfo.FacebookId.empty());
-  if (isNew) Engine::Settings::SetText(unpaidLinkKey, account);
-  Send({.token = token, .afterLinking = afterLinking});
+  const bool earnsReward = isNew && !LinkIsUnpaid();
+  if (earnsReward) Engine::Settings::SetText(unpaidLinkKey, account);
+  Send({.token = token, .afterLinking = afterLinking, .earnsReward = earnsReward});
 }
 
 void SocialAccount::Send(const Link& link) {
@@ -114,8 +115,9 @@ void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
   if (user.FacebookToken.tokenString.empty() || user.FacebookToken.userId != link.token.userId)
     return;  // another link was refused before, or the player has logged out
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
-  if (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed))
-    Engine::Settings::Delete(unpaidLinkKey);
+  if (link.earnsReward &&
+      (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)))
+    Engine::Settings::Delete(unpaidLinkKey);  // but what an earlier link earned stays due
   if (is(PlayFabErrorCode::AccountAlreadyLinked)) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(link.token, link.afterLinking);
   } else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)) {

@@ -36,6 +36,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   struct Link {
     Token token;
     Action afterLinking;
+    bool earnsReward = false;  // none was due before it
     bool isRepeated = false;
   };
   void Send(const Link& link);

@@ -165,6 +165,26 @@ TEST(Connect, PaysAtTheNextStartForALinkWithoutAnAnswer) {
   EXPECT_EQ(coins[2], coins[1]);
 }
 
+TEST(Connect, StillPaysForALinkWithoutAnAnswerAfterAnotherPersonWasRefused) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  const int coins = game.User().Coins.Value();
+  Faults::Of(Service::Backend).LoseNextAnswers(2);
+  ASSERT_TRUE(game.ConnectAs({}));
+  ServiceLocator::GetUIService()->CloseAllPopups();
+  game.LogOut();
+  ASSERT_TRUE(game.ConnectAs("Cleo"));
+  ASSERT_EQ(game.Notice(), Terms::Error::Warning());
+  ASSERT_TRUE(game.Tap("Buttons/Cancel"));
+  game.Quit();
+  ASSERT_TRUE(game.Restart("ann"));
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  game.Play(3);
+  EXPECT_GT(game.User().Coins.Value(), coins);
+}
+
 TEST(Connect, SaysAtOnceThatTheLinkFailed) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
