@@ -6,6 +6,7 @@
 
 #include "engine/render/graphics.h"
 #include "game/core/time/date_utilities.h"
+#include "game/metagame/dialogs/settings_ui.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/screens/metagame_bar_toaster.h"
 #include "game/metagame/screens/screens_game.h"
@@ -177,6 +178,21 @@ TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
     EXPECT_EQ(game.Find("MetagameUI/Progress") != nullptr, account.level > 5);
     EXPECT_EQ(game.Find("MetagameUI/Feed")->Get<Engine::Button>()->Interactable(),
               account.secondsUntilFeeding == 0);
+  }
+}
+
+TEST(IslandScreen, WritesItsNumbersInTheLanguageThatIsChosen) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.User().Coins.Set(12480);
+  game.User().Gems.Set(1500);
+  ASSERT_TRUE(game.Tap("MetagameUI/Settings"));
+  auto& settings = QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::SettingsUI>();
+  for (const char* separator : {".", ","}) {
+    settings.ChangeLanguage(*separator == '.');
+    game.Play(0.1);
+    EXPECT_EQ(CoinsShown(), "12" + std::string(separator) + "480");
+    EXPECT_EQ(game.TextOf("MetagameUI/Gems/Count"), "1" + std::string(separator) + "500");
   }
 }
 
