@@ -12,6 +12,7 @@
 #include "game/core/service_locator.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/lives_service.h"
+#include "game/player/social/social_account.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
@@ -334,6 +335,7 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
   OnPlayFabPlayerInfoLoaded.CallListeners(info);
   UserService().ImportPlayFabUserData(info, forcePlayfabDataCopy, /*processUserData=*/true);
   TakeInventory(info, answer);
+  SocialAccount::Instance().PayLinkReward();
   if (RequiresUpdate())
     ShowUpdateDialog();
   else

@@ -25,7 +25,8 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int deviceIdLength = 32;
-constexpr const char* unpaidLinkKey = "UnpaidFacebookLink";  // holds the account
+/// One for each account: another one's first link must not take its place.
+std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
 // Seconds. The spinner covers the wait for the queue and each step of the login with all its tries: until
 // then the game beneath it may be empty.
 constexpr float longestWaitForQueue = 15, longestSwitch = 180;
@@ -62,19 +63,15 @@ void SocialAccount::ShowError() {
 
 // ---- linking
 
-bool SocialAccount::LinkIsUnpaid() const {
-  const std::string& account = UserService::Instance().PlayFabUserId();
-  return !account.empty() && Engine::Settings::Text(unpaidLinkKey) == account;
+bool SocialAccount::IsLinkedOnBackend() const {
+  const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
+  return accountLinkedInThisRun == UserService::Instance().PlayFabUserId() ||
+         (info && !info->AccountInfo.FacebookInfo.FacebookId.empty());
 }
 
 void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
-  // A logout leaves the link on the backend, and connecting again earns no second reward.
-  const std::string& account = UserService::Instance().PlayFabUserId();
-  const auto& info = ServiceLocator::GetBackendService()->PlayFabPlayerInfo();
-  const bool isNew =
-      accountLinkedInThisRun != account && (!info || info->AccountInfo.FacebookInfo.FacebookId.empty());
-  const bool earnsReward = isNew && !LinkIsUnpaid();
-  if (earnsReward) Engine::Settings::SetText(unpaidLinkKey, account);
+  const bool earnsReward = !IsLinkedOnBackend() && !Engine::Settings::Has(UnpaidLinkKey());
+  if (earnsReward) Engine::Settings::SetInt(UnpaidLinkKey(), 1);
   Send({.token = token, .afterLinking = afterLinking, .earnsReward = earnsReward});
 }
 
@@ -103,9 +100,8 @@ void SocialAccount::Linked(const Link& link) {
 
 void SocialAccount::PayLinkReward() {
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
-  if (!rewards || !LinkIsUnpaid() || accountLinkedInThisRun != UserService::Instance().PlayFabUserId())
-    return;
-  Engine::Settings::Delete(unpaidLinkKey);
+  if (!rewards || !Engine::Settings::Has(UnpaidLinkKey()) || !IsLinkedOnBackend()) return;
+  Engine::Settings::Delete(UnpaidLinkKey());
   Engine::Settings::Save();  // first: a kill must not have it paid twice
   for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
 }
@@ -117,7 +113,7 @@ void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
   const auto is = [&](PlayFabErrorCode code) { return errorCode == std::to_string(static_cast<int>(code)); };
   if (link.earnsReward &&
       (is(PlayFabErrorCode::AccountAlreadyLinked) || is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)))
-    Engine::Settings::Delete(unpaidLinkKey);  // but what an earlier link earned stays due
+    Engine::Settings::Delete(UnpaidLinkKey());  // but what an earlier link earned stays due
   if (is(PlayFabErrorCode::AccountAlreadyLinked)) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(link.token, link.afterLinking);
   } else if (is(PlayFabErrorCode::LinkedAccountAlreadyClaimed)) {

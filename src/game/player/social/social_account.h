@@ -20,9 +20,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   static void ShowError();
 
   void LinkFacebookAccount(const Token& token, const Action& afterLinking);
-  /// The account's first link may stand without an answer: asked for again, it brings the reward.
-  bool LinkIsUnpaid() const;
-  /// For a link of this run, once. A login links before the game root brings the rewards.
+  /// For the account's first link, once. That may stand without an answer, or come before the game root
+  /// brings the rewards.
   void PayLinkReward();
   /// The Facebook account has a game of its own: the player may take that one.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
@@ -39,6 +38,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     bool earnsReward = false;  // none was due before it
     bool isRepeated = false;
   };
+  /// A logout leaves the link there.
+  bool IsLinkedOnBackend() const;
   void Send(const Link& link);
   void Linked(const Link& link);
   void LinkFailed(const std::string& errorCode, const Link& link);

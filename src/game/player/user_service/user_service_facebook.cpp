@@ -34,14 +34,12 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
   });
   login->OnDone().RegisterListener([=, this](const Platform::SocialToken& token) {
     UpdateFacebookToken(token);
-    const bool isLinked = PlayFabFacebookId == token.userId;
-    // When the account is linked to another person, the next start must not log in as this one.
-    if (!isLinked) PlayFabFacebookId.clear();
-    if (!isLinked || SocialAccount::Instance().LinkIsUnpaid()) {
-      const auto* backend = ServiceLocator::GetBackendService();
-      if (!backend || backend->IsOnlineAndLoggedIn())
-        return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking);
-      if (!isLinked) return SocialAccount::ShowError();  // the next login links
+    if (PlayFabFacebookId != token.userId) {
+      // Also when the account is linked to another person: the next start must not log in as this one.
+      PlayFabFacebookId.clear();
+      if (auto* backend = ServiceLocator::GetBackendService(); !backend || !backend->IsOnlineAndLoggedIn())
+        return SocialAccount::ShowError();  // the next login links
+      return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking);
     }
     Vexo::LoadingScreen::HideSpinner();
     if (onDone) onDone();

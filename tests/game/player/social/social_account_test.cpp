@@ -177,11 +177,33 @@ TEST(Connect, StillPaysForALinkWithoutAnAnswerAfterAnotherPersonWasRefused) {
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_EQ(game.Notice(), Terms::Error::Warning());
   ASSERT_TRUE(game.Tap("Buttons/Cancel"));
+  EXPECT_EQ(game.User().Coins.Value(), coins);
   game.Quit();
   ASSERT_TRUE(game.Restart("ann"));
-  EXPECT_EQ(game.User().Coins.Value(), coins);
+  game.Play(3);
+  const int rewarded = game.User().Coins.Value();
+  EXPECT_GT(rewarded, coins);
   ASSERT_TRUE(game.ConnectAs("Ann"));
   game.Play(3);
+  EXPECT_EQ(game.User().Coins.Value(), rewarded);
+}
+
+TEST(Connect, OwesEachAccountItsOwnReward) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  const std::string ann = game.User().PlayFabUserId();
+  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  const int coins = game.User().Coins.Value();
+  Faults::Of(Service::Backend).LoseNextAnswers(2);
+  ASSERT_TRUE(game.ConnectAs({}));
+  ServiceLocator::GetUIService()->CloseAllPopups();
+  for (const char* name : {"Cleo", "Ann"}) {  // Cleo begins a new game, whose link is paid at once
+    game.LogOut();
+    ASSERT_TRUE(game.ConnectAs(name));
+    ASSERT_TRUE(game.Tap("Buttons/Confirm"));
+    game.Play(5);
+  }
+  EXPECT_EQ(game.User().PlayFabUserId(), ann);
   EXPECT_GT(game.User().Coins.Value(), coins);
 }
 
