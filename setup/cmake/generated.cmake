@@ -10,7 +10,7 @@ add_custom_command(OUTPUT ${all_terms} DEPENDS terms content/game/Localization/t
 target_sources(game PRIVATE ${all_terms})
 target_include_directories(game PUBLIC ${CMAKE_BINARY_DIR}/made)
 
-# What the game tells about itself. Whoever builds a release names its branch and commit.
+# What the game tells about itself. A release build is given its branch and commit.
 set(PUFFLEWICK_ENVIRONMENT Store CACHE STRING "QA, Store, Staging, Editor or Development")
 set(PUFFLEWICK_BRANCH unknown CACHE STRING "")
 set(PUFFLEWICK_COMMIT unknown CACHE STRING "")

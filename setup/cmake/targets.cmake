@@ -1,5 +1,5 @@
 # The few kinds of targets that CMakeLists.txt is written in. All take
-#   SOURCES   patterns, which reach into subfolders; a folder's sources are compiled together
+#   SOURCES   patterns, which reach into subfolders; a folder's sources are compiled together, see unite
 #   EXCEPT    a regular expression for files that are left out
 #   ALONE     files that are compiled by themselves
 #   HEADER    the name of a precompiled header
@@ -17,7 +17,7 @@ function(unite target variable size)
     get_filename_component(folder ${source} DIRECTORY)
     list(LENGTH in_${folder} count)
     if(count LESS 6)
-      string(REGEX MATCH "^[^/]+(/game)?(/[^/]+)?" folder ${folder})
+      string(REGEX MATCH "^[^/]+(/game/[^/]+|/[^/]+)?" folder ${folder})
     endif()
     string(MAKE_C_IDENTIFIER ${folder} folder)
     list(APPEND seen_${folder} ${source})

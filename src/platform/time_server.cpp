@@ -7,7 +7,6 @@ namespace Platform {
 namespace {
 constexpr std::size_t packetLength = 48, timeLength = 8;
 constexpr std::size_t receiveTime = 32, originTime = 24, transmitTime = 40, referenceTime = 16;
-constexpr std::int64_t secondsFrom1900To1970 = 2208988800;
 
 /// Seconds since 1900 and their fraction, 32 bits each, the highest first. The seconds begin anew in 2036.
 std::string Now() {

@@ -4,6 +4,9 @@
 
 namespace Platform {
 
+/// Time servers count from 1900.
+inline constexpr std::int64_t secondsFrom1900To1970 = 2'208'988'800;
+
 /// Answers SNTP on a port of this machine, whatever the device's own clock says; 0 takes a free port.
 class TimeServer {
  public:

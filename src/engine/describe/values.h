@@ -102,9 +102,11 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
   } else if constexpr (Named<T>) {
     const auto value = NamesOf<T>::Value(text);
     if (!value) {
+      constexpr std::size_t namesToList = 30;
       std::string all;
       for (T v : NamesOf<T>::Values()) all += (all.empty() ? "" : ", ") + std::string(NamesOf<T>::Name(v));
-      fail("one of " + all);
+      fail(NamesOf<T>::Values().size() > namesToList ? "a name of " + std::string(TypeName<T>())
+                                                     : "one of " + all);
     }
     to = *value;
   } else if constexpr (std::is_arithmetic_v<T>) {

@@ -120,7 +120,7 @@ class ServiceLocator : public Vexo::ServiceLocator {
   static Metagame::PetGraphicsPools* GetPetGraphicsPools() { return Get<Metagame::PetGraphicsPools>(); }
   static void SetPetGraphicsPools(auto* pools) { Set<Metagame::PetGraphicsPools>(pools); }
 
-  /// The one that shows what is played now; without a camera service the scene's own.
+  /// The camera that shows what is played now; without a camera service the scene's own.
   static Engine::Camera* GetMainCamera();
 };
 

@@ -28,7 +28,7 @@ class UIArrowHolder : public SceneBehaviour {
   UIMask* AreaToMask() const;
   Engine::Button* TargetButton() const { return targetButton.Get(); }
   UICoverButton* CoverButton() const { return currentCoverButton.Get(); }
-  /// The one that content names, else the one that it stands in.
+  /// The container that content names, else the one around the holder.
   UIContainer* ParentUIContainer() const;
   bool HoldsAnArrow() const { return assignedArrow && assignedArrow->Active(); }
   bool UIPositionIsOnCoveredButton(const Input::IInputInformation& info) const;

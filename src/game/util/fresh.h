@@ -76,7 +76,7 @@ class Fresh {
   std::vector<CallBack> beingCalled;  // of all notifications that run, one inside the other
 };
 
-/// For those that may subscribe to a value but not set it.
+/// For callers that may subscribe to a value but not set it.
 template <class T>
 using ReadOnlyFresh = const Fresh<T>;
 

@@ -11,13 +11,13 @@
 #include "engine/system/crypto.h"
 #include "platform/content_line.h"
 #include "platform/service_settings.h"
+#include "platform/time_server.h"
 
 namespace Platform {
 
 namespace {
 
 constexpr std::size_t longestQuery = 2000;
-constexpr std::int64_t secondsFrom1900To1970 = 2'208'988'800;
 constexpr std::int64_t reportTimeTolerance = 3600;  // seconds
 constexpr int reportsKept = 1'000'000;
 

@@ -8,7 +8,7 @@
 namespace Engine {
 namespace {
 
-std::string out;
+std::string said;
 
 struct Spy : Behaviour {
   static void Describe(Description<Spy>& d) {
@@ -16,8 +16,8 @@ struct Spy : Behaviour {
   }
   std::string mark = "?";
   Ref<Spy> other;
-  void Say() { out += mark + "! "; }
-  void Note(const char* what) { out += mark + what + ' '; }
+  void Say() { said += mark + "! "; }
+  void Note(const char* what) { said += mark + what + ' '; }
   void Created() override { Note("C"); }
   void Enabled() override { Note("E"); }
   void Started() override { Note("S"); }
@@ -28,14 +28,14 @@ struct Spy : Behaviour {
 };
 struct EarlyClass : Behaviour {
   static void Describe(Description<EarlyClass>& d) { d.Base<Behaviour>().Order(-100); }
-  void Update() override { out += "early "; }
+  void Update() override { said += "early "; }
 };
 struct Fuse : Behaviour {
   static void Describe(Description<Fuse>& d) { d.Base<Behaviour>(); }
-  void Created() override { out += "fuse ", Destroy(&Object()); }
-  void Enabled() override { out += "never "; }
-  void Update() override { out += "never "; }
-  void Destroyed() override { out += "gone "; }
+  void Created() override { said += "fuse ", Destroy(&Object()); }
+  void Enabled() override { said += "never "; }
+  void Update() override { said += "never "; }
+  void Destroyed() override { said += "gone "; }
 };
 struct Sweeper : Behaviour {
   static void Describe(Description<Sweeper>& d) { d.Base<Behaviour>(); }
@@ -48,7 +48,7 @@ struct Thrower : Behaviour {
 
 class Life : public testing::Test {
  protected:
-  void SetUp() override { out.clear(); }
+  void SetUp() override { said.clear(); }
   World& world = World::Current();
   void Frame(double dt = 1 / 60.) {
     Engine::Frame::Advance(dt);
@@ -60,7 +60,7 @@ class Life : public testing::Test {
     world.Bury();
     Routines::Running().Step(true);
   }
-  std::string Said() { return std::exchange(out, {}); }
+  std::string Said() { return std::exchange(said, {}); }
 };
 
 TEST_F(Life, CallbacksOfATreeComeInOrder) {

@@ -31,7 +31,7 @@ class IIslandEvents {
 
   virtual ~IIslandEvents() = default;
 
-  /// Those that the game root has joined, which must be Tracked.
+  /// The island events that the game root has joined, which must be Tracked.
   static IIslandEvents& Current() { return *Engine::State::Part<Joined>().events; }
   static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Part<Joined>().events = events; }
 

@@ -26,7 +26,7 @@ struct DataCortexEventVO {
   // Of experiment records:
   std::string experimentName{}, experimentVariant{};
   /// Of the player whom it is about, also when another account is logged in before it is posted. Empty: of
-  /// the one who is logged in then.
+  /// the player who is logged in then.
   std::string userTag{}, sessionId{};
 
   /// Sets the time and the online status to those of now.

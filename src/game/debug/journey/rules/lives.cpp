@@ -16,7 +16,7 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Of an account: another one may stand in a lesson that nobody may leave.
+/// Of an account: the player of another one may be in a lesson that can't be left.
 struct BadDay {
   int start = 0;  // of the game; the next one is a new day
   int levelsToGiveUp = 0;

@@ -9,11 +9,11 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
-using Self = BubbleComponentChargeDrainer;
 
 ENGINE_REGISTER(BubbleComponentChargeDrainerData, BubbleComponentChargeDrainer);
 
 void BubbleComponentChargeDrainer::Describe(Engine::Description<BubbleComponentChargeDrainer>& d) {
+  using Self = BubbleComponentChargeDrainer;
   d.Base<BubbleComponent>()
       .Fields<&Self::drainPFX, &Self::lerpingFromChargbarPFX, &Self::lerperSettings,
               &Self::drainAmountInPercent>();
@@ -22,13 +22,13 @@ void BubbleComponentChargeDrainer::Describe(Engine::Description<BubbleComponentC
 void BubbleComponentChargeDrainer::Created() {
   BubbleComponent::Created();
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
-      Listen<&Self::NeighbourPlaced>(this));
-  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+      Listen<&BubbleComponentChargeDrainer::NeighbourPlaced>(this));
+  bubble->OnClear().RegisterListener(Listen<&BubbleComponentChargeDrainer::Clear>(this));
   std::vector<IDestroyNewNeigbours*> destroyers;
   Object().GetAllBelow(destroyers, true);
   for (IDestroyNewNeigbours* destroyer : destroyers)
     destroyer->OnAttemptedToDestroyNewNeigbour().RegisterListener(
-        Listen<&Self::OtherComponentAttemptedBubbleDestruction>(this));
+        Listen<&BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction>(this));
 }
 
 void BubbleComponentChargeDrainer::Initialize() {
@@ -73,7 +73,8 @@ void BubbleComponentChargeDrainer::Drain() {
   if (!effect) return;  // without a picture it has arrived
   swarm = &pool.SwarmLerperPool()->Spawn(position);
   swarm->SwitchSettings(lerperSettings);
-  swarm->OnTransformReachedTarget.RegisterListener(Listen<&Self::LerperReachedTarget>(this));
+  swarm->OnTransformReachedTarget.RegisterListener(
+      Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   swarm->Activate();
   currentState = States::Draining;
   swarm->AddToSwarmAndLerp(&effect->Object(), effect, nullptr, &Object());
@@ -89,7 +90,8 @@ void BubbleComponentChargeDrainer::GiveSwarmBack() {
   currentState = States::Initialized;
   auto& done = *std::exchange(swarm, nullptr);
   done.Deactivate(true);  // what still flies has arrived
-  done.OnTransformReachedTarget.DeregisterListener(Listen<&Self::LerperReachedTarget>(this));
+  done.OnTransformReachedTarget.DeregisterListener(
+      Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   done.Despawn();
 }
 

@@ -62,7 +62,7 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   EventList<BubbleComponentFrozenBubble*, int /*clusterID, as it froze*/, IBubble*> OnRevealed{3};
 
   void Freeze(BubbleComponentFreezer& by);
-  /// The one that made its last ice.
+  /// The freezer that made its last ice.
   BubbleComponentFreezer* FreezerBubbleReference() const { return freezerBubbleReference.Get(); }
   bool IsFrozen() const { return freezer; }
 

@@ -7,7 +7,6 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 using Engine::Listen;
-using Self = BubbleComponentObscured;
 
 ENGINE_REGISTER(BubbleComponentObscuredData, BubbleComponentObscured);
 
@@ -22,6 +21,7 @@ Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
 }  // namespace
 
 void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscured>& d) {
+  using Self = BubbleComponentObscured;
   d.Base<BubbleComponent>()
       .Fields<&Self::obscuredLayerAnimator, &Self::clearingDelayOnNewNeighbour,
               &Self::clearingDelayFactorOnMatch, &Self::clearingDelayFactorOnMatchOnNeighbour,
@@ -33,15 +33,16 @@ void BubbleComponentObscured::Created() {
   BubbleComponent::Created();
   neighboursListenedTo.reserve(12);
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
-      Listen<&Self::NeighbourSettled>(this));
-  bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this));
-  bubble->OnNeedToBeRevealed().RegisterListener(Listen<&Self::NeedsToBeRevealed>(this));
-  bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+      Listen<&BubbleComponentObscured::NeighbourSettled>(this));
+  bubble->OnPreparingForMatching().RegisterListener(Listen<&BubbleComponentObscured::AboutToBeMatched>(this));
+  bubble->OnNeedToBeRevealed().RegisterListener(Listen<&BubbleComponentObscured::NeedsToBeRevealed>(this));
+  bubble->OnClear().RegisterListener(Listen<&BubbleComponentObscured::Clear>(this));
 }
 
 void BubbleComponentObscured::Initialize() {
   if (bubble->WasPlacedOnRackSinceStart())
-    rack->OnRackHasBeenCostructed().RegisterOnce(Listen<&Self::RackHasBeenConstructed>(this));
+    rack->OnRackHasBeenCostructed().RegisterOnce(
+        Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
   if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->Fire("Obscured");
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
@@ -53,7 +54,8 @@ void BubbleComponentObscured::Clear() {
   if (RackHexField* own = bubble->ParentHexField()) LeftItsField(own, nullptr);
   // Not all are found through their fields: a despawned proxy no longer knows its bubble.
   for (IBubble* neighbour : neighboursListenedTo)
-    neighbour->OnPreparingForMatching().DeregisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+    neighbour->OnPreparingForMatching().DeregisterListener(
+        Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
   neighboursListenedTo.clear();
 }
 
@@ -69,7 +71,7 @@ void BubbleComponentObscured::RackHasBeenConstructed() {
 }
 
 void BubbleComponentObscured::ListenToNeighbours(RackHexField& own) {
-  own.OnBubbleWasRemoved.RegisterListener(Listen<&Self::LeftItsField>(this));
+  own.OnBubbleWasRemoved.RegisterListener(Listen<&BubbleComponentObscured::LeftItsField>(this));
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (RackHexField* neighbour = own.Neighbour(d); neighbour && neighbour->CurrentBubble())
       ListenTo(*neighbour);
@@ -77,21 +79,22 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& own) {
 
 void BubbleComponentObscured::ListenTo(RackHexField& neighbour) {
   IBubble& whole = neighbour.CurrentBubble()->Whole();
-  whole.OnPreparingForMatching().RegisterListener(Listen<&Self::NeighbourAboutToBeMatched>(this));
+  whole.OnPreparingForMatching().RegisterListener(
+      Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
   if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
     neighboursListenedTo.push_back(&whole);
-  neighbour.OnBubbleWasRemoved.RegisterListener(Listen<&Self::Forget>(this));
+  neighbour.OnBubbleWasRemoved.RegisterListener(Listen<&BubbleComponentObscured::Forget>(this));
 }
 
 void BubbleComponentObscured::Forget(RackHexField* neighbour, IBubble* formerBubble) {
-  neighbour->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::Forget>(this));
+  neighbour->OnBubbleWasRemoved.DeregisterListener(Listen<&BubbleComponentObscured::Forget>(this));
   if (formerBubble)
     formerBubble->Whole().OnPreparingForMatching().DeregisterListener(
-        Listen<&Self::NeighbourAboutToBeMatched>(this));
+        Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
 }
 
 void BubbleComponentObscured::LeftItsField(RackHexField* own, IBubble*) {
-  own->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::LeftItsField>(this));
+  own->OnBubbleWasRemoved.DeregisterListener(Listen<&BubbleComponentObscured::LeftItsField>(this));
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (RackHexField* neighbour = own->Neighbour(d)) Forget(neighbour, neighbour->CurrentBubble());
 }

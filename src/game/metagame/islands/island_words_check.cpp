@@ -1,0 +1,28 @@
+// What a character says on an island has a step of its own. Without that it would never show.
+#include "engine/assets/bundle_file.h"
+#include "engine/scene/content_check.h"
+#include "game/core/ids/ftue_step.h"
+
+namespace QIV::Metagame {
+
+namespace {
+
+bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+  constexpr std::string_view category = "\nFTUEStep/";
+  if (!file.path.starts_with("Localization/islands/")) return false;
+  const std::string_view terms = file.Text();
+  for (std::size_t at = terms.find(category); at != terms.npos; at = terms.find(category, at + 1)) {
+    const std::string_view key = terms.substr(at + category.size());
+    const std::string_view step = key.substr(0, key.find(','));
+    if (!Engine::NamesOf<FTUE::FTUEStep>::Value(step))
+      tell(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: what is said needs the step " +
+           std::string(step) + " in src/game/core/ids/ftue_step.h");
+  }
+  return false;
+}
+
+const Engine::ContentCheck islandWordsCheck(&CheckIslandWords);
+
+}  // namespace
+
+}  // namespace QIV::Metagame
