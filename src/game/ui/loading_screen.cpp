@@ -16,7 +16,7 @@ struct Curtain {
   EventList<> onShown{2};
   Engine::Ref<Engine::Animator> animator;
 
-  Engine::Ref<Engine::SceneObject> spinner;
+  Engine::Ref<Engine::SceneObject> spinner, cover;
   Duration spinnerTimeout{10};
   LoadingScreen::Action onTimeout;
   bool spinnerIsHeld = false;
@@ -26,7 +26,7 @@ Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
 
 void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
   d.Base<SceneBehaviour>()
-      .Fields<&LoadingScreen::spinner>()
+      .Fields<&LoadingScreen::spinner, &LoadingScreen::cover>()
       .Own<&LoadingScreen::animator>()
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
@@ -35,6 +35,7 @@ void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   CurtainState().state = States::Idle;
   CurtainState().spinner = spinner;
+  CurtainState().cover = cover;
   CurtainState().animator = animator;
   ServiceLocator::SetLoadingScreen(&view);
 }
@@ -131,14 +132,25 @@ void LoadingScreen::HideSpinner() {
 }
 
 void LoadingScreen::HoldSpinner(float timeout) {
-  CurtainState().spinnerIsHeld = false;
+  Curtain& now = CurtainState();
+  now.spinnerIsHeld = false;
   ShowSpinner({}, timeout);
-  CurtainState().spinnerIsHeld = true;
+  now.spinnerIsHeld = true;
+  if (now.cover) now.cover->SetActive(true);
 }
 
 void LoadingScreen::ReleaseSpinner() {
-  CurtainState().spinnerIsHeld = false;
+  Curtain& now = CurtainState();
+  now.spinnerIsHeld = false;
+  if (now.cover) now.cover->SetActive(false);
   HideSpinner();
+}
+
+void LoadingScreen::ReleaseSpinnerBehindCurtain() {
+  if (State() == States::Show)
+    OnShown().RegisterListener(Engine::Listen<&LoadingScreen::ReleaseSpinner>());
+  else
+    ReleaseSpinner();
 }
 
 bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().spinner->Active(); }

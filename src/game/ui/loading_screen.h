@@ -38,10 +38,12 @@ class LoadingScreen : public SceneBehaviour {
   /// Spins until it is hidden. After the time-out it hides by itself and calls back.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();
-  /// Covers a game that is not fit to be seen: until ReleaseSpinner or the time-out, ShowSpinner and
+  /// Hides a game that is not fit to be seen: until ReleaseSpinner or the time-out, ShowSpinner and
   /// HideSpinner do nothing.
   static void HoldSpinner(float timeout);
   static void ReleaseSpinner();
+  /// While the curtain closes the spinner stays until that is done, or the game would flash up between them.
+  static void ReleaseSpinnerBehindCurtain();
   static bool IsSpinnerActive();
   static bool IsLoadingScreenOrSpinnerActive() { return IsActive() || IsSpinnerActive(); }
 
@@ -58,7 +60,7 @@ class LoadingScreen : public SceneBehaviour {
   void OnShowDone();
   void OnHideDone();
 
-  Engine::Ref<Engine::SceneObject> spinner;
+  Engine::Ref<Engine::SceneObject> spinner, cover;
   Engine::Ref<Engine::Animator> animator;
   View view;
 };

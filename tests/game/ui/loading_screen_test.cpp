@@ -128,6 +128,26 @@ TEST_F(Curtain, TheSpinnerGivesUpAndMayStartAnew) {
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
 }
 
+TEST_F(Curtain, TakesOverFromAHeldSpinnerWithoutAGap) {
+  for (const bool closes : {true, false}) {
+    SCOPED_TRACE(closes);
+    LoadingScreen::HoldSpinner(5);
+    LoadingScreen::HideSpinner();  // a late answer of something else
+    LoadingScreen::ShowSpinner(Say("given up "), 0.1f);
+    world.Play(1);
+    EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
+    if (closes)
+      LoadingScreen::Show([this] { said += LoadingScreen::IsSpinnerActive() ? "late " : "closed "; });
+    LoadingScreen::ReleaseSpinnerBehindCurtain();
+    EXPECT_EQ(LoadingScreen::IsSpinnerActive(), closes);
+    EXPECT_NE(Until(States::Idle), -1);
+  }
+  EXPECT_EQ(said, "closed ");
+  LoadingScreen::HoldSpinner(1);
+  world.Play(1.2);
+  EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
+}
+
 /// Work that the test does by hand.
 struct Work : LoadingScreenProgressPart {
   static void Describe(Engine::Description<Work>& d) { d.Base<LoadingScreenProgressPart>(); }

@@ -97,6 +97,8 @@ void SettingsUI::ChangeLanguage(int option) {
   const LanguageVO& language = BackendSettings::Instance().languages.at(static_cast<std::size_t>(option));
   Terms::SetLanguage(language.internalName, language.languageCode, true, true);
   OnLanguageChanged().CallListeners();
+  UserService::Instance().Coins.NotifySubscribers();  // each language has its own way to write thousands
+  UserService::Instance().Gems.NotifySubscribers();
   UpdateFacebookButton();
   HelpshiftService::Instance().SetLanguage(language.languageCode);
 }

@@ -158,12 +158,6 @@ void MetagameUI::OnCoinsChanged(int coins) {
   if (!LevelPlay::CurrentPostGameReward().HasPostGameReward()) DrawNumber(*coinCounterText, coins);
 }
 
-void MetagameUI::OnLanguageChanged() {
-  UpdatePlayButtonText();
-  OnCoinsChanged(UserService::Instance().Coins);
-  DrawGems(UserService::Instance().Gems);
-}
-
 void MetagameUI::DrawLivesTimer() {
   LivesService::Instance().DrawTimer(*livesTimerText, unlimitedLivesSymbol.Get());
   livesCounterText->SetEnabled(!unlimitedLivesSymbol->ActiveSelf());

@@ -100,7 +100,6 @@ class MetagameUI : public Vexo::UIContainer {
   void DrawLives(int lives) { DrawNumber(*livesCounterText, lives); }
   void DrawGems(int gems) { DrawNumber(*gemCounterText, gems); }
   void OnCoinsChanged(int coins);
-  void OnLanguageChanged();
   void DrawLivesTimer();
   void OnMessagesUpdated();
   void OnProgressLoaded();

@@ -49,7 +49,7 @@ void MetagameUI::ShowOrderBoard() {
 }
 
 void MetagameUI::ShowSettings() {
-  SettingsUI::OnLanguageChanged().RegisterListener(Engine::Listen<&MetagameUI::OnLanguageChanged>(this));
+  SettingsUI::OnLanguageChanged().RegisterListener(Engine::Listen<&MetagameUI::UpdatePlayButtonText>(this));
   gameService->UI()->GetUIContainer<SettingsUI>().Show(*gameService, /*gameplay=*/false);
 }
 

@@ -84,17 +84,19 @@ void SocialAccount::Send(const Link& link) {
 
 void SocialAccount::Linked(const Link& link) {
   UserService& user = UserService::Instance();
-  LoadingScreen::HideSpinner();
   EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
   user.PlayFabFacebookId = link.token.userId;
   accountLinkedInThisRun = user.PlayFabUserId();
   PayLinkReward();
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
-  if (IsStartScreenShowing())
+  if (IsStartScreenShowing()) {
     LoadingScreen::Show([afterLinking = link.afterLinking] { TellLinked(afterLinking); });
-  else
+    LoadingScreen::ReleaseSpinnerBehindCurtain();
+  } else {
+    LoadingScreen::HideSpinner();
     TellLinked(link.afterLinking);
+  }
   DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
@@ -164,11 +166,13 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    LoadingScreen::ReleaseSpinner();
-    if (IsStartScreenShowing())
-      return LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
-    if (screens) screens->LoadActiveIsland();
-    TellLinkedAndLoaded(afterLinking);
+    if (IsStartScreenShowing()) {
+      LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
+    } else {
+      if (screens) screens->LoadActiveIsland();
+      TellLinkedAndLoaded(afterLinking);
+    }
+    LoadingScreen::ReleaseSpinnerBehindCurtain();
   };
   SwitchAccount({.accessToken = token.tokenString,
                  .onLoggedIn = loggedIn,
@@ -186,8 +190,9 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    LoadingScreen::ReleaseSpinner();
     if (screens && !IsStartScreenShowing()) screens->LoadActiveIsland();
+    LoadingScreen::ReleaseSpinnerBehindCurtain();
+    if (IsStartScreenShowing()) LoadingScreen::ShowSpinner();  // until the link is answered
     // The account counts as linked only when the backend says so: the new one may meet the other conflict.
     Connect(token);
     LinkFacebookAccount(token, afterLinking);
