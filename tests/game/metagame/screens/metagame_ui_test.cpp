@@ -260,6 +260,7 @@ TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   ASSERT_TRUE(game.Arrive());
   EXPECT_TRUE(highlighted());
   ASSERT_TRUE(game.Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(game.Tap("PetListUI/Close"));
   ASSERT_TRUE(game.ReturnsToIslandScreen());
   EXPECT_FALSE(highlighted());
 }
