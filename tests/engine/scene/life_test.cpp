@@ -8,7 +8,7 @@
 namespace Engine {
 namespace {
 
-std::string said;
+std::string lifeStory;
 
 struct Spy : Behaviour {
   static void Describe(Description<Spy>& d) {
@@ -16,8 +16,8 @@ struct Spy : Behaviour {
   }
   std::string mark = "?";
   Ref<Spy> other;
-  void Say() { said += mark + "! "; }
-  void Note(const char* what) { said += mark + what + ' '; }
+  void Say() { lifeStory += mark + "! "; }
+  void Note(const char* what) { lifeStory += mark + what + ' '; }
   void Created() override { Note("C"); }
   void Enabled() override { Note("E"); }
   void Started() override { Note("S"); }
@@ -28,14 +28,14 @@ struct Spy : Behaviour {
 };
 struct EarlyClass : Behaviour {
   static void Describe(Description<EarlyClass>& d) { d.Base<Behaviour>().Order(-100); }
-  void Update() override { said += "early "; }
+  void Update() override { lifeStory += "early "; }
 };
 struct Fuse : Behaviour {
   static void Describe(Description<Fuse>& d) { d.Base<Behaviour>(); }
-  void Created() override { said += "fuse ", Destroy(&Object()); }
-  void Enabled() override { said += "never "; }
-  void Update() override { said += "never "; }
-  void Destroyed() override { said += "gone "; }
+  void Created() override { lifeStory += "fuse ", Destroy(&Object()); }
+  void Enabled() override { lifeStory += "never "; }
+  void Update() override { lifeStory += "never "; }
+  void Destroyed() override { lifeStory += "gone "; }
 };
 struct Sweeper : Behaviour {
   static void Describe(Description<Sweeper>& d) { d.Base<Behaviour>(); }
@@ -48,7 +48,7 @@ struct Thrower : Behaviour {
 
 class Life : public testing::Test {
  protected:
-  void SetUp() override { said.clear(); }
+  void SetUp() override { lifeStory.clear(); }
   World& world = World::Current();
   void Frame(double dt = 1 / 60.) {
     Engine::Frame::Advance(dt);
@@ -60,7 +60,7 @@ class Life : public testing::Test {
     world.Bury();
     Routines::Running().Step(true);
   }
-  std::string Said() { return std::exchange(said, {}); }
+  std::string Said() { return std::exchange(lifeStory, {}); }
 };
 
 TEST_F(Life, CallbacksOfATreeComeInOrder) {
