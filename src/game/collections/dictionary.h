@@ -157,7 +157,7 @@ class Dictionary {
   // soon ends.
   std::size_t Home(KeyArg key) const { return Hash(key) * 0x9E3779B97F4A7C15u >> shift; }
   std::size_t Next(std::size_t slot) const { return (slot + 1) & (slots.size() - 1); }
-  int IndexOf(KeyArg key) const {
+  inline int IndexOf(KeyArg key) const {  // the word tells clang that it is worth its place
     if (slots.empty()) return -1;
     std::size_t slot = Home(key);
     int i = slots[slot];
