@@ -47,9 +47,9 @@ void Look(SceneObject& root, const Tree& tree, const ContentCheck::Tell& tell) {
 }
 
 void Look(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tell& tell) {
-  for (auto takes : Files())
-    if (takes(entry, tell)) return;
-  if (entry.Extension() != "tree") return;
+  bool isTaken = false;  // by one of them, and the others may still judge what it says
+  for (auto takes : Files()) isTaken |= takes(entry, tell);
+  if (isTaken || entry.Extension() != "tree") return;
   const Tree tree(std::string(entry.source), std::string(entry.Text()));
   const auto& lines = tree.Lines();
   if (lines.empty()) return;

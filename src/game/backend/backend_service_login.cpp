@@ -205,6 +205,7 @@ void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, s
 }
 
 void BackendService::TakeLogin(const LoginResult& result) {
+  playFabPlayerInfo = result.InfoResultPayload;  // the import may be long in coming
   ActionService::Instance().FollowAccount();
   UserService().OnPlayFabLogin(result);
   UserService().UpdatePlayFabPushToken();

@@ -166,13 +166,13 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    if (IsStartScreenShowing()) {
+    const bool fromStartScreen = IsStartScreenShowing();
+    if (fromStartScreen)
       LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
-    } else {
-      if (screens) screens->LoadActiveIsland();
-      TellLinkedAndLoaded(afterLinking);
-    }
+    else if (screens)
+      screens->LoadActiveIsland();
     LoadingScreen::ReleaseSpinnerBehindCurtain();
+    if (!fromStartScreen) TellLinkedAndLoaded(afterLinking);
   };
   SwitchAccount({.accessToken = token.tokenString,
                  .onLoggedIn = loggedIn,

@@ -207,6 +207,22 @@ TEST(Connect, OwesEachAccountItsOwnReward) {
   EXPECT_GT(game.User().Coins.Value(), coins);
 }
 
+/// A login has answered, and its import is still to come.
+TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  const int coins = game.User().Coins.Value();
+  game.Launch("ann");
+  Faults::Of(Service::Backend).SetDelay(8);
+  ASSERT_TRUE(game.Ready());
+  ASSERT_TRUE(game.Until([] { return Friend::Backend().IsOnlineAndLoggedIn(); }));
+  game.LogOut();
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  Faults::Clear();
+  game.Play(20);
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+}
+
 TEST(Connect, SaysAtOnceThatTheLinkFailed) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));

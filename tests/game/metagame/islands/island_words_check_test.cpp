@@ -1,0 +1,23 @@
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/scene/content_check.h"
+
+namespace {
+
+TEST(IslandWordsCheck, NamesTheStepThatIsMissing) {
+  Engine::TestWorld world;
+  Engine::Bundle& bundle = Engine::Assets::AddText({{"Localization/islands/Cove.csv",
+                                                     "Key,English\n"
+                                                     "FTUEStep/ContextualIslandUnlock_8_major12,Tea!\n"
+                                                     "FTUEStep/ContextualIslandUnlock_8_major99,More!\n"}});
+  std::string told;
+  Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) { told += mistake; });
+  EXPECT_EQ(
+      told,
+      "Localization/islands/Cove.csv:1: what is said needs the step ContextualIslandUnlock_8_major99 in "
+      "src/game/core/ids/ftue_step.h");
+}
+
+}  // namespace
