@@ -13,6 +13,7 @@
 #include "game/metagame/level_flow/pre_game_daily_challenge_ui.h"
 #include "game/tutorial/ui_arrow_holder.h"
 #include "game/ui/ui_container.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/string_builder.h"
 
 namespace QIV::Gameplay::UI {
@@ -84,7 +85,7 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   void InitializeOnce(IGameService& game);
   void ShowPanelOf(PreGameUIState reason);
-  void DrawGems(int gems) { number.Overwrite(gems).Draw(*gemAmount); }
+  void DrawGems(int gems) { QIV::UI::AppendGrouped(number.Clear(), gems).Draw(*gemAmount); }
   void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
 

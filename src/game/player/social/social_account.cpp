@@ -203,8 +203,8 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
   LoadingScreen::HoldSpinner(longestSwitch);
   change.onFailed = [] {
-    LoadingScreen::ReleaseSpinner();
-    ShowError();
+    LoadingScreen::Show(&ShowError);
+    LoadingScreen::ReleaseSpinnerBehindCurtain();
   };
   UserService::Instance().SaveUserData();
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
@@ -213,10 +213,12 @@ void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
 /// The old account first hears all that waits for it: another device may still play it.
 Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
   const auto& queue = ActionService::Instance();
+  BackendService& backend = *ServiceLocator::GetBackendService();
   const Vexo::Duration patience(longestWaitForQueue, /*startDirectly=*/true);
-  co_await Engine::Until([&] { return queue.ActionQueueCount() == 0 || patience.Ended(); });
+  co_await Engine::Until(
+      [&] { return queue.ActionQueueCount() == 0 || patience.Ended() || !backend.IsOnline(); });
   if (queue.ActionQueueCount() == 0)
-    ServiceLocator::GetBackendService()->SwitchToFacebookAccount(std::move(change));
+    backend.SwitchToFacebookAccount(std::move(change));
   else
     change.onFailed();
 }

@@ -99,7 +99,7 @@ void DesperateBuy::Initialize() {
   Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);
-  confirmButtonCurrencyCost->Set(std::to_string(cost.price));
+  confirmButtonCurrencyCost->Set(QIV::UI::Grouped(cost.price));
   confirmButtonCurrency->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(
       cost.currency == ItemType::Diamonds ? Currency::HardCurrency : Currency::SoftCurrency));
   headlineText->SetKey(ThemeTerm("very_db_header"));

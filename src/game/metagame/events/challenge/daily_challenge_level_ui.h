@@ -4,6 +4,7 @@
 #include "game/metagame/events/challenge/daily_challenge_end_ui.h"
 #include "game/metagame/events/challenge/daily_challenges_rewards_controller.h"
 #include "game/player/records/item_vo.h"
+#include "game/ui/widgets/grouped_digits.h"
 
 namespace QIV::DailyChallenge {
 
@@ -67,7 +68,7 @@ class DailyChallengesDesperateBuyUIController : public ThemedContent {
   DailyChallengesDesperateBuyUIContainer& Offer() const {
     return Container<DailyChallengesDesperateBuyUIContainer>();
   }
-  void DrawGems(int gems) { currentGemAmount->Set(std::to_string(gems)); }
+  void DrawGems(int gems) { currentGemAmount->Set(QIV::UI::Grouped(gems)); }
 
   Engine::Ref<Engine::Text> headlineText, descriptionText, purchaseText, buttonText, currentGemAmount,
       confirmButtonCurrencyCost;
