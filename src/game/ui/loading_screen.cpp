@@ -146,13 +146,6 @@ void LoadingScreen::ReleaseSpinner() {
   HideSpinner();
 }
 
-void LoadingScreen::ReleaseSpinnerBehindCurtain() {
-  if (State() == States::Show)
-    OnShown().RegisterListener(Engine::Listen<&LoadingScreen::ReleaseSpinner>());
-  else
-    ReleaseSpinner();
-}
-
 bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().spinner->Active(); }
 
 }  // namespace Vexo

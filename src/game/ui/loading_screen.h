@@ -39,11 +39,10 @@ class LoadingScreen : public SceneBehaviour {
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();
   /// Hides a game that is not fit to be seen: until ReleaseSpinner or the time-out, ShowSpinner and
-  /// HideSpinner do nothing.
+  /// HideSpinner do nothing. Release it in the callback of the curtain that follows, or the game flashes up
+  /// between them.
   static void HoldSpinner(float timeout);
   static void ReleaseSpinner();
-  /// While the curtain closes the spinner stays until that is done, or the game would flash up between them.
-  static void ReleaseSpinnerBehindCurtain();
   static bool IsSpinnerActive();
   static bool IsLoadingScreenOrSpinnerActive() { return IsActive() || IsSpinnerActive(); }
 

@@ -128,21 +128,15 @@ TEST_F(Curtain, TheSpinnerGivesUpAndMayStartAnew) {
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
 }
 
-TEST_F(Curtain, TakesOverFromAHeldSpinnerWithoutAGap) {
-  for (const bool closes : {true, false}) {
-    SCOPED_TRACE(closes);
-    LoadingScreen::HoldSpinner(5);
-    LoadingScreen::HideSpinner();  // a late answer of something else
-    LoadingScreen::ShowSpinner(Say("given up "), 0.1f);
-    world.Play(1);
-    EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
-    if (closes)
-      LoadingScreen::Show([this] { said += LoadingScreen::IsSpinnerActive() ? "late " : "closed "; });
-    LoadingScreen::ReleaseSpinnerBehindCurtain();
-    EXPECT_EQ(LoadingScreen::IsSpinnerActive(), closes);
-    EXPECT_NE(Until(States::Idle), -1);
-  }
-  EXPECT_EQ(said, "closed ");
+TEST_F(Curtain, AHeldSpinnerHeedsNoOtherCall) {
+  LoadingScreen::HoldSpinner(5);
+  LoadingScreen::HideSpinner();  // a late answer of something else
+  LoadingScreen::ShowSpinner(Say("given up"), 0.1f);
+  world.Play(1);
+  EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
+  EXPECT_EQ(said, "");
+  LoadingScreen::ReleaseSpinner();
+  EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
   LoadingScreen::HoldSpinner(1);
   world.Play(1.2);
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());

@@ -91,8 +91,10 @@ void SocialAccount::Linked(const Link& link) {
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
   if (IsStartScreenShowing()) {
-    LoadingScreen::Show([afterLinking = link.afterLinking] { TellLinked(afterLinking); });
-    LoadingScreen::ReleaseSpinnerBehindCurtain();
+    LoadingScreen::Show([afterLinking = link.afterLinking] {
+      LoadingScreen::HideSpinner();
+      TellLinked(afterLinking);
+    });
   } else {
     LoadingScreen::HideSpinner();
     TellLinked(link.afterLinking);
@@ -166,13 +168,13 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    const bool fromStartScreen = IsStartScreenShowing();
-    if (fromStartScreen)
-      LoadingScreen::Show([afterLinking] { TellLinkedAndLoaded(afterLinking); });
-    else if (screens)
-      screens->LoadActiveIsland();
-    LoadingScreen::ReleaseSpinnerBehindCurtain();
-    if (!fromStartScreen) TellLinkedAndLoaded(afterLinking);
+    if (IsStartScreenShowing())
+      return LoadingScreen::Show([afterLinking] {
+        LoadingScreen::ReleaseSpinner();
+        TellLinkedAndLoaded(afterLinking);
+      });
+    ShowOtherIsland();
+    TellLinkedAndLoaded(afterLinking);
   };
   SwitchAccount({.accessToken = token.tokenString,
                  .onLoggedIn = loggedIn,
@@ -190,9 +192,12 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    if (screens && !IsStartScreenShowing()) screens->LoadActiveIsland();
-    LoadingScreen::ReleaseSpinnerBehindCurtain();
-    if (IsStartScreenShowing()) LoadingScreen::ShowSpinner();  // until the link is answered
+    if (IsStartScreenShowing()) {
+      LoadingScreen::ReleaseSpinner();
+      LoadingScreen::ShowSpinner();  // until the link is answered
+    } else {
+      ShowOtherIsland();
+    }
     // The account counts as linked only when the backend says so: the new one may meet the other conflict.
     Connect(token);
     LinkFacebookAccount(token, afterLinking);
@@ -200,11 +205,18 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = loggedIn, .onImported = imported});
 }
 
+void SocialAccount::ShowOtherIsland() {
+  if (screens) screens->LoadActiveIsland();
+  LoadingScreen::Show(&LoadingScreen::ReleaseSpinner);
+}
+
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
   LoadingScreen::HoldSpinner(longestSwitch);
   change.onFailed = [] {
-    LoadingScreen::Show(&ShowError);
-    LoadingScreen::ReleaseSpinnerBehindCurtain();
+    LoadingScreen::Show([] {
+      LoadingScreen::ReleaseSpinner();
+      ShowError();
+    });
   };
   UserService::Instance().SaveUserData();
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));

@@ -45,6 +45,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   void LinkFailed(const std::string& errorCode, const Link& link);
   void RestoreOtherProgress(const Token& token, const Action& afterLinking, const Action& ifThereIsNone = {});
   void BeginNewProgress(const Token& token, const Action& afterLinking);
+  void ShowOtherIsland();
   void SwitchAccount(BackendService::AccountSwitch change);
   Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);
   bool IsStartScreenShowing() const { return screens && screens->IsStartScreenShowing(); }

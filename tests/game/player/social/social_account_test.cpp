@@ -223,6 +223,19 @@ TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
+TEST(Connect, ALateAnswerDoesNotUncoverAChangeOfAccount) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  ASSERT_TRUE(game.Restart("ann"));
+  ASSERT_TRUE(game.Reaches("StartScreen/Play"));
+  const auto& token = game.User().FacebookToken;
+  Vexo::LoadingScreen::HoldSpinner(60);
+  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token.tokenString, .userId = token.userId},
+                                                {});
+  game.Play(3);
+  EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
+}
+
 TEST(Connect, SaysAtOnceThatTheLinkFailed) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
