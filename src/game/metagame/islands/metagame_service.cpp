@@ -97,6 +97,11 @@ bool MetagameService::IsAtRest() const {
          Engine::UIEvents::Enabled();
 }
 
+Engine::Routine MetagameService::ShowAtRest(Action show) {
+  co_await Engine::Until([this] { return IsAtRest(); });
+  show();
+}
+
 void MetagameService::RestartPull() {
   StopRoutine(pullUserData);
   pullUserData = StartRoutine(PullUserData());

@@ -29,6 +29,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   bool Activated() const { return activated; }
   /// The player has the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
+  /// For what a late answer has to show: it must not come over a level, or over what the player does by then.
+  void WhenAtRest(Action show) { StartRoutine(ShowAtRest(std::move(show))); }
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
@@ -82,6 +84,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
   void Activate();
   void Deactivate();
+  Engine::Routine ShowAtRest(Action show);
   void RestartPull();
   Engine::Routine PullUserData();
   void OnApplicationPause(bool paused);

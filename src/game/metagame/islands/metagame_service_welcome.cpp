@@ -179,7 +179,7 @@ void MetagameService::ClaimPendingReward() {
     if (!self) return;
     self->claimingReward = false;
     Vexo::LoadingScreen::HideSpinner();
-    if (claimed) self->ShowClaimedReward(*claimed);
+    if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
   };
   RewardService::Instance().ClaimNextPendingReward(end, [end](const RewardVO*) { end(nullptr); });
 }

@@ -44,10 +44,12 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
 }
 
 void PetWasPurchased(const PetOffer& offer) {
-  ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(offer.id, /*justUnlocked=*/true,
-                                                                    PetListUI::firstSection);
-  PetListUI::OnPurchasedNewPet().CallListeners(offer.id);
-  Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
+  ServiceLocator::GetMetagameService()->WhenAtRest([pet = offer.id] {
+    ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(pet, /*justUnlocked=*/true,
+                                                                      PetListUI::firstSection);
+    PetListUI::OnPurchasedNewPet().CallListeners(pet);
+    Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
+  });
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency =
            Engine::NamesOf<Currency>::Name(ItemTypeStringExtension::ToCurrency(offer.cost.currency)),

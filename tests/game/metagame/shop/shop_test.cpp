@@ -167,6 +167,24 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   }
 }
 
+TEST_F(Shop, ALatePetIsPresentedWhenThePlayerHasTheIslandAgain) {
+  const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
+  User().AddCoins(static_cast<int>(offer.cost.price));
+  Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+  BackendFaults().FailNext(1000);
+  TapTwice("PetListUI/" + offer.item.ItemId);
+  ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+  ASSERT_TRUE(Tap("MetagameUI/Play"));
+  ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
+  ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the answer is still to come";
+  Platform::Faults::Clear();
+  ASSERT_TRUE(EmptyQueue());
+  Play(2);
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
+  Screens().CloseAllPopups();
+  EXPECT_TRUE(OnTop<PetStatsUI>());
+}
+
 TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   LoseAllLives();
   const int coins = User().Coins, gems = User().Gems;

@@ -240,27 +240,21 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
     const auto pet = static_cast<PetId>(reward.Reward.amount);
     if (pet == PetId::None) return;
     if (InitializedOrOpen()) CloseWithPopupsAbove(this);
-    ServiceLocator::GetRoutineService()->StartRoutine(PresentPet(pet));
-    return;
+    CollectionEventViewManager::Instance().IsPetWaiting = true;
+    return ServiceLocator::GetMetagameService()->WhenAtRest([pet] {
+      CollectionEventViewManager::Instance().IsPetWaiting = false;
+      UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+      ServiceLocator::GetUIService()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true,
+                                                                            UI::PetListUI::firstSection);
+    });
   }
+  if (!InitializedOrOpen()) return;  // the answer was late, and the next opening shows the tick
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
                                        [](const auto& each) { return each->RewardVO().itemId; });
   claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();
   auto& popup = gameService->UI()->GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
   popup.ShowCollectionEvent({reward.Reward}, {});
-}
-
-// The change from a level to the island closes all popups, so it waits for that.
-Engine::Routine CollectionEventMainUI::PresentPet(PetId pet) {
-  constexpr int noSection = -2;
-  auto& manager = CollectionEventViewManager::Instance();
-  manager.IsPetWaiting = true;
-  co_await Engine::Until(
-      [this] { return gameService->IsMetagameActive() && !Vexo::LoadingScreen::IsActive(); });
-  manager.IsPetWaiting = false;
-  UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
-  gameService->UI()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true, noSection);
 }
 
 void CollectionEventMainUI::OnRewardPopupClosed(Vexo::UIContainer*) {

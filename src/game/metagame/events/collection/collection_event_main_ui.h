@@ -59,7 +59,6 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
 
   void ClaimButtonAction(const RewardVO& reward);
   void OnRewardGranted(const RewardVO& reward);
-  Engine::Routine PresentPet(PetId pet);
   void OnRewardPopupClosed(Vexo::UIContainer* popup);
   Engine::Routine PlayDelayedClaimButtonTransition(Engine::Ref<CollectionEventRewardEntry> entry);
 
