@@ -2,7 +2,9 @@
 
 #include <nlohmann/json.hpp>
 
+#include "game/backend/actions/currency_actions.h"
 #include "game/backend/queue/action_helper.h"
+#include "game/backend/queue/action_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
@@ -32,6 +34,9 @@ bool PlayFabPurchaseItemAction::Send() {
   Call("PurchaseItem", std::move(request), [this](const Json& data) {
     const auto result = util::ActionHelper::Read<PlayFab::PurchaseItemResult>(data);
     service::InventoryService::Instance().UpdateItems(result.Items);
+    // A total that was counted meanwhile would reach the backend after the refill, and take its lives away.
+    if (ItemId() == BackendSettings::PlayFabRefillLivesBundle)
+      service::ActionService::Instance().Drop<PlayFabSetLivesAction>();
     Succeed(result);
   });
   return true;

@@ -55,6 +55,15 @@ class ActionService : public Vexo::Singleton<ActionService> {
         if (AccountOf(*action) == accountId) return action;
     return nullptr;
   }
+  /// Those of exactly this class that wait are not sent any more.
+  template <class T>
+  void Drop() {
+    const auto isOfClass = [](const ActionPtr& place) {
+      const Action& waiting = *place;
+      return typeid(waiting) == typeid(T);
+    };
+    fileIsStale |= std::erase_if(actionQueue, isOfClass) > 0;
+  }
   /// All of exactly this class that wait.
   template <class T>
   std::vector<const T*> Waiting() const {

@@ -7,7 +7,6 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/text.h"
 #include "game/backend/actions/currency_actions.h"
-#include "game/backend/actions/item_actions.h"
 #include "game/backend/actions/player_data_actions.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
@@ -15,7 +14,6 @@
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
 #include "game/core/time/time_provider_service.h"
-#include "game/player/records/backend_settings.h"
 #include "game/player/records/game_data.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/messages/message_service.h"
@@ -40,18 +38,6 @@ constexpr float acceptLivesTimeout = 10;  // seconds
 constexpr std::int64_t latestTimestamp = 255'000'000'000;
 
 bool SetLivesActionWaits() { return ActionService::Instance().IsInQueue<action::PlayFabSetLivesAction>(); }
-
-/// A total that is sent now would reach the backend after the refill, and take its lives away again.
-bool RefillIsOnItsWay() {
-  using Purchase = action::PlayFabPurchaseItemAction;
-  const auto isRefill = [](const Purchase* purchase) {
-    return purchase->Record().itemId == QIV::Backend::BackendSettings::PlayFabRefillLivesBundle ||
-           purchase->Record().itemType == QIV::ItemType::RefillLivesBundle;
-  };
-  const ActionService& queue = ActionService::Instance();
-  return std::ranges::any_of(queue.Running<Purchase>(), isRefill) ||
-         std::ranges::any_of(queue.Waiting<Purchase>(), isRefill);
-}
 }  // namespace
 
 void LivesService::Initialize() {
@@ -113,7 +99,7 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
   const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
   if (!calculateLocalOnly && amount >= 0 && !SetLivesActionWaits())
     SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
-  else if (!HasUnlimitedLives() && Regenerate() && !RefillIsOnItsWay())
+  else if (!HasUnlimitedLives() && Regenerate())
     SendLivesToBackend();
 }
 

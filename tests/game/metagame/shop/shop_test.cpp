@@ -185,6 +185,39 @@ TEST_F(Shop, ALatePetIsPresentedWhenThePlayerHasTheIslandAgain) {
   EXPECT_TRUE(OnTop<PetStatsUI>());
 }
 
+TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
+  const struct {
+    const char* name;
+    bool isKilled;
+    std::string refused;
+    int lives;
+  } cases[] = {{"late", false, "nothing", 5},
+               {"after a kill", true, "nothing", 5},
+               {"refused", false, "PurchaseItem", 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    LoseAllLives();
+    Screen<OutOfLivesUI>().Show({});
+    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+    BackendFaults().FailNext(1000);
+    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    Screens().CloseAllPopups();
+    LivesService::Instance().AddLives(1);  // as for an ad
+    if (c.isKilled) Kill();
+    Platform::Faults::Clear();
+    if (c.isKilled) {
+      ASSERT_TRUE(Arrive());
+    }
+    const Engine::HttpRoute refusal = Refusing(c.refused);
+    EXPECT_EQ(BalanceOnBackend("EN"), c.lives);
+    Play(1);
+    EXPECT_EQ(Lives(), c.lives);
+    Screens().CloseAllPopups();
+  }
+}
+
 TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   LoseAllLives();
   const int coins = User().Coins, gems = User().Gems;

@@ -141,16 +141,5 @@ TEST_F(PlayersLives, OnlyAsManyGiftsAreAcceptedAsThereIsRoomFor) {
   EXPECT_EQ(Count(), 5);
 }
 
-TEST_F(PlayersLives, ALifeThatComesBackDoesNotUndoARefillOnItsWay) {
-  LogIn();
-  BackendSays(/*lives*/ 0, /*secondsToNext*/ 10);
-  User().PurchaseItem(15, ItemType::RefillLivesBundle, ItemType::Diamonds, {}, {}, /*buyAsBundle*/ false);
-  Step();
-  Restart(/*secondsLater*/ 60);
-  EXPECT_EQ(Count(), 1);
-  EXPECT_EQ(Waiting("PurchaseItem"), 1);
-  EXPECT_EQ(Waiting("SetLives"), 0);
-}
-
 }  // namespace
 }  // namespace QIV::Backend
