@@ -25,6 +25,7 @@ bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::In
 
 // Also when it is the one in view: the other account has built other things there.
 void AccountScreens::LoadActiveIsland() {
+  game->UI()->CloseAllPopups();  // what they offer is for the game before
   const Metagame::IslandData* island = Backend::UserService::Instance().GetActiveIsland();
   game->Metagame()->TravelTo(island ? island->Index() : 0);
   if (!game->IsMetagameActive()) game->StartMetagame(/*levelWon=*/false);

@@ -28,6 +28,7 @@ void LiveEvents::ImportPlayerData(const std::string& json) {
 void LiveEvents::Clear() {
   CollectionEventService::Instance().Clear();
   CollectionEventViewManager::Instance().TakeRewardsToShow();
+  CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = false;
   DailyChallengeService::Instance().Clear();
 }
 

@@ -425,6 +425,7 @@ TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
 
   auto& lives = LivesService::Instance();
   lives.SetLives(0);
+  ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>().Show({});
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
   Faults::Of(Service::Backend).SetDelay(1);
@@ -436,6 +437,7 @@ TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
   Faults::Clear();
   EXPECT_EQ(game.BalanceOnBackend("EN"), annsLives);
   EXPECT_EQ(game.Lives(), annsLives);
+  EXPECT_FALSE(Friend::Reaches("OutOfLivesUI/Refill")) << "it would take Ann's gems for nothing";
   EXPECT_EQ(game.User().CurrentLevel, 6);
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
