@@ -85,8 +85,9 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetAdConfigJson() const;
   std::string GetRateUsConfigJson() const;
 
-  /// The pull: title data, inventory and balances, but not the backend's copy of the player's record.
-  void UpdateCombinedPlayerInfo() { PullCombinedPlayerInfo(/*afterInventoryChanges=*/false); }
+  /// The pull: title data, inventory and balances, but not the backend's copy of the player's record. It can
+  /// wait until the backend has heard of all changes of the player's own.
+  void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false);
   struct InventoryAnswer {
     int changesBefore = 0;                      // ActionService::EndedInventoryChanges when it was asked for
     const ActionBaseGeneric* change = nullptr;  // whose own answer it is
@@ -176,7 +177,6 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   bool HasFacebookToken() const;
 
   std::string TitleData(std::string_view key) const;
-  void PullCombinedPlayerInfo(bool afterInventoryChanges);
   void UpdateVirtualCurrencyDetails();
 
   // ---- set up by content, in seconds

@@ -59,7 +59,7 @@ std::string BackendService::TitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-void BackendService::PullCombinedPlayerInfo(bool afterInventoryChanges) {
+void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges) {
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
@@ -77,7 +77,7 @@ void BackendService::TakeInventory(const CombinedInfo& info, InventoryAnswer ans
   const bool lacksChanges = actions.HasPendingInventoryChanges(answer.change) ||
                             actions.HasOvertakenInventoryChange() ||
                             actions.EndedInventoryChanges() != answer.changesBefore;
-  if (lacksChanges) PullCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  if (lacksChanges) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
   const bool isFirst = !InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
   if (lacksChanges && !answer.isOfNewAccount && !isFirst) return;
   UserService().OnInventoryResult(info);

@@ -72,7 +72,7 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
     endedDailyChallengeThemeId = entry->Themes()[index];
   if (dailyChallenge) return;  // its start replaces the record
   playerData->Failed = true;
-  SavePlayerData(/*saveRemotely=*/true);
+  SavePlayerData(/*saveRemotely=*/false);  // the import of the login sends it
 }
 
 void DailyChallengeService::GameInitializationFinished() {
@@ -310,8 +310,6 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   SetCurrentChallenge(CreateDailyChallengeData());
 
   QIV::FTUE::DurationExtensions::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
-  // Another device may have come further. The save waits behind the answer, and sends what holds then.
-  ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo();
   SavePlayerData(/*saveRemotely=*/true);
   OnDailyChallengeStarted.CallListeners();
 }

@@ -4,7 +4,9 @@
 
 #include "engine/base/log.h"
 #include "engine/base/stack.h"
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_service.h"
+#include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/challenge/save_daily_challenge_player_action.h"
 #include "platform/crash_reports.h"
@@ -44,20 +46,21 @@ void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
 }
 
 void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json) {
-  // A kill may have come between our file and the backend, and another device would begin without this.
-  if (json.empty()) return SavePlayerData(/*saveRemotely=*/true);
-  Player remote;
+  std::optional<Player> remote;
   try {
-    remote = ReadChallengeRecord<Player>(json);
+    if (!json.empty()) remote = ReadChallengeRecord<Player>(json);
   } catch (const std::exception&) {
-    return Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
+    Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
-  if (playerData && !ReplacesLocal(remote)) {
-    if (IsBehindLocal(remote)) SavePlayerData(/*saveRemotely=*/true);
+  if (playerData && !(remote && ReplacesLocal(*remote))) {
+    if (!remote || IsBehindLocal(*remote))
+      ActionService::Instance().EnqueueAction(
+          std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
     return;
   }
+  if (!remote) return;
 
-  if (!playerData || playerData->Id != remote.Id || playerData->ThemeIndex != remote.ThemeIndex) {
+  if (!playerData || playerData->Id != remote->Id || playerData->ThemeIndex != remote->ThemeIndex) {
     isIntroDialogDone = false;
     oldDailyChallenge.reset();
   }
@@ -77,8 +80,10 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
 }
 
 /// Also once the challenge is over: a device without a record would take up the one that the backend has.
+/// Beside a tutorial, any other challenge is one that another device has begun since.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
-  if (remote.Id != playerData->Id) return dailyChallenge && playerData->Id == dailyChallenge->Id;
+  if (remote.Id != playerData->Id)
+    return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();
   const auto progress = [](const Player& record) {
     return std::tuple(record.ThemeIndex, record.LevelIndex, record.Failed, record.IntroductionDoneIndex);
   };
@@ -98,9 +103,9 @@ void DailyChallengeService::Clear() {
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   if (!playerData) return;
   playerFile.Write(Engine::ToJsonText(*playerData));
+  // Another device may have come further: the import of the answer sends ours only if the backend is behind.
   if (saveRemotely)
-    ActionService::Instance().EnqueueAction(
-        std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
+    QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
 }
 
 }  // namespace com::kvib::qiv::service

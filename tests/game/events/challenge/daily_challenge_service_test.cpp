@@ -13,6 +13,7 @@
 #include "game/util/file_helper.h"
 #include "game/util/script_localization.h"
 #include "platform/crash_reports_for_tests.h"
+#include "platform/faults.h"
 #include "platform/notifications/embedded_notifications.h"
 
 namespace com::kvib::qiv::service {
@@ -86,6 +87,15 @@ struct ChallengeRules : IslandGame {
     if (loaded) DoWithoutScreens();
     return loaded;
   }
+  /// As another device of the account does it.
+  void SaveOnBackend(const std::string& record) {
+    bool saved = false;
+    QIV::Backend::BackendClient::Instance().Call(
+        "UpdateUserData", {{"Data", {{"DailyChallenge", record}}}}, [&](const Json&) { saved = true; },
+        [](const QIV::Backend::PlayFabError&) {});
+    ASSERT_TRUE(Until([&] { return saved; }));
+  }
+  Json RecordOnBackend() { return Json::parse(*OnBackend().FindUserData("DailyChallenge")); }
   void DoWithoutScreens() {
     QIV::IEventScreens::Set(&noScreens);
     QIV::Metagame::IIslandEvents::Join(&noEvents);
@@ -294,16 +304,25 @@ TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
   game.StartLevel(GameplayMode::Standard);  // where nothing else pulls
-  bool saved = false;
-  QIV::Backend::BackendClient::Instance().Call(
-      "UpdateUserData", {{"Data", {{"DailyChallenge", R"({"Id":"today","LevelIndex":1})"}}}},
-      [&](const Json&) { saved = true; }, [](const QIV::Backend::PlayFabError&) {});
-  ASSERT_TRUE(game.Until([&] { return saved; }));
+  game.SaveOnBackend(R"({"Id":"today","LevelIndex":1})");
+  Platform::Faults::Of(Platform::Service::Backend).FailNext(3);
   Engine::App::Away(hour + 1);
   ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
-  const auto onBackend = game.OnBackend();
+  EXPECT_EQ(game.RecordOnBackend()["LevelIndex"], 1);
   EXPECT_EQ(game.Record().LevelIndex, 1);
-  EXPECT_EQ(Json::parse(*onBackend.FindUserData("DailyChallenge"))["LevelIndex"], 1);
+}
+
+TEST(DailyChallenge, AWinWithoutANetworkTakesNothingFromAnotherDevice) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 3)}));
+  game.SetOnline(true);
+  ASSERT_TRUE(game.EmptyQueue());
+  game.SaveOnBackend(R"({"Id":"today","ThemeIndex":1})");
+  game.SetOnline(false);
+  game.PlayLevel(true);
+  game.SetOnline(true);
+  EXPECT_EQ(game.RecordOnBackend()["ThemeIndex"], 1);
+  EXPECT_EQ(game.Record().ThemeIndex, 1);
 }
 
 TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
