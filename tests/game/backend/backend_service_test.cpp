@@ -162,6 +162,21 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
 
+TEST(BackendService, ASilentLevelServerHoldsNothingUp) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  Faults::Of(Service::LevelServer).SetDelay(100);
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.WinLevel());
+  EXPECT_TRUE(game.Until([&] { return game.Queue().IsBackendUpToDate(); }, 2));
+  game.Kill();
+  game.Launch();
+  Faults::Of(Service::LevelServer).SetDelay(100);
+  EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }, 5));
+  EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
+  EXPECT_GT(game.Queue().ActionQueueCount(), 0) << "the report is not given up";
+}
+
 TEST(BackendService, IsPatientWithASlowFirstLogin) {
   AccountGame game;
   game.Launch();

@@ -12,6 +12,7 @@ class LevelSeedUpdateAction : public QIV::Backend::ActionBase<> {
  public:
   /// By their places in the list of levels. Where there are none, nothing is asked.
   void SetLevels(int start, int amount);
+  bool IsForLevelServer() const override { return true; }
 
  private:
   bool Send() override;
@@ -29,6 +30,7 @@ class PlayFabFetchTuningAction : public QIV::Backend::ActionBase<std::vector<QIV
   }
   bool Prioritize() const override { return true; }
   bool IsReadOnly() const override { return true; }
+  bool IsForLevelServer() const override { return true; }
 
  private:
   bool Send() override;
@@ -41,6 +43,7 @@ class TuningSystemLevelEndAction : public QIV::Backend::PersistedAction<vo::Tuni
   explicit TuningSystemLevelEndAction(vo::TuningSystemLevelEndVO record) : PersistedAction(record) {
     retry = 3;
   }
+  bool IsForLevelServer() const override { return true; }
 
  private:
   bool Send() override;

@@ -85,6 +85,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   virtual bool IsReadOnly() const { return false; }
   /// After a change of account it is sent for the new one. All others are for the account that made them.
   virtual bool IsForAnyAccount() const { return IsReadOnly(); }
+  /// No login, no other action and no change of account waits for such an answer.
+  virtual bool IsForLevelServer() const { return false; }
   /// It outlives the process in the queue file, as GetActionVO gives it.
   virtual bool IsPersisted() const { return false; }
   virtual std::optional<SerializedActionVO> GetActionVO() const { return {}; }

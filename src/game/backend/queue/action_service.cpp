@@ -93,11 +93,12 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   hasFlushed = false;
   FollowAccount();
   for (const ActionPtr& action : actionQueue) {
-    action->holdsUpFlush = true;
+    action->holdsUpFlush = !action->IsForLevelServer();
     action->setDelay(0);
   }
   for (const ActionPtr& action : runningActions) {
-    action->holdsUpFlush = action->IsPersisted() && action->NeedsPlayFabLogin();
+    action->holdsUpFlush =
+        action->IsPersisted() && action->NeedsPlayFabLogin() && !action->IsForLevelServer();
     hasFlushed |= action->holdsUpFlush;
   }
   Pump();
@@ -131,6 +132,11 @@ bool ActionService::HasOvertakenInventoryChange() const {
   return std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
     return action->ChangesInventory() && action->changesBefore != endedInventoryChanges;
   });
+}
+
+bool ActionService::IsBackendUpToDate() const {
+  return std::ranges::all_of(actionQueue, &Action::IsForLevelServer) &&
+         std::ranges::all_of(runningActions, &Action::IsForLevelServer);
 }
 
 std::string ActionService::GetActionQueueEntriesAsString() const {
@@ -176,7 +182,7 @@ void ActionService::Destroy() {
   actionQueue.clear();
   runningActions.clear();
   laidAside.clear();
-  pumpedAction = nullptr;
+  std::ranges::fill(pumpedActions, nullptr);
   Engine::Routines::Running().Stop(routine);
 }
 
@@ -264,7 +270,7 @@ bool ActionService::CanStart(const Action& action) const {
 }
 
 void ActionService::TakeOutOfRunning(const Action& action) {
-  if (pumpedAction == &action) pumpedAction = nullptr;
+  if (const Action*& pumped = PumpedAction(action); pumped == &action) pumped = nullptr;
   std::erase_if(runningActions, [&](const ActionPtr& running) { return running.get() == &action; });
 }
 
@@ -292,13 +298,13 @@ bool ActionService::ExecuteNextActionInQueue() {
       std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0;
   // A change of the inventory has its turn whatever else runs: the player may be waiting for it.
   const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
-    return (!pumpedAction || action->ChangesInventory()) && CanStart(*action);
+    return (!PumpedAction(*action) || action->ChangesInventory()) && CanStart(*action);
   });
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);
   runningActions.push_back(action);
-  if (!pumpedAction) pumpedAction = action.get();
+  if (const Action*& pumped = PumpedAction(*action); !pumped) pumped = action.get();
   action->startedByPump = true;
   hasFlushed |= action->holdsUpFlush;
   try {

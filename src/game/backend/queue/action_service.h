@@ -27,7 +27,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
     Batch& operator=(const Batch&) = delete;
   };
 
-  /// The first call restores the queue file and starts the pump, which runs one waiting action at a time.
+  /// The first call restores the queue file and starts the pump, which runs one waiting action at a time for
+  /// each server.
   void Init();
   /// Now, beside whatever runs; into the queue when it can't start yet.
   void ExecuteImmediate(const ActionPtr& action);
@@ -76,6 +77,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   }
   /// Those that wait and those that run.
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
+  /// The backend has heard all that it is to hear, whatever the level server does.
+  bool IsBackendUpToDate() const;
   /// The backend's balances and items are behind those of the game. `answered` is a change whose own answer
   /// is just being taken in.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
@@ -126,6 +129,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
   bool CanStart(const Action& action) const;
+  const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }
   void TakeOutOfRunning(const Action& action);
   Engine::Routine ExecuteQueuedActions();
   void Pump();
@@ -135,9 +139,10 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool RestoreFrom(const std::string& path);
 
   std::vector<ActionPtr> actionQueue, runningActions;
-  std::vector<ActionPtr> laidAside;      // of other accounts; no listener waits for these
-  std::string account;                   // to which the queue belongs; empty before the first login of all
-  const Action* pumpedAction = nullptr;  // while it runs, the pump starts changes of the inventory alone
+  std::vector<ActionPtr> laidAside;  // of other accounts; no listener waits for these
+  std::string account;               // to which the queue belongs; empty before the first login of all
+  /// For the backend and for the level server. While it runs, the pump starts changes of the inventory alone.
+  const Action* pumpedActions[2] = {};
   std::uint64_t lastSequence = 0;
   /// The sequence, for each class that overrides, and each account.
   std::map<std::pair<std::type_index, std::string>, std::uint64_t> newestOverrides;

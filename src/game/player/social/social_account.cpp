@@ -228,8 +228,8 @@ Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwi
   BackendService& backend = *ServiceLocator::GetBackendService();
   const Vexo::Duration patience(longestWaitForQueue, /*startDirectly=*/true);
   co_await Engine::Until(
-      [&] { return queue.ActionQueueCount() == 0 || patience.Ended() || !backend.IsOnline(); });
-  if (queue.ActionQueueCount() == 0)
+      [&] { return queue.IsBackendUpToDate() || patience.Ended() || !backend.IsOnline(); });
+  if (queue.IsBackendUpToDate())
     backend.SwitchToFacebookAccount(std::move(change));
   else
     change.onFailed();
