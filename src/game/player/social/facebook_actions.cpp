@@ -48,22 +48,14 @@ bool FacebookLoginAction::Send() {
   return true;
 }
 
+/// When that fails the token is still good, and the next login tries again.
 void FacebookLoginAction::RefreshToken() {
-  const auto self = std::static_pointer_cast<FacebookLoginAction>(shared_from_this());
   const auto refresh = std::make_shared<FacebookRefreshTokenAction>();
-  refresh->RegisterErrorEvent([self](const std::string&) { self->LogInAnew(); });
-  refresh->OnDone().RegisterListener([self](const SocialResult& result) {
+  refresh->OnDone().RegisterListener([](const SocialResult& result) {
     const auto& token = SocialClient().CurrentToken();
-    if (!result.Succeeded() || !token) return self->LogInAnew();
-    QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
+    if (result.Succeeded() && token) QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
   });
   service::ActionService::Instance().ExecuteImmediate(refresh);
-}
-
-void FacebookLoginAction::LogInAnew() {
-  record.accessToken.reset();
-  QIV::Backend::UserService::Instance().ClearFacebookToken();
-  service::ActionService::Instance().ExecuteImmediate(shared_from_this());
 }
 
 bool FacebookRefreshTokenAction::Send() {

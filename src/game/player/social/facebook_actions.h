@@ -16,8 +16,7 @@ struct FacebookLoginVO {
 };
 }  // namespace vo
 
-/// Takes a token that is still good, and refreshes it when it is near its end; else the player logs in. After
-/// a failed refresh it runs once more, without a token.
+/// Takes a token that is still good, and refreshes it when it is near its end; else the player logs in.
 class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToken> {
  public:
   explicit FacebookLoginAction(vo::FacebookLoginVO record = {}) : record(std::move(record)) {}
@@ -27,7 +26,6 @@ class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToke
  private:
   bool Send() override;
   void RefreshToken();
-  void LogInAnew();
 
   vo::FacebookLoginVO record;
 };

@@ -123,7 +123,7 @@ TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
+TEST(Connect, RefreshesATokenNearItsEndAndKeepsItWhenThatFails) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   const auto restartAfter = [&](int days, int failures) {
@@ -138,12 +138,10 @@ TEST(Connect, RefreshesATokenNearItsEndAndAsksOnlyOnceWhenThatFails) {
   EXPECT_FALSE(restartAfter(40, 0));
   EXPECT_TRUE(restartAfter(10, 0));
   const std::string facebookId = game.User().PlayFabFacebookId;
-  restartAfter(50, 1000);
+  EXPECT_FALSE(restartAfter(50, 1000)) << "a token that is still good was given up";
   game.Pass(10);
   EXPECT_GT(Faults::Of(Service::Social).Pending(), 990);
-  Faults::Clear();
-  ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
-  game.Play(1);
+  EXPECT_FALSE(Platform::Prompts::Current()) << "the player is asked to log in";
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
