@@ -153,9 +153,13 @@ void BackendService::HandleFailedPlayfabLogin() {
     FinishProgression();
 }
 
-/// Once the game has started there is no bar to show it, and the report is all.
+/// Once the game has started there is no bar to show it, and the report is all. After the import a player who
+/// has all caches needs nothing more, and what was refused once will be refused again.
 void BackendService::GoToErrorState(const std::string& message) {
-  ShowError(Loc::ScriptLocalization::Error::InternalServerError());
+  if (progressSteps.test(static_cast<std::size_t>(StartStep::Import)) && IsPlayerAllowedToPlayOffline())
+    FinishProgression();
+  else
+    ShowError(Loc::ScriptLocalization::Error::InternalServerError());
   Platform::ReportCrash("Playfab initialize request error", message, {});
 }
 

@@ -262,7 +262,7 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
   const auto failed = [this, login, hasFlushed](const PlayFabError& error) {
     // The login's own info has to do. What it had ahead of the queue's save comes back with the next one.
     login->backendCopyIsBehind = hasFlushed;
-    if (error.IsTemporary() && IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
+    if (IsPlayerAllowedToPlayOffline()) return AfterLogin(login);
     LoginStepFailed(login, error);
   };
   CallLoginStep(login, "executeLiveOpsHooks",

@@ -177,6 +177,17 @@ TEST(BackendService, ASilentLevelServerHoldsNothingUp) {
   EXPECT_GT(game.Queue().ActionQueueCount(), 0) << "the report is not given up";
 }
 
+TEST(BackendService, LetsAPlayerWithCachesInWhateverIsRefusedAfterTheLogin) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  for (const char* operation : {"GetCatalogItems", "ExecuteCloudScript"}) {
+    SCOPED_TRACE(operation);
+    game.Launch();
+    const Engine::HttpRoute refusal = AccountGame::Refusing(operation);
+    ASSERT_TRUE(game.Load());
+  }
+}
+
 TEST(BackendService, IsPatientWithASlowFirstLogin) {
   AccountGame game;
   game.Launch();
