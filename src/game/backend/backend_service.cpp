@@ -166,7 +166,9 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);
-  // The one of the loading bar lies above that alone: later a finger would reach the game beside it.
+  // The bar is about to go, and its own dialog would hang over a game that takes taps beside it.
+  if (hasLetPlayerIn && Vexo::LoadingScreenProgress::IsActive())
+    return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), 0);
   UpdateAppUI* dialog = updateUI.Get();
   if (Vexo::UIService* screens = ServiceLocator::GetUIService();
       screens && !Vexo::LoadingScreenProgress::IsActive()) {

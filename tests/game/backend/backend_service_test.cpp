@@ -162,6 +162,24 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
 
+TEST(BackendService, NothingCanBeTappedBesideAnUpdateThatIsAskedForAsTheBarGoes) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  game.Launch();
+  std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
+  const std::string none = "androidData version=0 force=no";
+  title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
+  Engine::Assets::AddText({{"backend/title_data.tree", title}});
+  Faults::Of(Service::Backend).SetDelay(5.05f);  // for each of the three answers before the import
+  ASSERT_TRUE(
+      game.Until([&] { return ServiceLocator::GetBackendService() && game.Backend().RequiresUpdate(); }));
+  ASSERT_TRUE(game.Backend().HasLetPlayerIn() && Vexo::LoadingScreenProgress::IsActive())
+      << "the answer misses the moment between the time-out and the end of the bar";
+  game.Play(5);
+  EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+  EXPECT_EQ(Engine::TapTargets::All().size(), 1u);
+}
+
 TEST(BackendService, ASilentLevelServerHoldsNothingUp) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
