@@ -100,7 +100,7 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
 Database::~Database() = default;
 
 void Database::Check() {
-  const std::string fault = Text("PRAGMA quick_check(1)").value_or("");
+  const std::string fault = Text("PRAGMA integrity_check(1)").value_or("");
   if (fault != "ok") throw DatabaseDamaged("database: " + fault);
 }
 
