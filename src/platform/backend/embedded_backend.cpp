@@ -1,5 +1,9 @@
 #include "platform/backend/embedded_backend.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <cstdlib>
 #include <filesystem>
 
@@ -204,6 +208,14 @@ EmbeddedBackend::~EmbeddedBackend() { KeepCopy(); }
 void EmbeddedBackend::Open() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
   if (database) return;
+  // Two games that find the file damaged must not both put another in its place.
+  const std::unique_ptr<const int, void (*)(const int*)> turn(
+      new int(::open((options.databasePath + ".lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)),
+      [](const int* file) {
+        ::close(*file);
+        delete file;
+      });
+  ::flock(*turn, LOCK_EX);
   std::error_code missing;
   const bool isLost = fs::file_size(options.databasePath, missing) == 0 || missing;
   if (isLost && fs::exists(CopyPath())) ReplaceByCopy();
