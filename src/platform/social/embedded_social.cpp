@@ -51,7 +51,14 @@ EmbeddedSocial::EmbeddedSocial() {
 }
 
 SocialGraph& EmbeddedSocial::People() {
-  if (!people) people = std::make_unique<SocialGraph>();
+  if (people) return *people;
+  try {
+    people = std::make_unique<SocialGraph>();
+  } catch (const Engine::DatabaseDamaged& fault) {  // names and requests: all begins anew
+    Engine::Log::Warning(fault.what());
+    SocialGraph::Forget();
+    people = std::make_unique<SocialGraph>();
+  }
   return *people;
 }
 

@@ -23,6 +23,13 @@ std::uint64_t NumberFrom(std::string_view bytes) {
 }
 }  // namespace
 
+void SocialGraph::Forget() {
+  const std::string path = Engine::Files::SharedFolder() + "/social.db";
+  std::error_code none;
+  for (const char* ending : {"-wal", "-shm"}) std::filesystem::remove(path + ending, none);
+  std::filesystem::rename(path, path + ".broken", none);
+}
+
 SocialGraph::SocialGraph()
     : content(Engine::Load<SocialCharacters>("Configurations/Friends")),
       database(Engine::Files::SharedFolder() + "/social.db", {R"(
@@ -36,6 +43,7 @@ SocialGraph::SocialGraph()
                               answered_at INTEGER NOT NULL, PRIMARY KEY (receiver, sender, data));
       )"}) {
   if (!content) content = Engine::MakeAsset<SocialCharacters>();
+  database.Check();
 }
 
 SocialPerson SocialGraph::ProfilePerson(std::string id, std::string name) const {

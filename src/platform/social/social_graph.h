@@ -42,6 +42,8 @@ class SocialGraph {
   };
 
   SocialGraph();
+  /// Puts a damaged file aside.
+  static void Forget();
 
   /// The person of this profile. The id follows from the profile's name, so it outlives the profile's files.
   SocialPerson OwnPerson() const;
