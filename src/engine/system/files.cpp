@@ -119,6 +119,7 @@ bool FinishTransaction(const std::string& folder) {
   if (!text) return false;
   std::istringstream lines(*text);
   for (std::string line; std::getline(lines, line);) {
+    if (line.size() < 2) continue;
     const std::string path = folder + '/' + line.substr(1), staged = path + stagedEnding;
     if (line[0] == '+' && Exists(staged) && !Rename(staged, path)) return false;
     if (line[0] == '-' && Exists(path) && !Delete(path)) return false;
