@@ -78,7 +78,7 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
   static constexpr Lesson lessons[] = {
       {Step::IntroductionToThePetShop1, Step::IntroductionToThePetShop3,
        Step::IntroductionToThePetShop5WaitForpPetUnlockZoom, OwnsFirstPet},
-      {Step::StartLevel1Step1, Step::StartLevel1Step1, Step::StartLevel1Step5DisplayFinger},
+      {Step::StartLevel1Step1, Step::StartLevel1Step1, Step::StartLevel1Step6},
       {Step::FinishedLevel2IslandUpgradeXPButton, Step::FinishedLevel2IslandUpgradeOrderBoard,
        Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); },
        ResumeFirstUpgrade},

@@ -49,6 +49,17 @@ TEST(TutorialRoad, GoesOnAfterAKillAtEachStep) {
   EXPECT_GT(report.kills, 50);
 }
 
+TEST(TutorialRoad, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  game.Kill();
+  ASSERT_TRUE(game.Start());
+  for (const Step step :
+       {Step::StartLevel1Step1, Step::StartLevel1Step4, Step::StartLevel1Step5DisplayFinger})
+    EXPECT_TRUE(game.PlayUntilShown(step));
+}
+
 TEST(TutorialRoad, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
   EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
@@ -262,6 +273,29 @@ TEST(TutorialRoad, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   ASSERT_TRUE(isQueued());
   EXPECT_TRUE(game.Until(std::not_fn(isQueued), 5));
   EXPECT_FALSE(progress.HasFTUEStepStarted(hint)) << "it comes again on the island";
+}
+
+TEST(TutorialRoad, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
+  constexpr Step first = Step::ContextualCollectionEventShopReward1,
+                 second = Step::ContextualCollectionEventShopReward2;
+  TutorialGame game;
+  game.StartAsOlderPlayer(30);
+  for (const bool killed : {true, false}) {
+    ASSERT_TRUE(game.PlayUntil([] {
+      const auto* island = QIV::ServiceLocator::GetMetagameService();
+      return island && island->IsAtRest();
+    }));
+    EXPECT_FALSE(game.IsComplete(first));
+    game.Tutorials().Progress().TriggerFTUEStep(first);
+    ASSERT_TRUE(game.PlayUntilShown(second));
+    if (!killed) {
+      ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(second); }));
+    }
+    game.Play(1);
+    game.Kill();
+    ASSERT_TRUE(game.Start());
+    EXPECT_EQ(game.IsComplete(first), !killed);
+  }
 }
 
 TEST(TutorialRoad, APlayerFromBeforeTheTutorialsIsNotSentBack) {
