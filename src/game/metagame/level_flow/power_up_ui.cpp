@@ -48,7 +48,7 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
     if (lesson.type != type) continue;
     if (!DurationExtensions::IsComplete(lesson.unlocks)) return Supply::Locked;
     if (!DurationExtensions::IsComplete(lesson.waitsForShot))
-      return mode == GameplayMode::DailyChallenge ? Supply::Locked : Supply::Tutorial;
+      return mode == GameplayMode::Standard ? Supply::Tutorial : Supply::Locked;
   }
   return Supply::Inventory;
 }

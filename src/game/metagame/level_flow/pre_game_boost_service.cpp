@@ -61,7 +61,10 @@ int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
 }
 
 void PreGameBoostService::ConsumePreGameBoosts() {
-  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  // An event's level has no lessons, and so no gifts of theirs.
+  const Vexo::FTUE::FTUEService* tutorials = service->Gameplay()->GameplayMode() == GameplayMode::Standard
+                                                 ? ServiceLocator::GetFTUEService()
+                                                 : nullptr;
   std::vector<ItemVO*> usedUp;
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
     const FTUEStep step = TutorialStepOf(boost.contentType);

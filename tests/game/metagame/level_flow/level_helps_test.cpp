@@ -226,6 +226,40 @@ TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   EXPECT_EQ(game.OwnedOnBackend(ItemType::AimLineExtension), 1);
 }
 
+TEST(LevelHelps, OfALessonAreNoGiftsInTheLevelsOfAnEvent) {
+  struct Event : Engine::Tracked, IEventLevels {
+    Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode) override {
+      return {.level = Engine::Load<Gameplay::LevelData>("Levels/2001")};
+    }
+    int RemaingPumpkinsInLevel() const override { return 0; }
+  } event;
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(21));
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  game.Give(ItemType::AdditionalLauncherSlot, 2);
+  constexpr FTUEStep slot = FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
+  game.TutorialsWithout({FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot, slot})
+      .TriggerFTUEStep(slot);
+  LevelPlay::Current().SetEventLevels(&event);
+  using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
+  const std::pair<PreGameUI::PreGameUIState, GameplayMode> events[] = {
+      {PreGameUI::PreGameUIState::CollectionEventStandard, GameplayMode::CollectionEvent},
+      {PreGameUI::PreGameUIState::DailyChallengeStandard, GameplayMode::DailyChallenge}};
+  int owned = 2;
+  for (const auto& [state, mode] : events) {
+    SCOPED_TRACE(owned);
+    ASSERT_TRUE(game.LeaveAndComeBack());
+    auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
+    screen.InstantClose();
+    screen.Show(*ServiceLocator::GetGameService(), state, mode);
+    ASSERT_TRUE(game.Tap("Boost2/Button"));
+    ASSERT_TRUE(game.Settle());
+    EXPECT_FALSE(game.Reaches("ClusterBomb/Button"));
+    ASSERT_TRUE(game.Shoot());
+    EXPECT_EQ(game.Owned(ItemType::AdditionalLauncherSlot), --owned);
+  }
+}
+
 TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(30));
