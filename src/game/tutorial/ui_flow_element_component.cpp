@@ -75,12 +75,9 @@ void UIFlowElementComponent::Update() {
   if (frameDelayUntilFiringButton > 0 && --frameDelayUntilFiringButton == 0)
     if (Engine::Button* button = ReleaseButton()) button->Click();
   if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
-  // On the island another finger could meanwhile press past a step of the main flow.
-  const bool comesAtOnce =
-      ftueService->IsOnIsland() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
-  if (comesAtOnce || !FingerIsDown()) return Show();
-  // The release of a finger that is down already would close the step unread, or shoot before it.
-  if (!ftueService->IsOnIsland()) LauncherOfGame().UserInputCancel();
+  // On the island another finger could meanwhile press past it, or past a step that waits behind it.
+  if (ftueService->IsOnIsland() || !FingerIsDown()) return Show();
+  LauncherOfGame().UserInputCancel();  // the finger would shoot before the step has been read
 }
 
 // ---- opening

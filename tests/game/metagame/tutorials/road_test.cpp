@@ -166,9 +166,12 @@ TEST(TutorialRoad, NoSecondFingerSlipsPastALessonOnTheIsland) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     Step before, lesson;
+    bool atBanner = true;
   } cases[] = {
       {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton},
       {Step::StartLevel2Step4, Step::CustomizationIntro},
+      {Step::Contextual_CustomizationFirstColorChangeApplyButton,
+       Step::Contextual_CustomizationFirstColorChangeComplete, /*atBanner=*/false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(Vexo::EnumService::ToName(c.lesson));
@@ -177,8 +180,8 @@ TEST(TutorialRoad, NoSecondFingerSlipsPastALessonOnTheIsland) {
     ASSERT_TRUE(game.PlayUntil([&] {
       const auto* banner = dynamic_cast<QIV::Metagame::UI::PostGameBannerUI*>(
           QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
-      return banner && banner->CurrentState() == Vexo::UIContainer::State::Open &&
-             TutorialGame::IsComplete(c.before);
+      return TutorialGame::IsComplete(c.before) &&
+             (!c.atBanner || (banner && banner->CurrentState() == Vexo::UIContainer::State::Open));
     }));
     const Engine::Vec2 middle = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
     Engine::Input::Take({Kind::TouchDown, 0, middle});
