@@ -1,4 +1,5 @@
-// A living pet inside a screen. The screen needs a PhysicalThickness of 2 or so, to leave it room.
+// A living pet inside a screen. The screen needs a PhysicalThickness that leaves it room, or it sticks out of
+// the popups above: 2 for a height of 350, 3.5 for 600.
 //
 //   Feet pos=0,-200 +PetUIDisplay petHolder=. petBasePosition=. height=360 sizeFactor=1
 //

@@ -124,11 +124,12 @@ void PetStatsUI::Share() {
 }
 
 void PetStatsUI::TakeScreenShot() {
-  const float above = petFrame->AnchoredPosition().y * petFrame->GetCanvas()->PixelsPerUnit();
+  const float pixels = petFrame->GetCanvas()->PixelsPerUnit();
   ScreenshotHelper::TakeScreenshot(
       PetImagePath(), *Vexo::UIService::Camera(),
       {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
-      {this, [this] { OnPictureFailed(); }}, static_cast<int>(above));
+      {this, [this] { OnPictureFailed(); }}, static_cast<int>(petFrame->AnchoredPosition().y * pixels),
+      static_cast<int>(std::round(petFrame->Width() * pixels)));
   ShowFrame(false);
 }
 

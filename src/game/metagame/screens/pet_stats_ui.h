@@ -23,7 +23,7 @@ class PetStatsUI : public QIV::UI::UIContainer {
   void Continue();
   void Share();
 
-  float PhysicalThickness() const override { return 2; }
+  float PhysicalThickness() const override { return 3.5f; }
   void BackButtonPressed() override { Continue(); }
   void Close() override;
 

@@ -31,8 +31,8 @@ Bitmap GetCurrentlyRenderedScreen(Engine::Camera& camera) {
 }
 
 bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& camera,
-                                   int yPixleOffsetFromCenter) {
-  const int side = std::min(camera.Width(), camera.Height());
+                                   int yPixleOffsetFromCenter, int largestSide) {
+  const int side = std::min({camera.Width(), camera.Height(), largestSide});
   const int above = (camera.Height() - side) / 2, below = camera.Height() - side - above;
   const int offset = std::clamp(yPixleOffsetFromCenter, -above, below);
   return Files::WriteTextureToDiskAsPNG(
@@ -41,11 +41,11 @@ bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& came
 
 void TakeScreenshot(const std::string& path, Engine::Camera& camera,
                     Engine::Answer<Engine::Asset<Engine::Sprite>> onDone, Engine::Answer<> onFailed,
-                    int yPixleOffsetFromCenter) {
+                    int yPixleOffsetFromCenter, int largestSide) {
   constexpr int framesTillTimeout = 200;
   constexpr float pixelsPerUnit = 100;
   Engine::Files::Delete(path);
-  TakeSquaredCenteredScreenshot(path, camera, yPixleOffsetFromCenter);
+  TakeSquaredCenteredScreenshot(path, camera, yPixleOffsetFromCenter, largestSide);
   Engine::Tracked* const asker = onDone.Asker();
   Files::TryLoadFileAsynchronously(path,
                                    {asker,

@@ -1,10 +1,14 @@
 // Pictures of what a camera sees, for players to share.
 #pragma once
+#include <limits>
+
 #include "engine/base/answer.h"
 #include "engine/render/camera.h"
 #include "engine/render/sprite.h"
 
 namespace ScreenshotHelper {
+
+constexpr int wholePicture = std::numeric_limits<int>::max();
 
 /// All that it sees now. Canvases without a camera are no part of it.
 Engine::Bitmap GetCurrentlyRenderedScreen(Engine::Camera& camera);
@@ -15,13 +19,14 @@ Engine::Bitmap GetCurrentlyRenderedScreenCropped(int x, int y, int width, int he
 Engine::Bitmap GetCurrentlyRenderedScreenCroppedAndCentered(int width, int height, Engine::Camera& camera,
                                                             int yPixleOffsetFromCenter);
 
-/// The largest square that the picture holds goes to a file. False when it can't be written.
+/// The largest square that the picture holds, or a smaller one of so many pixels a side, goes to a file.
+/// False when it can't be written.
 bool TakeSquaredCenteredScreenshot(const std::string& path, Engine::Camera& camera,
-                                   int yPixleOffsetFromCenter);
+                                   int yPixleOffsetFromCenter, int largestSide = wholePicture);
 /// And comes back from it. Either answer may be none.
 void TakeScreenshot(const std::string& path, Engine::Camera& camera,
                     Engine::Answer<Engine::Asset<Engine::Sprite>> onDone, Engine::Answer<> onFailed,
-                    int yPixleOffsetFromCenter);
+                    int yPixleOffsetFromCenter, int largestSide = wholePicture);
 
 }  // namespace ScreenshotHelper
 

@@ -1,5 +1,6 @@
 #include "engine/base/memory.h"
 #include "engine/render/screen.h"
+#include "engine/render/skinned_renderer.h"
 #include "game/backend/backend_client.h"
 #include "game/metagame/dialogs/rate_us_ui.h"
 #include "game/metagame/dialogs/screen_shot_confirm_ui.h"
@@ -376,6 +377,28 @@ TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
   Platform::Faults::Clear();
   ASSERT_TRUE(OnTop<PetStatsUI>(60));
   EXPECT_EQ(Screens().PopupCount(), 1) << "the shop would cover the pet's arrival";
+}
+
+TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
+  Engine::Screen::SetSize(1080, 2640);
+  for (const int pet : {20, 1, 172}) {
+    auto& page = Screen<PetStatsUI>();
+    page.Show(PetId{pet}, /*justUnlocked=*/false, 0);
+    Play(1);
+    auto& notice = Screen<ConfirmUI>();
+    notice.Show("Notice", "Text");
+    const auto& model = *page.Object().GetBelow<UI::PetUIDisplay>()->Model();
+    auto& body = *model.Get<Engine::SkinnedRenderer>();
+    const auto pose = body.Pose();
+    float nearest = std::numeric_limits<float>::max();
+    for (const Engine::ModelVertex& vertex : body.Mesh()->Packed().vertices) {
+      const Engine::Vec3 at(pose[vertex.bones[0]] * Engine::Vec4(vertex.at, 1));
+      nearest =
+          std::min(nearest, Engine::Camera::Main()->WorldToScreen(body.GetTransform().PointToWorld(at)).z);
+    }
+    EXPECT_GT(nearest, notice.Get<Engine::Canvas>()->Distance()) << "pet " << pet;
+    Screens().CloseAllPopups();
+  }
 }
 
 TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {

@@ -12,8 +12,8 @@ namespace {
 
 TEST(Screenshots, AreSquareAndInsideThePictureInEveryWindow) {
   const struct {
-    int width, height, offset;
-  } windows[] = {{60, 21, 0}, {60, 21, 15}, {21, 60, 0}, {21, 60, 500}, {21, 60, -500}};
+    int width, height, offset, largestSide = wholePicture;
+  } windows[] = {{60, 21, 0}, {60, 21, 15}, {21, 60, 0}, {21, 60, 500}, {21, 60, -500}, {45, 60, 9, 21}};
   for (auto& window : windows) {
     SCOPED_TRACE(std::to_string(window.width) + ' ' + std::to_string(window.offset));
     Engine::TestWorld world;
@@ -29,7 +29,7 @@ TEST(Screenshots, AreSquareAndInsideThePictureInEveryWindow) {
         path, camera,
         {&eye,
          [&](const Engine::Asset<Engine::Sprite>& pet) { heard += std::to_string(int(pet->Size().x)); }},
-        {&eye, [&] { heard += "failed"; }}, window.offset);
+        {&eye, [&] { heard += "failed"; }}, window.offset, window.largestSide);
     EXPECT_EQ(heard, "21");
     const auto picture = Engine::Bitmap::Decode(*Engine::Files::Read(path));
     EXPECT_EQ(picture->height, 21);
