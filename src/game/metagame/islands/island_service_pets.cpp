@@ -138,6 +138,11 @@ void IslandService::SpawnLatestPurchasedPet() {
   if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet) ||
       spawnPointForLatestPurchasedPet)
     return;
+  // Beneath a popup nobody would see the flight, and the popup would take no taps meanwhile.
+  if (Steps::IsComplete(FTUEStep::FTUEEndFTUE) && gameService->UI()->PopupCount() > 0) {
+    latestPurchasedPet = PetId::None;
+    return UpdatePets();
+  }
   for (const FTUEStep step : {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom,
                               FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom})
     if (!Steps::IsComplete(step)) Steps::Trigger(step);

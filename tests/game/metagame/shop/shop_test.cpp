@@ -379,6 +379,17 @@ TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
   EXPECT_EQ(Screens().PopupCount(), 1) << "the shop would cover the pet's arrival";
 }
 
+TEST_F(Shop, APetThatIsPresentedAboveTheScreenOfALevelArrivesWithoutTakingIt) {
+  ASSERT_TRUE(Tap("MetagameUI/Play"));
+  PetListUI::OnPurchasedNewPet().CallListeners(PetId{20});
+  ASSERT_EQ(BuyPet(), PetId{20});
+  Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
+  ASSERT_TRUE(Tap("PetStatsUI/Continue"));
+  Play(0.5);
+  EXPECT_TRUE(Reaches("PreGameUI/Play"));
+  EXPECT_EQ(Island().Pets().size(), 1u);
+}
+
 TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
   Engine::Screen::SetSize(1080, 2640);
   for (const int pet : {20, 1, 172}) {
