@@ -3,6 +3,7 @@
 #include "game/backend/backend_service.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/metagame_element_pools.h"
+#include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/screens/post_game_banner_ui.h"
 #include "game/player/economy/doobering_service.h"
@@ -121,11 +122,21 @@ void MetagameUI::Update() {
 void MetagameUI::OnProgressLoaded() {
   UpdatePlayButtonText();
   UpdateFeedButton();
+  UserService::Instance().OnInventoryLoaded.RegisterOnce(
+      Listen<&MetagameUI::OnInventoryOfLoadedProgress>(this));
   const bool wholeScreen = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
   if (progressBar->Object().ActiveSelf() == wholeScreen) return;
   progressBar->Object().SetActive(wholeScreen);
   if (helpshiftConversationView && gameService->IsMetagameActive())
     helpshiftConversationView->SetViewStatus(wholeScreen);
+}
+
+/// Its pets fill the bar, and its coins pay for upgrades. Not at every pull: the bar would miss the star that
+/// it has yet to celebrate.
+void MetagameUI::OnInventoryOfLoadedProgress() {
+  progressBar->UpdateWidth(nullptr, /*tween=*/false);
+  UpdateOrderBoardHighlighter();
+  ServiceLocator::GetMetagameService()->CheckPetShopHighlighter();
 }
 
 void MetagameUI::OnIslandLoad(IslandData& island) {

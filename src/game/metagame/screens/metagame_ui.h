@@ -103,6 +103,7 @@ class MetagameUI : public Vexo::UIContainer {
   void DrawLivesTimer();
   void OnMessagesUpdated();
   void OnProgressLoaded();
+  void OnInventoryOfLoadedProgress();
   void OnParticleArrived(Engine::SceneObject* object, Engine::Tracked* particle, Engine::Tracked* holder);
   void OnIslandLoad(IslandData& island);
   void UpdateOrderBoardHighlighter();

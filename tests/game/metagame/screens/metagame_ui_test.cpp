@@ -181,6 +181,29 @@ TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
   }
 }
 
+TEST(IslandScreen, ShowsWhatAnotherDeviceHasBuiltAndSpent) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.User().AddCoins(10'000);
+  game.User().LatestUnlockedPet = "Pet20";
+  ASSERT_TRUE(game.EmptyQueue());
+  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());
+  game.Metagame().CheckPetShopHighlighter();
+  ASSERT_TRUE(game.Find("OrderBoard/Highlight"));
+  ASSERT_TRUE(game.Find("PetShop/Highlight"));
+  const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
+  const float before = fill();
+
+  game.MarkBuilt(3, 0);  // as an import does it
+  game.User().LatestUnlockedPet.clear();
+  game.User().OnProgressLoaded.CallListeners();
+  game.User().ConsumeCoins(game.User().Coins);
+  game.User().OnInventoryLoaded.CallListeners();
+  EXPECT_NE(fill(), before);
+  EXPECT_FALSE(game.Find("OrderBoard/Highlight"));
+  EXPECT_FALSE(game.Find("PetShop/Highlight"));
+}
+
 TEST(IslandScreen, WritesItsNumbersInTheLanguageThatIsChosen) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
