@@ -41,7 +41,7 @@ void CameraShaker::ExecuteShake(float duration, float magnitude) {
   if (IsAnimating() || !ActiveAndEnabled()) return;
   shake = {duration, magnitude};
   elapsed = 0;
-  place = currentCamera->GetTransform().Position();
+  place = shaken = currentCamera->GetTransform().Position();
 }
 
 void CameraShaker::LateUpdate() {
@@ -52,12 +52,19 @@ void CameraShaker::LateUpdate() {
   const float strength = shake.magnitude * std::clamp(4 - 4 * elapsed / shake.seconds, 0.f, 1.f);
   const float x = Engine::Random::Looks().Float(-strength, strength);
   const float y = Engine::Random::Looks().Float(-strength, strength);
-  currentCamera->GetTransform().SetPosition(place + Engine::Vec3(x, y, 0));
+  MoveCamera({x, y, 0});
 }
 
 void CameraShaker::End() {
-  if (shake.seconds > 0 && currentCamera) currentCamera->GetTransform().SetPosition(place);
+  if (shake.seconds > 0 && currentCamera) MoveCamera(Engine::Vec3(0));
   shake = {};
+}
+
+void CameraShaker::MoveCamera(Engine::Vec3 fromPlace) {
+  Engine::Transform& camera = currentCamera->GetTransform();
+  place += camera.Position() - shaken;  // a window of another shape has moved it
+  shaken = place + fromPlace;
+  camera.SetPosition(shaken);
 }
 
 }  // namespace QIV::Gameplay

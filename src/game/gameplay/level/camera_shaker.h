@@ -41,11 +41,12 @@ class CameraShaker : public Vexo::SceneBehaviour {
 
  private:
   void End();
+  void MoveCamera(Engine::Vec3 fromPlace);
 
   Engine::Ref<Engine::Camera> currentCamera;
   CameraShakeSettings::Shake shake;
   float elapsed = 0;
-  Engine::Vec3 place{0};  // the camera's own
+  Engine::Vec3 place{0}, shaken{0};  // the camera's own, and where the shake has put it
 };
 
 }  // namespace QIV::Gameplay

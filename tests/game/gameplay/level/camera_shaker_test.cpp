@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
+#include "engine/render/screen.h"
+#include "game/core/camera/screen_ratio.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -46,6 +48,21 @@ TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
   level.SetActive(true);
   shaker.ExecuteShake(10);
   EXPECT_GT(farthestIn(0.2), 0.05f);
+}
+
+TEST(CameraShaker, LeavesTheCameraWhereAWindowOfAnotherShapeHasPutIt) {
+  Engine::TestWorld world;
+  Vexo::TimeManager::Instance();
+  auto& eye = world.Place(
+      "Eye +Camera halfHeight=12 +CameraShaker currentCamera=. +OrthoCameraRatioAdjuster keepsLowerEdge=yes");
+  world.Step();
+  eye.Get<CameraShaker>()->ExecuteShake(0.5f, 0.1f);
+  world.Play(0.2);
+  Engine::Screen::SetSize(1080, 2400);
+  world.Play(0.5);
+  const float lift = eye.Get<Game::Ratio::OrthoCameraRatioAdjuster>()->Lift();
+  EXPECT_GT(lift, 1);
+  EXPECT_NEAR(eye.GetTransform().Position().y, lift, 1e-4f);
 }
 
 TEST(CameraShaker, GreaterMatchesShakeMore) {
