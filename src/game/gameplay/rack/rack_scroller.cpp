@@ -84,7 +84,12 @@ void RackScroller::Tapped(const Vexo::Input::IInputInformation& input) {
 }
 
 void RackScroller::MoveIntro() { Move(rack.ScrollSettings().scrollHeightPerSecond); }
-void RackScroller::MoveToTarget() { Move(rack.ScrollSettings().ingameScrollHeightPerSecond); }
+void RackScroller::MoveToTarget() {
+  if (!gameJustStarted)
+    Move(rack.ScrollSettings().ingameScrollHeightPerSecond);
+  else if (moving)
+    Move(speed);
+}
 
 // A window with another shape shows more or less. While a turn runs, its end brings the rack into place.
 void RackScroller::FollowView(float) {

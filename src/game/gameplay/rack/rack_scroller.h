@@ -26,6 +26,7 @@ class RackScroller : public Engine::Tracked {
   void PlaceAtStart();
   /// The rack comes down after a moment. A tap makes it hurry.
   void StartIntro();
+  /// The intro keeps its delay and its speed.
   void MoveToTarget();
   /// Leaves nothing running, however far it was.
   void Clear();

@@ -42,6 +42,21 @@ TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
   EXPECT_EQ(withSeed(1), first);
 }
 
+TEST(Collectibles, LeaveTheLevelsIntroItsTime) {
+  std::string tall;
+  for (int row = 0; row < 16; ++row) tall += row % 2 ? "2 3 4 1 2 3 4 1 2 3\n" : "1 1 2 2 3 3 4 4 1 1 2\n";
+  PlayedLevel level("", tall);
+  int frames = 0;
+  level.EachFrame = [&] { ++frames; };
+  level.Start("", tall);
+  const int without = std::exchange(frames, 0);
+  EXPECT_GT(without, 30);
+  Rack& rack = level.Service().Rack();
+  rack.OnInitialized().RegisterListener([&] { PlaceCollectibles(rack, 5, nullptr); });
+  level.Start("", tall);
+  EXPECT_NEAR(frames, without, 2);
+}
+
 TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
   PlayedLevel level("def B 67", R"(
     1 1 2 2 3 3 4 4 1 1 B
