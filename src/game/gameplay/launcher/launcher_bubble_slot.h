@@ -24,7 +24,6 @@ class LauncherBubbleSlot : public IGameplayComponent {
   void SetBubble(ILaunchableBubble* value);
   bool IsEmpty() const { return !bubble; }
   bool IsShotOfThree() const { return shotOfThree; }
-  void SetShotOfThree(bool value) { shotOfThree = value; }
   void Take(ILaunchableBubble* newBubble, bool newShotOfThree) {
     SetBubble(newBubble);
     shotOfThree = newShotOfThree;
