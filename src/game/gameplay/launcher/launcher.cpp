@@ -11,6 +11,11 @@ namespace QIV::Gameplay {
 using Engine::Vec2, Engine::Vec3, Engine::Listen;
 ENGINE_REGISTER(Launcher);
 
+namespace {
+constexpr float shortestPull = 0.4f;        // units; a finger that only taps moves less
+constexpr float reachOfSpareBubble = 1.1f;  // units around it in which a tap means it
+}  // namespace
+
 void Launcher::Describe(Engine::Description<Launcher>& d) {
   using L = Launcher;
   d.Base<Vexo::SceneBehaviour>()
@@ -112,9 +117,8 @@ Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 in
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
   // The swap button lies in the lower cone. A pull that has begun elsewhere goes on across it.
-  const bool pulling = inputStartPositionState == InputPositionState::Bottom;
-  if (!pulling && gameplayUI && gameplayUI->InputInWorldSpacePositionMatchesSwappingButton(input))
-    return InputPositionState::Invalid;
+  const bool pulling = inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touchBeganAt);
+  if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
   if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
   if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
   return InputPositionState::Invalid;
@@ -134,7 +138,9 @@ Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
       inputStartPositionState != InputPositionState::Invalid && position != inputStartPositionState;
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
 
-  const bool valid = !otherSide && position != InputPositionState::Invalid;
+  touchHasMoved |= glm::distance(Vec2(inputPosition), Vec2(touchBeganAt)) > shortestPull;
+  const bool valid = !otherSide && (position == InputPositionState::Top ||
+                                    (position == InputPositionState::Bottom && touchHasMoved));
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
   if (justStarted) onAimStarted.CallListeners(Vec2(direction));
   const bool turnAround = valid ? position == InputPositionState::Bottom : angle > 90;
@@ -175,12 +181,28 @@ bool Launcher::TutorialShows() const {
 }
 
 bool Launcher::IsOnSwapButton(const InputInfo& info) const {
-  return gameplayUI &&
-         gameplayUI->InputPositionMatchesSwappingButton(Vec2(info.SingleInputLastScreenPosition()));
+  return IsOnSpareBubble(info.SingleInputWorldPosition()) ||
+         (gameplayUI &&
+          gameplayUI->InputPositionMatchesSwappingButton(Vec2(info.SingleInputLastScreenPosition())));
+}
+
+bool Launcher::IsOnSwapButton(Vec3 point) const {
+  return IsOnSpareBubble(point) ||
+         (gameplayUI && gameplayUI->InputInWorldSpacePositionMatchesSwappingButton(point));
+}
+
+bool Launcher::IsOnSpareBubble(Vec3 point) const {
+  for (const auto& slot :
+       bubbleHolder->Slots().subspan(LauncherComponents::LauncherBubbleHolder::basicBubbleSlotAmount))
+    if (slot.Bubble() && glm::distance(Vec2(slot.TargetPosition()), Vec2(point)) < reachOfSpareBubble)
+      return true;
+  return false;
 }
 
 void Launcher::UserInputBegan(const InputInfo& info) {
   aimingFinger = info.Finger();
+  touchBeganAt = info.SingleInputWorldPosition();
+  touchHasMoved = false;
   lostFocus = false;
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
   if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
@@ -192,7 +214,7 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   if (visualizer) visualizer->ClearTarget();
   launcherState = IsOnSwapButton(info) ? LauncherState::ExchangeBubble : LauncherState::PreviewShot;
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
-  if (inputStartPositionState == InputPositionState::Invalid) return;
+  if (!aim.valid) return;
   onAimStarted.CallListeners(Vec2(aim.direction));
   lastInputState = inputStartPositionState;
   onAim.CallListeners(Vec2(aim.direction));

@@ -17,8 +17,9 @@ class CameraService;
 
 namespace QIV::Gameplay {
 
-/// A finger above the launcher aims at itself, one below it the other way, as with a sling. The first side
-/// that a touch takes is its own until it ends. One for the whole process.
+/// A finger above the launcher aims at itself, one that pulls below it the other way, as with a sling. A tap
+/// below shoots nothing, since it may mean the basket or the pet. The first side that a touch takes is its
+/// own until it ends. One for the whole process.
 class Launcher : public Vexo::SceneBehaviour,
                  public ILauncher,
                  public ILauncherForCharger,
@@ -135,7 +136,10 @@ class Launcher : public Vexo::SceneBehaviour,
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialShows() const;
+  /// A tap on a bubble beyond the second, which has the button, swaps as well.
   bool IsOnSwapButton(const InputInfo& info) const;
+  bool IsOnSwapButton(Engine::Vec3 point) const;
+  bool IsOnSpareBubble(Engine::Vec3 point) const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
 
   // ---- set up by content
@@ -162,6 +166,8 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the side of this gesture
   InputPositionState lastInputState = InputPositionState::Invalid;
   int aimingFinger = 0;
+  Engine::Vec3 touchBeganAt{0};  // in the world
+  bool touchHasMoved = false;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;

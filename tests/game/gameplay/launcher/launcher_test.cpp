@@ -143,6 +143,8 @@ TEST_F(LauncherByHand, ShootsWithinItsCones) {
                {"on the loaded bubble", {0.1f, 0.4f}, {0.1f, 0.4f}, false},
                {"a pull that begins above the loaded bubble's rim", {0.2f, 1.2f}, {0.4f, -3}, true},
                {"a pull that ends on the swap button", {-0.3f, -1.2f}, {-2, -2.2f}, true},
+               {"a quick one from the bubble onto it", {0, 0}, {-2, -2.2f}, true},
+               {"a pull from the basket", {-4.6f, -2}, {-3.4f, -3}, true},
                {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -215,6 +217,33 @@ TEST_F(LauncherByHand, ATapOnTheSwapButtonNeverShoots) {
   take(MouseDown, swapButton);
   take(MouseUp, swapButton);
   world.Play(0.1);
+  EXPECT_TRUE(watcher.shots.empty());
+}
+
+TEST_F(LauncherByHand, ATapBelowTheLauncherShootsNothing) {
+  launcher->BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
+  const auto tap = [&](Vec2 fromBubble, double seconds) {
+    WaitForShot();
+    const Vec3 at = launcher->BubbleHolder().FirstSlot().BubblePosition() + Vec3(fromBubble, 0);
+    const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+    world.Play(seconds);
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel + Vec2(5, -5)});
+    world.Play(0.1);
+  };
+  const struct {
+    const char* on;
+    Vec2 fromBubble;
+  } cases[] = {{"the basket", {-4.6f, -2.1f}}, {"the pet's feet", {4.6f, -2.2f}}, {"the foot", {0, -1.5f}}};
+  for (const auto& c : cases)
+    for (const double seconds : {0.05, 0.5}) {
+      SCOPED_TRACE(c.on + std::string(", for ") + std::to_string(seconds));
+      tap(c.fromBubble, seconds);
+      EXPECT_TRUE(watcher.shots.empty());
+    }
+  const ILaunchableBubble* second = Second();
+  tap({2.2f, -1.5f}, 0.05);  // the third bubble
+  EXPECT_EQ(launcher->ActiveBubble(), second);
   EXPECT_TRUE(watcher.shots.empty());
 }
 
