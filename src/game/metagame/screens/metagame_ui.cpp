@@ -104,6 +104,7 @@ void MetagameUI::Hide(IMetagameService&) {
 }
 
 void MetagameUI::BackButtonPressed() {
+  if (isCinematicModeActive) return ToggleCinematicMode(false);
   gameService->UI()->GetUIContainer<ConfirmUI>().ShowCloseApplicationDialog();
 }
 

@@ -128,6 +128,18 @@ TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
   EXPECT_TRUE(game.ReturnsToIslandScreen());
 }
 
+TEST(IslandScreen, LeavesTheCinematicModeWithTheBackButton) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
+  using enum Engine::InputEvent::Kind;
+  for (const auto kind : {KeyDown, KeyUp}) {
+    Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
+    game.Play(0.1);
+  }
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+}
+
 TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
