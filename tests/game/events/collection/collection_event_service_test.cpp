@@ -279,11 +279,11 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   ASSERT_TRUE(game.Open("ann"));
   game.Play(1);
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
-  ASSERT_TRUE(Invite(game, "Biscuit"));
+  ASSERT_TRUE(Invite(game, "Pippa"));
   App::Away(Game::day);
   game.Pass(200);  // what it has collected meanwhile comes by and by
   game.Pull();
-  EXPECT_EQ(Ranking(), "Biscuit 36, me 30, Bob 30");
+  EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 

@@ -549,7 +549,7 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
 
   // A character of the game, one a day.
   for (int time = 0; time < 2; ++time) {
-    ASSERT_TRUE(game.AskForLives("Biscuit"));
+    ASSERT_TRUE(game.AskForLives("Pippa"));
     game.Pass(25);
     EXPECT_EQ(game.LivesWaiting(), 1);
   }
@@ -558,7 +558,7 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
   EXPECT_EQ(game.LivesWaiting(), 2);
   FacebookService::Instance().LoadFirstNamesBasedOnIds({"1001"});
   game.Play(0.1);
-  EXPECT_EQ(FacebookService::Instance().GetFbFirstNameById("1001"), "Biscuit");
+  EXPECT_EQ(FacebookService::Instance().GetFbFirstNameById("1001"), "Pippa");
   EXPECT_TRUE(FacebookService::Instance().GetProfilePicture("1001"));
 }
 
