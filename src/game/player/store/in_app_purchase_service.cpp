@@ -60,7 +60,9 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
     product.title = oneCurrency ? std::to_string(item.BundledVirtualCurrencies.front().second) + ' ' +
                                       ItemTypeStringExtension::ToTranslation(MainContent(&item))
                                 : Bank::SpecialOffer();
-    product.picture = MainContent(&item) == ItemType::Coins ? "icons/coin" : "icons/gem";
+    product.picture = !oneCurrency                            ? "shop/chest"
+                      : MainContent(&item) == ItemType::Coins ? "icons/coin"
+                                                              : "icons/gem";
   }
   return product;
 }
