@@ -47,13 +47,14 @@ vec4 Shade() {
     float down = -up;
     c = Steps(down, mix(glow, horizon, 0.5), mix(horizon, middle, 0.45), mix(middle, high, 0.45), high * 0.92,
               mix(top, high, 0.25), vec4(0.03, 0.11, 0.24, 0.6));
-    // Dashes of light with round ends, fewer towards the eye.
+    // Glints that taper to both ends, fewer and paler towards the eye.
     float row = floor(log(down + 0.02) * 7.0), line = exp((row + 0.5) / 7.0) - 0.02, thick = 0.0011 + line * 0.008;
     float along = turn / 0.1570796 + Hash(row) * 7.0, chance = Hash(row * 3.0 + mod(floor(along), 40.0));
     float reach = 0.012 + 0.04 * chance + 0.008 * sin(time * 0.8 + chance * 40.0);
-    float dash = length(vec2(max(abs(fract(along) - 0.5) * 0.1570796 - reach, 0.0), down - line)) / thick;
+    float outwards = abs(fract(along) - 0.5) * 0.1570796 / reach;
+    float dash = abs(down - line) / (thick * 0.75 * max(1.0 - outwards * outwards, 0.001));
     dash = Below(0.8, 1.1, dash) * step(0.5, fract(chance * 17.0));
-    c = mix(c, glow + 0.08, max(dash * 0.5 * Below(0.0, 0.5, down), Below(0.0, 0.004, down)));
+    c = mix(c, glow + 0.08, max(dash * 0.45 * Below(0.0, 0.34, down), Below(0.0, 0.004, down)));
   }
   return vec4(c, 1);
 }
