@@ -52,16 +52,14 @@ void StartScreenUI::FacebookConnect() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!ServiceLocator::GetBackendService()->IsOnline())
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
-  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
   gameService->StartGame(/*finishInitialization=*/false);
   const auto afterLinking = [this] {
-    Vexo::LoadingScreen::HideSpinner();
     if (!InStartScreen()) return;
     facebookButton->SetActive(false);
     Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
   };
-  Backend::UserService::Instance().LoginToFacebook([this] { facebookButton->SetActive(false); },
-                                                   afterLinking);
+  Backend::UserService::Instance().LoginToFacebook([this] { facebookButton->SetActive(false); }, afterLinking,
+                                                   Vexo::LoadingScreen::Wait(secondsToConnect));
 }
 
 void StartScreenUI::Closed() {

@@ -9,6 +9,12 @@ namespace Vexo {
 ENGINE_REGISTER(LoadingScreen);
 
 namespace {
+struct SpinnerWait {
+  Duration timeout;
+  LoadingScreen::Action onTimeout;
+  bool coversGame = false;
+};
+
 struct Curtain {
   LoadingScreen::States state = LoadingScreen::States::Idle;
   std::vector<LoadingScreen::Action> callbacks;
@@ -17,9 +23,19 @@ struct Curtain {
   Engine::Ref<Engine::Animator> animator;
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
-  Duration spinnerTimeout{10};
-  LoadingScreen::Action onTimeout;
-  bool spinnerIsHeld = false;
+  std::vector<std::weak_ptr<SpinnerWait>> waits;
+  SpinnerToken shown;  // by ShowSpinner
+
+  bool Waits(bool onlyCovered = false) const {
+    return std::ranges::any_of(waits, [&](const auto& held) {
+      const auto wait = held.lock();
+      return wait && !wait->timeout.Ended() && (wait->coversGame || !onlyCovered);
+    });
+  }
+  void DrawSpinner() const {
+    if (spinner) spinner->SetActive(Waits());
+    if (cover) cover->SetActive(Waits(/*onlyCovered=*/true));
+  }
 };
 Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
 }  // namespace
@@ -105,47 +121,30 @@ void LoadingScreen::Update() {
   else if (now.state == States::Waiting && now.waitForFrames >= 0 && now.waitForFrames-- == 0)
     Hide();
 
-  if (now.spinnerTimeout.JustEnded()) {
-    const Action onTimeout = std::move(now.onTimeout);
-    ReleaseSpinner();  // first, since the action may start to wait anew
-    if (onTimeout) onTimeout();
-  }
+  std::erase_if(now.waits, [](const auto& wait) { return wait.expired(); });
+  for (std::size_t i = 0; i < now.waits.size(); ++i)  // an action may start to wait anew
+    if (const auto wait = now.waits[i].lock(); wait && wait->timeout.JustEnded() && wait->onTimeout)
+      wait->onTimeout();
+  now.DrawSpinner();
 }
 
 // The spinner.
 
+SpinnerToken LoadingScreen::Wait(float timeout, Action onTimeout, bool coversGame) {
+  Curtain& now = CurtainState();
+  const auto wait = std::make_shared<SpinnerWait>(
+      SpinnerWait{Duration(timeout, /*startDirectly=*/true), std::move(onTimeout), coversGame});
+  now.waits.push_back(wait);
+  now.DrawSpinner();
+  return wait;
+}
+
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
-  Curtain& now = CurtainState();
-  if (now.spinnerIsHeld) return;
-  now.onTimeout = std::move(onTimeout);
-  now.spinnerTimeout.SetDurationLength(timeout);
-  now.spinnerTimeout.Start();
-  if (now.spinner) now.spinner->SetActive(true);
+  CurtainState().shown = Wait(timeout, std::move(onTimeout));
 }
 
-void LoadingScreen::HideSpinner() {
-  Curtain& now = CurtainState();
-  if (now.spinnerIsHeld) return;
-  now.onTimeout = {};
-  now.spinnerTimeout.Reset(false);
-  if (now.spinner) now.spinner->SetActive(false);
-}
+void LoadingScreen::HideSpinner() { CurtainState().shown = {}; }
 
-void LoadingScreen::HoldSpinner(float timeout) {
-  Curtain& now = CurtainState();
-  now.spinnerIsHeld = false;
-  ShowSpinner({}, timeout);
-  now.spinnerIsHeld = true;
-  if (now.cover) now.cover->SetActive(true);
-}
-
-void LoadingScreen::ReleaseSpinner() {
-  Curtain& now = CurtainState();
-  now.spinnerIsHeld = false;
-  if (now.cover) now.cover->SetActive(false);
-  HideSpinner();
-}
-
-bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().spinner->Active(); }
+bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().Waits(); }
 
 }  // namespace Vexo

@@ -35,14 +35,13 @@ class LoadingScreen : public SceneBehaviour {
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
-  /// Spins until it is hidden. After the time-out it hides by itself and calls back.
+  /// Spins as long as a copy of the token lives, such as one in the callbacks of a request; after the
+  /// time-out the wait ends by itself and calls back. With `coversGame` it hides a game that is not fit to be
+  /// seen: drop that token in the callback of the curtain that follows, or the game flashes up between them.
+  [[nodiscard]] static SpinnerToken Wait(float timeout = 20, Action onTimeout = {}, bool coversGame = false);
+  /// One wait for all callers that hold no token: a second call replaces the first.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();
-  /// Hides a game that is not fit to be seen: until ReleaseSpinner or the time-out, ShowSpinner and
-  /// HideSpinner do nothing. Release it in the callback of the curtain that follows, or the game flashes up
-  /// between them.
-  static void HoldSpinner(float timeout);
-  static void ReleaseSpinner();
   static bool IsSpinnerActive();
   static bool IsLoadingScreenOrSpinnerActive() { return IsActive() || IsSpinnerActive(); }
 

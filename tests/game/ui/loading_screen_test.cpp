@@ -128,17 +128,13 @@ TEST_F(Curtain, TheSpinnerGivesUpAndMayStartAnew) {
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
 }
 
-TEST_F(Curtain, AHeldSpinnerHeedsNoOtherCall) {
-  LoadingScreen::HoldSpinner(5);
-  LoadingScreen::HideSpinner();  // a late answer of something else
-  LoadingScreen::ShowSpinner(Say("given up"), 0.1f);
-  world.Play(1);
-  EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
-  EXPECT_EQ(said, "");
-  LoadingScreen::ReleaseSpinner();
-  EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
-  LoadingScreen::HoldSpinner(1);
+TEST_F(Curtain, TheSpinnerStaysForTheLastWait) {
+  auto purchase = LoadingScreen::Wait(5), link = LoadingScreen::Wait(1, Say("given up"));
+  LoadingScreen::HideSpinner();  // an answer to something else
   world.Play(1.2);
+  EXPECT_EQ(said, "given up");
+  EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
+  purchase = {};
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
 }
 

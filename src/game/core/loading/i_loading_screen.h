@@ -1,7 +1,11 @@
 // What the core needs of the loading screen and the letterbox, which stand on a higher floor.
 #pragma once
+#include <memory>
 
 namespace Vexo {
+
+/// Of a wait that the player sees, from LoadingScreen::Wait.
+using SpinnerToken = std::shared_ptr<const void>;
 
 /// While it is active there is no input.
 class ILoadingScreen {

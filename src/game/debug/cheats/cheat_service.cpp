@@ -37,10 +37,8 @@ void GrantCheat(std::string_view function, const Engine::Json& parameter, std::f
   if (!Engine::App::DebugBuild()) return Engine::Log::Warning("cheats need a debug build");
   if (!QIV::ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
     return QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
-  Vexo::LoadingScreen::ShowSpinner();
-  const auto finish = [onDone = std::move(onDone)] {
+  const auto finish = [onDone = std::move(onDone), wait = Vexo::LoadingScreen::Wait()] {
     if (onDone) onDone();
-    Vexo::LoadingScreen::HideSpinner();
   };
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
       function, parameter,

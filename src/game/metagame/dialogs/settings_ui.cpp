@@ -117,8 +117,7 @@ void SettingsUI::FacebookLoginLogout() {
     return UserService::Instance().LogoutFromFacebook(
         Engine::Answer<>(this, [this] { UpdateFacebookButton(); }));
   Close();
-  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
-  UserService::Instance().LoginToFacebook();
+  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::Wait(secondsToConnect));
 }
 
 void SettingsUI::OnFAQTapped() {

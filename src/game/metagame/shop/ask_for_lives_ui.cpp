@@ -140,8 +140,7 @@ void AskForLivesUI::ConnectToFacebook() {
   constexpr float secondsToConnect = 60;
   if (!CheckNetwork() || FacebookService::Instance().IsLoggedIn()) return;
   if (InitializedOrOpen()) Close();
-  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
-  UserService::Instance().LoginToFacebook();
+  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::Wait(secondsToConnect));
 }
 
 void AskForLivesUI::AcceptLives() {

@@ -37,11 +37,9 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   if (options.dialog)
     options.dialog->OnClose.RegisterListener(Engine::Listen<&PendingPurchase::DialogCloses>(purchase.get()));
   pending.push_back(purchase);
-  LoadingScreen::ShowSpinner({}, options.spinnerSeconds);
+  purchase->wait = LoadingScreen::Wait(options.spinnerSeconds);
   return purchase;
 }
-
-void PendingPurchase::HideSpinner() { LoadingScreen::HideSpinner(); }
 
 void PendingPurchase::CloseDialog() { CloseWithPopupsAbove(dialog.Get()); }
 

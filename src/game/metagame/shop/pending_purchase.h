@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 
+#include "game/core/loading/i_loading_screen.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
@@ -29,7 +30,7 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   template <class Act>
   auto WhenAnswered(Act act) {
     return [purchase = shared_from_this(), act = std::move(act)](const auto&... answer) {
-      HideSpinner();
+      purchase->wait = {};
       Call(act, answer...);
     };
   }
@@ -41,7 +42,6 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   static void ShowWaitNotice();
 
  private:
-  static void HideSpinner();
   /// Without the answer, if it takes none.
   template <class Act, class... Answer>
   static void Call(const Act& act, const Answer&... answer) {
@@ -53,6 +53,7 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   void DialogCloses(Vexo::UIContainer*) { dialog = nullptr; }
 
   std::string itemId;
+  Vexo::SpinnerToken wait;
   Engine::Ref<Vexo::UIContainer> dialog;
 };
 

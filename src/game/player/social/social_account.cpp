@@ -55,7 +55,6 @@ void KeepNewAccount() {
 }  // namespace
 
 void SocialAccount::ShowError() {
-  LoadingScreen::HideSpinner();
   if (auto* ui = ServiceLocator::GetUIService())
     ui->GetUIContainer<ConfirmUI>().Show(Loc::ScriptLocalization::Error::Text(),
                                          Loc::ScriptLocalization::Facebook::Error(), {}, {}, true);
@@ -69,10 +68,11 @@ bool SocialAccount::IsLinkedOnBackend() const {
          (info && !info->AccountInfo.FacebookInfo.FacebookId.empty());
 }
 
-void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking) {
+void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking,
+                                        Vexo::SpinnerToken wait) {
   const bool earnsReward = !IsLinkedOnBackend() && !Engine::Settings::Has(UnpaidLinkKey());
   if (earnsReward) Engine::Settings::SetInt(UnpaidLinkKey(), 1);
-  Send({.token = token, .afterLinking = afterLinking, .earnsReward = earnsReward});
+  Send({.token = token, .afterLinking = afterLinking, .wait = std::move(wait), .earnsReward = earnsReward});
 }
 
 void SocialAccount::Send(const Link& link) {
@@ -90,15 +90,10 @@ void SocialAccount::Linked(const Link& link) {
   PayLinkReward();
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
   user.SaveUserData();
-  if (IsStartScreenShowing()) {
-    LoadingScreen::Show([afterLinking = link.afterLinking] {
-      LoadingScreen::HideSpinner();
-      TellLinked(afterLinking);
-    });
-  } else {
-    LoadingScreen::HideSpinner();
+  if (IsStartScreenShowing())
+    LoadingScreen::Show([link] { TellLinked(link.afterLinking); });
+  else
     TellLinked(link.afterLinking);
-  }
   DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
@@ -126,7 +121,7 @@ void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
     Link again = link;  // it may stand, and only its answer be lost
     again.isRepeated = true;
     Send(again);
-  } else if (LoadingScreen::IsSpinnerActive()) {  // the player is waiting; else the next login links again
+  } else if (link.wait) {
     ShowError();
   }
 }
@@ -135,7 +130,6 @@ void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
 
 void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                                  const Action& afterLinking) {
-  LoadingScreen::HideSpinner();
   UserService::Instance().ClearFacebookToken();
   if (!screens) return;
   screens->ShowConflict([=, this] { RestoreOtherProgress(token, afterLinking); },
@@ -147,7 +141,6 @@ void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount
 
 void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                                 const Action& afterLinking) {
-  LoadingScreen::HideSpinner();
   UserService::Instance().ClearFacebookToken();
   if (auto* ui = ServiceLocator::GetUIService())
     ui->GetUIContainer<ConfirmUI>().Show(
@@ -169,8 +162,8 @@ void SocialAccount::RestoreOtherProgress(const Token& token, const Action& after
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
     if (IsStartScreenShowing())
-      return LoadingScreen::Show([afterLinking] {
-        LoadingScreen::ReleaseSpinner();
+      return LoadingScreen::Show([=, this] {
+        cover = {};
         TellLinkedAndLoaded(afterLinking);
       });
     ShowOtherIsland();
@@ -192,29 +185,27 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   };
   const auto imported = [=, this](const BackendService::CombinedInfo&) {
     KeepNewAccount();
-    if (IsStartScreenShowing()) {
-      LoadingScreen::ReleaseSpinner();
-      LoadingScreen::ShowSpinner();  // until the link is answered
-    } else {
+    if (IsStartScreenShowing())
+      cover = {};
+    else
       ShowOtherIsland();
-    }
     // The account counts as linked only when the backend says so: the new one may meet the other conflict.
     Connect(token);
-    LinkFacebookAccount(token, afterLinking);
+    LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait());
   };
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = loggedIn, .onImported = imported});
 }
 
 void SocialAccount::ShowOtherIsland() {
   if (screens) screens->LoadActiveIsland();
-  LoadingScreen::Show(&LoadingScreen::ReleaseSpinner);
+  LoadingScreen::Show([this] { cover = {}; });
 }
 
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
-  LoadingScreen::HoldSpinner(longestSwitch);
-  change.onFailed = [] {
-    LoadingScreen::Show([] {
-      LoadingScreen::ReleaseSpinner();
+  cover = LoadingScreen::Wait(longestSwitch, {}, /*coversGame=*/true);
+  change.onFailed = [this] {
+    LoadingScreen::Show([this] {
+      cover = {};
       ShowError();
     });
   };

@@ -2,6 +2,7 @@
 // meet.
 #pragma once
 #include "game/backend/backend_service.h"
+#include "game/core/loading/i_loading_screen.h"
 #include "game/core/singleton.h"
 #include "game/player/social/i_account_screens.h"
 #include "platform/social/social.h"
@@ -16,10 +17,11 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   using Action = std::function<void()>;
 
   void SetScreens(Engine::Ref<IAccountScreens> accountScreens) { screens = accountScreens; }
-  /// Hides the spinner, and says that friends can't be reached.
+  /// Says that friends can't be reached.
   static void ShowError();
 
-  void LinkFacebookAccount(const Token& token, const Action& afterLinking);
+  /// Without a `wait` the player isn't waiting, and hears of no failure: the next login links again.
+  void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
   /// For the account's first link, once. That may stand without an answer, or come before the game root
   /// brings the rewards.
   void PayLinkReward();
@@ -35,6 +37,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   struct Link {
     Token token;
     Action afterLinking;
+    Vexo::SpinnerToken wait;
     bool earnsReward = false;  // none was due before it
     bool isRepeated = false;
   };
@@ -52,6 +55,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
 
   Engine::Ref<IAccountScreens> screens;
   std::string accountLinkedInThisRun;
+  Vexo::SpinnerToken cover;  // during a change of account
 };
 
 }  // namespace QIV::Backend

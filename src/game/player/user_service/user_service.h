@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "engine/system/files.h"
+#include "game/core/loading/i_loading_screen.h"
 #include "game/core/singleton.h"
 #include "game/player/cache_file.h"
 #include "game/player/economy/inventory_service.h"
@@ -230,7 +231,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The Facebook account: social/
 
-  void LoginToFacebook(Action onDone = {}, Action afterLinking = {});
+  /// Without a `wait` the player isn't waiting, and hears nothing of a refused link.
+  void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken wait = {});
   void LogoutFromFacebook(Action onDone = {});
   void ClearFacebookToken();
   /// Stores the token in the record.

@@ -15,7 +15,6 @@
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
-#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 #include "game/util/script_localization.h"
 
@@ -56,7 +55,6 @@ bool MayPurchaseWith(ItemType currency) {
   if (currency != ItemType::Diamonds || InAppPurchaseService::Instance().IsAllowedToMakePurchase())
     return true;
   namespace Bank = Loc::ScriptLocalization::Bank;
-  Vexo::LoadingScreen::HideSpinner();
   if (auto* ui = ServiceLocator::GetUIService())
     ui->GetUIContainer<ConfirmUI>().Show(Bank::WaitForPurchaseFinishedHeader(),
                                          Bank::WaitForPurchaseFinishedMessage());
@@ -85,13 +83,13 @@ void UserService::AddLocally(ItemType currency, std::int64_t amount) {
 /// An answer's balance lacks the changes that still wait behind it, so only the last answer counts.
 void UserService::TakeBackendBalance(ItemType currency, bool status, int balance) {
   const ActionService& actions = ActionService::Instance();
-  const bool moreToCome =
-      actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-      // Out of turn: this balance may hold the reward already, which the claim's own answer adds, or lack one
-      // that was added before this answer came.
-      !actions.Running<PlayFabClaimRewardAction>().empty() || actions.HasOvertakenInventoryChange() ||
-      (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
-      (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
+  const bool moreToCome = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
+                          // Out of turn: this balance may hold the reward already, which the claim's own
+                          // answer adds, or lack one that was added before this answer came.
+                          !actions.Running<PlayFabClaimRewardAction>().empty() ||
+                          actions.HasOvertakenInventoryChange() ||
+                          (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
+                          (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
   if (!status || moreToCome) return;
   Balance(currency)->Set(balance);
   InventoryService::Instance().CacheToDiskDeferred();

@@ -23,7 +23,7 @@ std::int64_t TokenTime(const std::string& text) {
 }
 }  // namespace
 
-void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
+void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::SpinnerToken wait) {
   // After a start without a network the game has not logged in yet, and a link needs the session.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto login =
@@ -39,24 +39,21 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking) {
       PlayFabFacebookId.clear();
       if (auto* backend = ServiceLocator::GetBackendService(); !backend || !backend->IsOnlineAndLoggedIn())
         return SocialAccount::ShowError();  // the next login links
-      return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking);
+      return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking, wait);
     }
-    Vexo::LoadingScreen::HideSpinner();
     if (onDone) onDone();
   });
   ActionService::Instance().ExecuteImmediate(login);
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
-  Vexo::LoadingScreen::ShowSpinner();
   // It waits for the session.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });
-  logout->RegisterOnDoneCallback([=, this] {
+  logout->RegisterOnDoneCallback([=, this, wait = Vexo::LoadingScreen::Wait()] {
     ClearFacebookToken();
     SaveUserData({.onlySaveOffline = true, .deferred = true});
-    Vexo::LoadingScreen::HideSpinner();
     if (onDone) onDone();
   });
   ActionService::Instance().ExecuteImmediate(logout);

@@ -221,17 +221,16 @@ TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
-TEST(Connect, ALateAnswerDoesNotUncoverAChangeOfAccount) {
+TEST(Connect, ARefusedLinkInTheBackgroundDisturbsNoOtherWait) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
-  ASSERT_TRUE(game.Restart("ann"));
-  ASSERT_TRUE(game.Reaches("StartScreen/Play"));
-  const auto& token = game.User().FacebookToken;
-  Vexo::LoadingScreen::HoldSpinner(60);
-  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token.tokenString, .userId = token.userId},
-                                                {});
+  game.User().PlayFabFacebookId.clear();  // as after a link whose answer was lost
+  const Engine::HttpRoute refusal = Friend::Refusing("LinkFacebookAccount");
+  const auto purchase = Vexo::LoadingScreen::Wait(60);
+  game.User().LoginToFacebook();
   game.Play(3);
   EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
+  EXPECT_EQ(game.Notice(), "");
 }
 
 TEST(Connect, SaysAtOnceThatTheLinkFailed) {

@@ -68,9 +68,9 @@ void CollectionEventInvitations::ButtonClicked(const std::function<void()>& befo
     });
   }
   if (beforeConnecting) beforeConnecting();
-  Vexo::LoadingScreen::ShowSpinner({}, secondsToConnect);
-  Backend::UserService::Instance().LoginToFacebook({},
-                                                   [] { ServiceLocator::GetUIService()->CloseAllPopups(); });
+  Backend::UserService::Instance().LoginToFacebook(
+      {}, [] { ServiceLocator::GetUIService()->CloseAllPopups(); },
+      Vexo::LoadingScreen::Wait(secondsToConnect));
 }
 
 }  // namespace QIV::Metagame
