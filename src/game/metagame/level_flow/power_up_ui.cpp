@@ -10,7 +10,6 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/steps.h"
-#include "game/ui/close_with_popups_above.h"
 #include "game/ui/sprite_configuration.h"
 #include "game/ui/ui_service.h"
 
@@ -277,20 +276,14 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
       CatalogService::Instance().GetItem(ItemTypeStringExtension::ToPlayfabBundleString(type));
   if (!bundle) return;
   const auto cost = UserService::Instance().GetItemPriceAndCurrency(*bundle);
-  const auto confirm = [this, type, cost](PurchaseConfirmUI& screen) {
-    const Engine::Ref<Vexo::UIContainer> dialog = &screen;
-    const auto buy = [this, type, cost, dialog] {
-      if (!dialog || !dialog->InitializedOrOpen()) return;  // a second tap, or declined meanwhile
-      dialog->Close();
-      BuyPowerUp(type, cost);
-    };
-    PurchaseFlow::CheckCurrencyPurchase(cost.currency, cost.price, buy,
-                                        [dialog] { CloseIfOpen(dialog.Get()); });
+  const auto buy = [this, type, cost](PurchaseConfirmUI& screen) {
+    screen.Close();
+    BuyPowerUp(type, cost);
   };
   auto& dialog = gameService->UI()->GetUIContainer<PurchaseConfirmUI>();
   dialog.AddUIMaskToOverlay(button.Mask());
   dialog.Show(
-      ItemTypeStringExtension::ToTranslation(type), DescriptionOf(type), confirm,
+      ItemTypeStringExtension::ToTranslation(type), DescriptionOf(type), PurchaseFlow::WhenPayable(buy),
       static_cast<int>(bundle->BundledItems.size()), cost.price,
       ItemTypeStringExtension::ToCurrency(cost.currency),
       SpriteConfiguration::Instance()->GetItemSprite(type), [](PurchaseConfirmUI& screen) { screen.Close(); },

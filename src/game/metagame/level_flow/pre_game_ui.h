@@ -92,7 +92,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   // boosts: pre_game_ui_boosts.cpp
   void InitPreGameBoostHighlightButtons(bool keepHighlight);
   void OfferBoost(PreGameBoostButton* slot);
-  void BuyBoost(const PreGameBoostService::PreGameBoost& offer, Engine::Ref<Vexo::UIContainer> dialog);
+  void BuyBoost(const PreGameBoostService::PreGameBoost& offer, Vexo::UIContainer& dialog);
   void BoostBought(const PreGameBoostService::PreGameBoost& offer);
   void SelectPreGameBoosts();
 

@@ -10,7 +10,6 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/ftue_service.h"
-#include "game/ui/close_with_popups_above.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Gameplay::UI {
@@ -110,21 +109,15 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
   const auto found = std::ranges::find(offers, slot->Boost(), &UserService::PreGameBoost::contentType);
   if (found == offers.end()) return;
   const UserService::PreGameBoost offer = *found;
-  const auto confirm = [this, offer](PurchaseConfirmUI& screen) {
-    const Engine::Ref<Vexo::UIContainer> dialog = &screen;
-    PurchaseFlow::CheckCurrencyPurchase(
-        ItemTypeStringExtension::ToItemType(offer.currency), offer.price,
-        [this, offer, dialog] { BuyBoost(offer, dialog); }, [dialog] { CloseIfOpen(dialog.Get()); });
-  };
+  const auto buy = [this, offer](PurchaseConfirmUI& screen) { BuyBoost(offer, screen); };
   gameService->UI()->GetUIContainer<PurchaseConfirmUI>().Show(
-      ItemTypeStringExtension::ToTranslation(offer.contentType), DescriptionOf(offer.contentType), confirm,
-      offer.amountToPurchase, offer.price, offer.currency,
+      ItemTypeStringExtension::ToTranslation(offer.contentType), DescriptionOf(offer.contentType),
+      PurchaseFlow::WhenPayable(buy), offer.amountToPurchase, offer.price, offer.currency,
       pregameBoostSettings->pregameBoosts[offer.contentType]);
 }
 
-void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Engine::Ref<Vexo::UIContainer> dialog) {
-  if (!dialog || !dialog->InitializedOrOpen()) return;  // declined while gems were being bought
-  const auto purchase = PendingPurchase::Begin(offer.playfabId, {.dialog = dialog.Get()});
+void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Vexo::UIContainer& dialog) {
+  const auto purchase = PendingPurchase::Begin(offer.playfabId, {.dialog = &dialog});
   if (!purchase) return;
   const auto bought = [this, purchase, offer] {
     purchase->CloseDialog();

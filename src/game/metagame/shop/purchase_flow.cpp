@@ -67,22 +67,27 @@ void PurchaseFlow::CheckItemPurchase(const ItemVO& item, Action onDone, Action o
   CheckCurrencyPurchase(cost.currency, cost.price, std::move(onDone), std::move(onOffline));
 }
 
+PurchaseConfirmUI::Callback PurchaseFlow::WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline) {
+  return [buy = std::move(buy), onOffline = std::move(onOffline)](PurchaseConfirmUI& asking) {
+    const Engine::Ref<PurchaseConfirmUI> screen = &asking;
+    const auto mayPay = [screen, showing = asking.Showing(), buy] {
+      if (screen && screen->InitializedOrOpen() && screen->Showing() == showing) buy(*screen);
+    };
+    const auto isOffline = [screen, onOffline] {
+      CloseIfOpen(screen.Get());
+      if (onOffline) onOffline();
+    };
+    CheckCurrencyPurchase(ItemTypeStringExtension::ToItemType(asking.PriceCurrency()), asking.Price(), mayPay,
+                          isOffline);
+  };
+}
+
 void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
                                 PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel,
                                 Action onOffline) {
-  const auto confirm = [item, onDone, onOffline](PurchaseConfirmUI& asking) {
-    const Engine::Ref<PurchaseConfirmUI> screen = &asking;
-    const auto buy = [screen, showing = asking.Showing(), item, onDone] {
-      if (screen && screen->InitializedOrOpen() && screen->Showing() == showing)
-        TriggerItemPurchase(*screen, item, onDone);
-    };
-    CheckItemPurchase(item, buy, [screen, onOffline] {
-      CloseIfOpen(screen.Get());
-      if (onOffline) onOffline();
-    });
-  };
+  const auto buy = [item, onDone](PurchaseConfirmUI& asking) { TriggerItemPurchase(asking, item, onDone); };
   ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Show(
-      title, description, confirm, item,
+      title, description, WhenPayable(buy, std::move(onOffline)), item,
       SpriteConfiguration::Instance()->GetItemSprite(ItemTypeStringExtension::ToItemType(item.ItemId)),
       std::move(onCancel));
 }

@@ -22,6 +22,9 @@ class PurchaseFlow {
   static void CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                     Action onOffline = {});
   static void CheckItemPurchase(const ItemVO& item, Action onDone, Action onOffline = {});
+  /// The dialog's confirm callback: calls `buy` once the player can pay, if the dialog still shows its offer
+  /// then. An offline player gets the notice, and closing that closes the dialog.
+  static PurchaseConfirmUI::Callback WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline = {});
   /// Asks the player, checks the price, and buys.
   static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
                            PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel = {},
