@@ -92,8 +92,7 @@ void UserData::Clear() {
   PurchasedPromotions.clear();
   adUserData = {};
 
-  PlaySFX = PlayMusic = true;
-  EnergySaverModeEnabled = false;
+  static_cast<DeviceSwitches&>(*this) = {};
 
   LastSeedUpdate = LastTuningUpdate = 0;
   TunedHoppers.clear();
@@ -116,26 +115,7 @@ UserData::SaveData UserData::ToSaveData(std::int64_t savedAt,
   data.deviceId = deviceId;
   data.PlayfabId = playFabUserId;
   data.currentIsland = CurrentIslandId;
-  data.currentlyProcessingReroll = CurrentlyProcessingReroll;
-  data.facebookName = FacebookName;
-  data.playFabFacebookId = PlayFabFacebookId;
-  data.lastLogin = LastLogin;
-  data.energySaverModeEnabled = EnergySaverModeEnabled;
-  data.playSFX = PlaySFX;
-  data.playMusic = PlayMusic;
-  data.notificationStatusTracked = NotificationStatusTracked;
-  data.softNotificationOptIn = softNotificationOptIn;
-  data.lastSeedUpdate = LastSeedUpdate;
-  data.levelSeedsList = LevelSeedsList;
-  data.lastTuningUpdate = LastTuningUpdate;
-  data.tuningVersion = TuningVersion;
-  data.tunedHoppers = TunedHoppers;
-  data.updateData = UpdateData;
-  data.promotionData = PromotionData;
-  data.hardLevelIds = HardLevelIds;
-  data.links = Links;
-  data.petBonusItems = PetBonusItems;
-  data.convertCoinsGemsTable = ConvertCoinsGemsTable;
+  static_cast<KeptUserData&>(data) = *this;
   return data;
 }
 
@@ -156,26 +136,7 @@ void UserData::TakeSaveData(const SaveData& data) {
   if (!data.deviceId.empty()) SetDeviceId(data.deviceId);
   SetPlayFabUserId(data.PlayfabId);
   CurrentIslandId = data.currentIsland;
-  CurrentlyProcessingReroll = data.currentlyProcessingReroll;
-  FacebookName = data.facebookName;
-  PlayFabFacebookId = data.playFabFacebookId;
-  LastLogin = data.lastLogin;
-  EnergySaverModeEnabled = data.energySaverModeEnabled;
-  PlaySFX = data.playSFX;
-  PlayMusic = data.playMusic;
-  NotificationStatusTracked = data.notificationStatusTracked;
-  softNotificationOptIn = data.softNotificationOptIn;
-  LastSeedUpdate = data.lastSeedUpdate;
-  LevelSeedsList = data.levelSeedsList;
-  LastTuningUpdate = data.lastTuningUpdate;
-  TuningVersion = data.tuningVersion;
-  TunedHoppers = data.tunedHoppers;
-  UpdateData = data.updateData;
-  PromotionData = data.promotionData;
-  HardLevelIds = data.hardLevelIds;
-  Links = data.links;
-  PetBonusItems = data.petBonusItems;
-  ConvertCoinsGemsTable = data.convertCoinsGemsTable;
+  static_cast<KeptUserData&>(*this) = data;
   if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
     softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
 }
@@ -190,18 +151,37 @@ void UserData::TakeOnlineData(const OnlineData& data) {
 
 void UserData::SaveData::Describe(Engine::Description<SaveData>& d) {
   using T = SaveData;
-  d.Fields<&T::facebookToken, &T::targetUnlimitedLivesDateTime, &T::currentLevel, &T::currentIsland,
-           &T::currentlyProcessingReroll, &T::lostLevels, &T::lastSeedUpdate, &T::deviceId,
-           &T::lastTuningUpdate, &T::tuningVersion, &T::sessionStart, &T::energySaverModeEnabled,
-           &T::todaysXP, &T::todaysCoins, &T::todaysPowerUps, &T::lastDoobering, &T::nextDoobering,
-           &T::tunedHoppers, &T::updateData, &T::facebookName, &T::playFabFacebookId, &T::lastLogin,
-           &T::petStoreItems, &T::lastPetStoreUpdate, &T::finishedEventTriggers, &T::ftueStepSaveData,
-           &T::firedDataCortexFTUEEvents, &T::playSFX, &T::playMusic, &T::savedAt,
-           &T::notificationStatusTracked, &T::promotionData, &T::purchasedPromotions,
-           &T::softNotificationOptIn, &T::hardLevelIds, &T::links, &T::startedFlexiblePromotions,
-           &T::adUserData, &T::PlayfabId, &T::petExhaustionData, &T::petBonusItems, &T::latestUnlockedPet,
-           &T::convertCoinsGemsTable, &T::levelSeedsList, &T::whatsNewVersionDisplayed,
-           &T::collectionEventLevelIndex>();
+  d.Fields<&T::facebookToken, &T::targetUnlimitedLivesDateTime, &T::currentLevel, &T::currentIsland>()
+      .Key<&T::CurrentlyProcessingReroll>("currentlyProcessingReroll")
+      .Fields<&T::lostLevels>()
+      .Key<&T::LastSeedUpdate>("lastSeedUpdate")
+      .Fields<&T::deviceId>()
+      .Key<&T::LastTuningUpdate>("lastTuningUpdate")
+      .Key<&T::TuningVersion>("tuningVersion")
+      .Fields<&T::sessionStart>()
+      .Key<&T::EnergySaverModeEnabled>("energySaverModeEnabled")
+      .Fields<&T::todaysXP, &T::todaysCoins, &T::todaysPowerUps, &T::lastDoobering, &T::nextDoobering>()
+      .Key<&T::TunedHoppers>("tunedHoppers")
+      .Key<&T::UpdateData>("updateData")
+      .Key<&T::FacebookName>("facebookName")
+      .Key<&T::PlayFabFacebookId>("playFabFacebookId")
+      .Key<&T::LastLogin>("lastLogin")
+      .Fields<&T::petStoreItems, &T::lastPetStoreUpdate, &T::finishedEventTriggers, &T::ftueStepSaveData,
+              &T::firedDataCortexFTUEEvents>()
+      .Key<&T::PlaySFX>("playSFX")
+      .Key<&T::PlayMusic>("playMusic")
+      .Fields<&T::savedAt>()
+      .Key<&T::NotificationStatusTracked>("notificationStatusTracked")
+      .Key<&T::PromotionData>("promotionData")
+      .Fields<&T::purchasedPromotions, &T::softNotificationOptIn>()
+      .Key<&T::HardLevelIds>("hardLevelIds")
+      .Key<&T::Links>("links")
+      .Fields<&T::startedFlexiblePromotions, &T::adUserData, &T::PlayfabId, &T::petExhaustionData>()
+      .Key<&T::PetBonusItems>("petBonusItems")
+      .Fields<&T::latestUnlockedPet>()
+      .Key<&T::ConvertCoinsGemsTable>("convertCoinsGemsTable")
+      .Key<&T::LevelSeedsList>("levelSeedsList")
+      .Fields<&T::whatsNewVersionDisplayed, &T::collectionEventLevelIndex>();
 }
 
 void UserData::OnlineData::Describe(Engine::Description<OnlineData>& d) {

@@ -32,8 +32,36 @@ struct PetExhaustionData {
   bool noticeShown = false;
 };
 
+/// What stays as it is when another account takes over the device.
+struct DeviceSwitches {
+  bool PlaySFX = true, PlayMusic = true, EnergySaverModeEnabled = false;
+};
+
+/// What the save file keeps as it is. A further value needs a line here and its key in SaveData::Describe.
+struct KeptUserData : DeviceSwitches {
+  bool CurrentlyProcessingReroll = false;
+  std::string FacebookName, PlayFabFacebookId, LastLogin;
+  SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
+  bool NotificationStatusTracked = false;
+
+  // From the level server and the tuning file.
+  static constexpr const char* noTuningVersion = "00000000000000";
+  std::int64_t LastSeedUpdate = 0, LastTuningUpdate = 0;
+  std::optional<LevelSeedsListVO> LevelSeedsList;
+  std::vector<TunedHopperData> TunedHoppers;
+  std::string TuningVersion = noTuningVersion;
+
+  // From title data.
+  Backend::HardLevelIds HardLevelIds;
+  std::optional<LinksVO> Links;
+  std::optional<ConvertCoinsGemsTableVO> ConvertCoinsGemsTable;
+  QIV::PetBonusItems PetBonusItems;
+  QIV::PromotionData PromotionData;
+  ForceUpdateData UpdateData;
+};
+
 /// The one record is UserService. After a change of a field, call its SaveUserData.
-class UserData {
+class UserData : public KeptUserData {
  public:
   using PetId = Data::PetData::PetId;
   struct SaveData;
@@ -72,7 +100,6 @@ class UserData {
 
   static constexpr int amountOfPromotions = 3;
   static constexpr int firstIslandId = 8;
-  static constexpr const char* noTuningVersion = "00000000000000";
 
   /// Also with an empty id, when the record is cleared.
   static EventList<const std::string&>& OnPlayfabIdSet();
@@ -99,7 +126,6 @@ class UserData {
   std::vector<std::string> FinishedEventTriggers;
   std::vector<FlexiblePromotionData> StartedFlexiblePromotions;
   std::vector<PromotionDetail> PurchasedPromotions;
-  bool CurrentlyProcessingReroll = false;
 
   // Timers and day counters.
   Vexo::DateTime TargetUnlimitedLivesDateTime = Vexo::minDateTime;
@@ -109,38 +135,18 @@ class UserData {
   PetExhaustionData exhaustedPets;
   PetId currentPetIfExhausted = PetId::None;
   AdUserDataVO adUserData;
-
-  // What the player has chosen.
-  bool PlaySFX = true, PlayMusic = true;
-  bool EnergySaverModeEnabled = false;
-  SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
-  bool NotificationStatusTracked = false;
   bool hasRated = false;
 
   // Session, device and links.
   std::string SessionId;
   Vexo::DateTime SessionStart = Vexo::minDateTime;
   std::string DeviceOs, DeviceOsVersion, DeviceModel;
-  std::string LastLogin;
-  std::string PlayFabFacebookId, FacebookName;
   SerializableFacebookAccessToken FacebookToken;  // none is stored while its tokenString is empty
   std::int64_t SavedAtDisk = 0;                   // savedAt of the file that was read at the start
   bool UserDataCacheValid = false;                // that file was read without an error
   bool isCompletelyLoaded = false;                // the inventory of a login has been taken in
 
-  // From the level server and the tuning file.
-  std::int64_t LastSeedUpdate = 0, LastTuningUpdate = 0;
-  std::optional<LevelSeedsListVO> LevelSeedsList;
-  std::vector<TunedHopperData> TunedHoppers;
-  std::string TuningVersion = noTuningVersion;
-
-  // From title data.
-  Backend::HardLevelIds HardLevelIds;
-  std::optional<LinksVO> Links;
-  std::optional<ConvertCoinsGemsTableVO> ConvertCoinsGemsTable;
-  QIV::PetBonusItems PetBonusItems;
-  QIV::PromotionData PromotionData;
-  ForceUpdateData UpdateData;
+  // From title data, in files of their own or fetched anew.
   RarityPricesVO RarityPrices;
   IslandUpgradeRarityVO IslandUpgradeRarities;
   Metagame::IslandToasterTalkingHeads IslandToasterTalkingHeads;
@@ -176,24 +182,11 @@ struct SharedUserData {
 };
 
 /// The content of USER_DATA_FILE.
-struct UserData::SaveData : SharedUserData {
+struct UserData::SaveData : SharedUserData, KeptUserData {
   static void Describe(Engine::Description<SaveData>& d);
   std::optional<SerializableFacebookAccessToken> facebookToken;  // always none: anyone can read this file
   int currentIsland = 0;                                         // its id
-  bool currentlyProcessingReroll = false;
-  std::int64_t lastSeedUpdate = 0, lastTuningUpdate = 0;
-  std::string deviceId, PlayfabId, facebookName, playFabFacebookId, lastLogin, sessionStart;
-  std::string tuningVersion = noTuningVersion;
-  bool energySaverModeEnabled = false, playSFX = true, playMusic = true, notificationStatusTracked = false;
-  SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
-  std::vector<TunedHopperData> tunedHoppers;
-  ForceUpdateData updateData;
-  QIV::PromotionData promotionData;
-  Backend::HardLevelIds hardLevelIds;
-  std::optional<LinksVO> links;
-  QIV::PetBonusItems petBonusItems;
-  std::optional<ConvertCoinsGemsTableVO> convertCoinsGemsTable;
-  std::optional<LevelSeedsListVO> levelSeedsList;
+  std::string deviceId, PlayfabId, sessionStart;
   // Part of the form, but never filled.
   std::vector<PetItem> petStoreItems = std::vector<PetItem>(3);
   std::string lastPetStoreUpdate = Vexo::ToIso8601(Vexo::minDateTime);

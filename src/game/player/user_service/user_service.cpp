@@ -156,9 +156,9 @@ void UserService::OnResetPlayerProgress() {
 
 void UserService::ForgetAccount(std::string newDeviceId) {
   if (!accountChange) accountChange.emplace();
-  const std::tuple switchesOfDevice(PlaySFX, PlayMusic, EnergySaverModeEnabled);
+  const DeviceSwitches switches = *this;
   Clear();
-  std::tie(PlaySFX, PlayMusic, EnergySaverModeEnabled) = switchesOfDevice;
+  static_cast<DeviceSwitches&>(*this) = switches;
   UpdateEnergySaverMode();
   isCompletelyLoaded = islandsAreUnread = false;
   // Another person's game would go on from these, which a Clear keeps.
