@@ -9,6 +9,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/input/i_event_input.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/player/economy/catalog_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/ui/loading_screen.h"
@@ -23,6 +24,11 @@ class AccountGame : public WholeGame {
   static QIV::Backend::BackendService& Backend() { return *QIV::ServiceLocator::GetBackendService(); }
   static QIV::Backend::UserService& User() { return QIV::Backend::UserService::Instance(); }
   static QIV::ActionService& Queue() { return QIV::ActionService::Instance(); }
+  /// In gems or coins.
+  static int Price(std::string_view itemId) {
+    return static_cast<int>(
+        User().GetItemPriceAndCurrency(*QIV::CatalogService::Instance().GetItem(itemId)).price);
+  }
   static int Lives() { return QIV::LivesService::Instance().Lives.Value(); }
   static QIV::Gameplay::GameplayService& Level() {
     return *Engine::World::Current().Find<QIV::Gameplay::GameplayService>(true);

@@ -173,7 +173,7 @@ TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
   game.DoubleTap("PurchaseConfirmUI/Confirm");
   ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
   EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 3);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 15);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("FireballBundle"));
 
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
   game.Play(1);
@@ -425,7 +425,7 @@ TEST(ContinueOffer, TellsToWaitWhileItsAnswerIsLateAndIsPaidOnce) {
   ASSERT_TRUE(game.Settle());
   EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0) << "the answer closes the offer and the notice";
   EXPECT_EQ(game.Bubbles(), bubbles + 5);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 10);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
 }
 
 TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
@@ -444,7 +444,7 @@ TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
   game.Level().CheatDesperateBuy();
   ASSERT_TRUE(game.Settle());
   EXPECT_EQ(game.Bubbles(), bubbles + 5);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 10);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
 }
 
 TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {
@@ -529,7 +529,7 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), 2);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 15);
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("AdditionalHopperBubblesBundle"));
 
   game.Give(ItemType::PowerUpFireball, 2);
   ASSERT_TRUE(game.Tap("Fireball/Button"));
@@ -617,7 +617,7 @@ TEST(ContinueOffer, IsPaidOnceHoweverItsAnswerComesAndLosesTheLevelWhenDeclined)
     ASSERT_TRUE(game.Until([&] { return game.Bubbles() == bubbles + 5; }));
     ASSERT_TRUE(game.Settle());
     EXPECT_EQ(game.Bubbles(), bubbles + 5);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems -= 10);
+    EXPECT_EQ(game.BalanceOnBackend("GE"), gems -= game.Price("DesperateBuy"));
     EXPECT_EQ(game.User().Gems.Value(), gems);
   }
 

@@ -126,6 +126,10 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     std::function<void()> mishap;
   } cases[] = {{"lost", [] { BackendFaults().LoseNextAnswers(2); }},
                {"later than the spinner", [] { BackendFaults().SetDelay(12); }}};
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  Backend::InAppPurchaseService::Instance().BuyProduct("Gems240");  // more than it spends
+  ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());
+  Screens().CloseAllPopups();
   int coins = User().Coins, gems = User().Gems;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -137,7 +141,7 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     if (Reaches("Coins/Coins0")) Tap("Coins/Coins0");
     Platform::Faults::Clear();
     ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
-    ExpectBalances(coins += 500, gems -= 25);
+    ExpectBalances(coins += 500, gems -= Price("Coins500"));
     Screens().CloseAllPopups();
   }
 }
@@ -147,7 +151,7 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   const struct {
     const char* button;
     int coins, gems;
-  } cases[] = {{"Gems/Gems0", 0, 3}, {"Coins/Coins0", 500, -25}};
+  } cases[] = {{"Gems/Gems0", 0, 3}, {"Coins/Coins0", 500, -Price("Coins500")}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.button);
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
@@ -238,7 +242,7 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   TapTwice("PurchaseConfirmUI/Confirm");
   ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
   EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
-  ExpectBalances(coins, gems - 15);
+  ExpectBalances(coins, gems - Price("RefillLivesBundle"));
   EXPECT_EQ(Lives(), 5);
   EXPECT_EQ(BalanceOnBackend("EN"), 5);
 }
@@ -621,7 +625,8 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     SCOPED_TRACE(name);
     const UI::PetOffer offer = UI::PetOffer::For(*pet++);
     User().AddCoins(static_cast<int>(offer.cost.price));
-    const int coins = User().Coins - static_cast<int>(offer.cost.price), gems = User().Gems - 15 + 3;
+    const int coins = User().Coins - static_cast<int>(offer.cost.price);
+    const int gems = User().Gems - Price("RefillLivesBundle") + 3;
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
     buy(mishap, "Gems/Gems0");
     LoseAllLives();

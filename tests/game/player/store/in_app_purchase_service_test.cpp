@@ -17,6 +17,12 @@ constexpr int productGems = 520;
 
 InAppPurchaseService& Purchases() { return InAppPurchaseService::Instance(); }
 
+/// "19.99"
+std::string Dollars(const char* product) {
+  const int cents = Purchases().GetUSDPrice(product, /*inCents=*/true);
+  return std::to_string(cents / 100) + '.' + std::to_string(cents % 100);
+}
+
 struct Shopper : ServicesGame {
   /// `heard` gets what the service tells.
   void Buy(const char* product = gemProduct) {
@@ -53,7 +59,7 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
                {"paid again", Outcome::Paid, 1, "successful confirmed ", productGems}};
   Shopper game;
   ASSERT_TRUE(game.Begin());
-  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), "$19.99");
+  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct));
   EXPECT_EQ(Purchases().GetCurrencyString("Coins500"), std::nullopt);
   int gems = game.User().Gems.Value();
   for (const auto& c : cases) {
@@ -70,7 +76,7 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
   EXPECT_EQ(game.heard, "failed ");
   EXPECT_EQ(ServiceLocator::GetUIService()->GetTopUIContainer()->Class().name, "PurchaseStatusUI");
   game.ExpectGems(gems);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "revenue 19.99 USD"), 2);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "revenue " + Dollars(gemProduct) + " USD"), 2);
   EXPECT_EQ(game.CountInFile("analytics_records.txt", "failed_purchase"), 2);
 }
 
@@ -87,7 +93,7 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   game.heard.clear();
   game.Buy();
   ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
-  EXPECT_EQ(game.Prompt().detail, "$19.99");
+  EXPECT_EQ(game.Prompt().detail, '$' + Dollars(gemProduct));
   game.Pass(60);
   EXPECT_EQ(game.heard, "");
   game.Buy("Gems1400");
@@ -99,7 +105,7 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   game.ExpectGems(gems);
 
   buyCoins();
-  game.ExpectGems(gems - 25);
+  game.ExpectGems(gems - game.Price("Coins500"));
 }
 
 TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
