@@ -1,14 +1,11 @@
 #include "pack/packer.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
 
 #include "engine/assets/packed_page.h"
+#include "engine/system/file_turn.h"
 #include "pack/bundles.h"
 #include "pack/checker.h"
 #include "pack/draw_svg.h"
@@ -19,22 +16,6 @@ namespace Pack {
 namespace {
 
 namespace fs = std::filesystem;
-
-/// Two packers at once would write the same files: the second one waits.
-class Turn {
- public:
-  explicit Turn(const std::string& file) : handle(open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0644)) {
-    if (handle >= 0) flock(handle, LOCK_EX);
-  }
-  ~Turn() {
-    if (handle >= 0) close(handle);
-  }
-  Turn(const Turn&) = delete;
-  Turn& operator=(const Turn&) = delete;
-
- private:
-  int handle;
-};
 
 void WritePages(const std::string& folder, const Content& content, const std::vector<std::string>& bundles) {
   fs::create_directories(folder);
@@ -60,7 +41,7 @@ void WritePages(const std::string& folder, const Content& content, const std::ve
 
 Outcome Run(const Options& options) {
   fs::create_directories(options.work);
-  const Turn turn(options.work + "/turn");
+  const Engine::FileTurn turn(options.work + "/turn");  // a second packer would write the same files
   Stores stores{Store(options.work + "/parts"), Store(options.work + "/large")};
   Mistakes mistakes;
   const Content content = ReadContent(options.content, mistakes);

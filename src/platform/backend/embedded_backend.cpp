@@ -1,15 +1,12 @@
 #include "platform/backend/embedded_backend.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <filesystem>
 
 #include "engine/app/app.h"
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
+#include "engine/system/file_turn.h"
 #include "engine/system/simulation.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"
@@ -209,13 +206,7 @@ void EmbeddedBackend::Open() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
   if (database) return;
   // Two games that find the file damaged must not both put another in its place.
-  const std::unique_ptr<const int, void (*)(const int*)> turn(
-      new int(::open((options.databasePath + ".lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)),
-      [](const int* file) {
-        ::close(*file);
-        delete file;
-      });
-  ::flock(*turn, LOCK_EX);
+  const Engine::FileTurn turn(options.databasePath + ".lock");
   std::error_code missing;
   const bool isLost = fs::file_size(options.databasePath, missing) == 0 || missing;
   if (isLost && fs::exists(CopyPath())) ReplaceByCopy();

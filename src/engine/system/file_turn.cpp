@@ -1,0 +1,18 @@
+#include "engine/system/file_turn.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace Engine {
+
+FileTurn::FileTurn(const std::string& file)
+    : handle(::open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
+  if (handle >= 0) ::flock(handle, LOCK_EX);
+}
+
+FileTurn::~FileTurn() {
+  if (handle >= 0) ::close(handle);
+}
+
+}  // namespace Engine

@@ -1,0 +1,19 @@
+// For work on files that two programs must not do at the same time.
+#pragma once
+#include <string>
+
+namespace Engine {
+
+/// A second one for the same file waits until the first has gone, also when its program was killed.
+class FileTurn {
+ public:
+  explicit FileTurn(const std::string& file);
+  ~FileTurn();
+  FileTurn(const FileTurn&) = delete;
+  FileTurn& operator=(const FileTurn&) = delete;
+
+ private:
+  int handle;
+};
+
+}  // namespace Engine
