@@ -94,7 +94,7 @@ class Asset {
   T* Get() const { return static_cast<T*>(object); }
   explicit operator bool() const { return object != nullptr; }
   T* operator->() const {
-    if (!object) throw MissingObject(typeid(T).name());
+    if (!object) throw MissingObject(typeid(T));
     return Get();
   }
   T& operator*() const { return *operator->(); }

@@ -3,7 +3,12 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/base/stack.h"
+
 namespace Engine {
+
+MissingObject::MissingObject(const std::type_info& type)
+    : std::runtime_error("a missing " + FullNameOf(type)) {}
 
 // Objects with static lifetime are tracked too, so the table must stand before any constructor runs and after
 // the last destructor: it starts on a constant, grows by doubling and is never freed.

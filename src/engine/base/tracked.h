@@ -43,7 +43,7 @@ class Tracked {
 };
 
 struct MissingObject : std::runtime_error {
-  using std::runtime_error::runtime_error;
+  explicit MissingObject(const std::type_info& type);
 };
 
 /// Remembers an object that may go away. T may be an interface of a Tracked class.
@@ -70,7 +70,7 @@ class Ref {
   explicit operator bool() const { return Get() != nullptr; }
   T* operator->() const {
     if (T* object = Get()) return object;
-    throw MissingObject(typeid(T).name());
+    throw MissingObject(typeid(T));
   }
   T& operator*() const { return *operator->(); }
   friend bool operator==(const Ref& a, const Ref& b) { return a.Get() == b.Get(); }

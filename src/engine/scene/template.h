@@ -50,7 +50,7 @@ class Template {
   /// The fields of the original can be read.
   T* operator->() const { return &**this; }
   T& operator*() const {
-    if (!original) throw MissingObject(typeid(T).name());
+    if (!original) throw MissingObject(typeid(T));
     return *original;
   }
   T& Instantiate(const Placing& placing = {}) const {

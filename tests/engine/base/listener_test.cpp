@@ -91,7 +91,8 @@ TEST(Ref, ReadsAsNoneOnceItsObjectIsGone) {
   }
   Thing successor;  // takes over the slot, but not the reference
   EXPECT_FALSE(thing);
-  EXPECT_THROW(thing->Kind(), MissingObject);
+  EXPECT_THAT([&] { thing->Kind(); },
+              testing::ThrowsMessage<MissingObject>(testing::StartsWith("a missing Engine::")));
   out.clear();
   s();
   EXPECT_EQ(out, "B");
