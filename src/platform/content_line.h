@@ -25,7 +25,7 @@ class ContentLine {
   const std::vector<Engine::Tree::Pair>& Pairs() const { return line->pairs; }
   std::vector<ContentLine> Children() const;
 
-  /// Refuses all other keys, and lines below this one.
+  /// Refuses all other keys, a key that stands twice, and lines below this one.
   void AllowOnly(std::initializer_list<std::string_view> keys) const;
   std::optional<std::string_view> Find(std::string_view key) const;
   /// Without the key, empty, no, or none.
