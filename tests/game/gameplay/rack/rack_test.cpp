@@ -13,36 +13,20 @@ namespace {
 
 using HexOrientation::AllDirections, HexOrientation::Direction;
 
-/// What a plain flood fill from the top finds held, and how large each group of one colour is.
+/// Nothing hangs in the air, and each group of one colour has the size that a flood fill finds.
 void ExpectSoundRack(const LevelForTests& level) {
-  const auto& fields = level.rack->Fields();
-  std::vector<const RackHexField*> reached;
-  auto flood = [&](const RackHexField* start, auto&& joins) {
-    std::vector<const RackHexField*> open{start}, all{start};
-    while (!open.empty()) {
-      const RackHexField* f = open.back();
-      open.pop_back();
-      for (Direction d : AllDirections) {
-        const RackHexField* n = f->Neighbour(d);
-        if (!n || !n->CurrentBubble() || !joins(*f, *n) || std::find(all.begin(), all.end(), n) != all.end())
-          continue;
-        open.push_back(n);
-        all.push_back(n);
-      }
-    }
-    return all;
-  };
-  auto any = [](auto&, auto&) { return true; };
-  auto same = [](auto& a, auto& b) { return a.CurrentBubbleType() == b.CurrentBubbleType(); };
-  for (int column = 0; column < 11; ++column)
-    if (const RackHexField* top = level.rack->Item(column, 0); top->CurrentBubble())
-      for (auto* f : flood(top, any)) reached.push_back(f);
-  for (const RackHexField* f : fields) {
-    if (!f->CurrentBubble()) continue;
-    ASSERT_NE(std::find(reached.begin(), reached.end(), f), reached.end())
-        << f->Column() << "," << f->Row() << " hangs in the air: " << level.Text();
-    ASSERT_EQ(level.rack->Clusters().GetClusterSize(f->ClusterID()), static_cast<int>(flood(f, same).size()))
-        << f->Column() << "," << f->Row() << ": " << level.Text();
+  ASSERT_TRUE(Debug::HangsAsItShould(*level.rack)) << level.Text();
+  for (const RackHexField* start : level.rack->Fields()) {
+    if (!start->CurrentBubble()) continue;
+    std::vector<const RackHexField*> group{start};
+    for (std::size_t i = 0; i < group.size(); ++i)
+      for (Direction d : AllDirections)
+        if (const RackHexField* n = group[i]->Neighbour(d);
+            n && n->CurrentBubble() && n->CurrentBubbleType() == start->CurrentBubbleType() &&
+            std::find(group.begin(), group.end(), n) == group.end())
+          group.push_back(n);
+    ASSERT_EQ(level.rack->Clusters().GetClusterSize(start->ClusterID()), static_cast<int>(group.size()))
+        << start->Column() << "," << start->Row() << ": " << level.Text();
   }
 }
 
