@@ -152,8 +152,9 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Event<Engine::Colour> onLineColorChanged;
   float timespanToBufferInSeconds = 0.04f, timespanOfBufferToIgnoreOnLaunchInSeconds = 0.02f;
   float upperAngleForDeadZoneFromTop = 45, angleDifferenceForShotsOfThree = 20;  // degrees
-  float launchStrength = 3, fadeoutSpeed = 1;
   bool useSolidLine = true;
+  float launchStrength = 3;  // the impulse of a shot
+  float fadeoutSpeed = 1;    // opacity of the aim line that goes or comes in a second
 
   Engine::Ref<Vexo::Input::IEventInput> inputHandler;
   IHopperForLauncher* hopper = nullptr;

@@ -202,9 +202,10 @@ class Rack : public Vexo::SceneBehaviour,
   Engine::Ref<Engine::SceneObject> topRowVisual;
   RackScrollSettings scrollSettings;
   int maxRowsToShow = 12;
-  int rackReactionDepth = 3;
-  float timeOffset = 0.3f, rackReactionMultiplier = 3;
-  bool depthFalloff = false;
+  int rackReactionDepth = 3;         // rings of bubbles that give way to a hit
+  float timeOffset = 0.3f;           // seconds until the outermost one does, at an animationSpeed of 1
+  float rackReactionMultiplier = 3;  // units, as a factor of the impactCurve
+  bool depthFalloff = false;         // further away they give way less
 
   IGameplayService* gameplayService = nullptr;
   Vexo::Fresh<int>* comboChainLength = nullptr;
