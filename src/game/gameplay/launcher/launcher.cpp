@@ -40,8 +40,8 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
   bubbleHolder->Inject(levelHopper, service, levelRack);
 }
 
-void Launcher::RegisterOnce() {
-  if (std::exchange(initialized, true)) return;
+void Launcher::RegisterForGood() {
+  if (std::exchange(registered, true)) return;
   gameplayService->OnLevelEnded().RegisterListener(Listen<&Launcher::OnLevelEnded>(this));
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
@@ -62,7 +62,7 @@ void Launcher::RegisterOnce() {
 
 void Launcher::Initialize() {
   bubbleHolder->Initialize();
-  RegisterOnce();
+  RegisterForGood();
   inputHandler->OnInputBegan().RegisterListener(Listen<&Launcher::UserInputBegan>(this));
   inputHandler->OnInputUpdated().RegisterListener(Listen<&Launcher::UserInputUpdated>(this));
   inputHandler->OnLastingInputReleased().RegisterListener(

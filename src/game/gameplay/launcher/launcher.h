@@ -128,7 +128,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void ClearLine();
   void ClearHighlights();
   void DrawAimLine(Engine::Vec3 direction);
-  void RegisterOnce();
+  void RegisterForGood();
   void ApplicationFocus(bool focused);
   void OnLevelEnded(bool) { DeactivateLauncherState(); }
   void OnLevelEndedAndStartingCelebration(bool won);
@@ -173,7 +173,7 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;
   Engine::Colour currentLineColor;
-  bool initialized = false, lostFocus = false;
+  bool registered = false, lostFocus = false;
   Vexo::Duration timeoutForBubblesBeingTrapped{5};
   std::vector<ILaunchableBubble*> flying;  // the middle one first
 

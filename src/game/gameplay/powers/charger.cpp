@@ -57,12 +57,12 @@ void Charger::Inject(IGameplayService& service, ILauncherForCharger& levelLaunch
 }
 
 void Charger::Initialize() {
-  if (!std::exchange(initialized, true)) RegisterOnce();
+  if (!std::exchange(initialized, true)) RegisterForGood();
   rack->OnRackFinishedScrolling().RegisterOnce(Listen<&Charger::Start>(this));
   specialBubbleImage->SetActive(false);
 }
 
-void Charger::RegisterOnce() {
+void Charger::RegisterForGood() {
   fullChargeAmount = settings->FullChargeAmount();
   valueHolderPool.Initialize();
   gameplayService->BubblePool().OnBubblePoolExpanded.RegisterListener(

@@ -83,7 +83,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void Update() override;
 
  private:
-  void RegisterOnce();
+  void RegisterForGood();
   void Start();
   void CleanState();
   bool IsShown() const { return chargeAmountDisplayed == static_cast<float>(chargeAmount); }

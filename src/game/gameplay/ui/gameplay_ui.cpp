@@ -51,7 +51,7 @@ void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   rackEvents = &rack;
   lerpersInTransition = lerpersWaitingForTransition = 0;
   DrawScore(0);
-  RegisterOnce();
+  RegisterForGood();
   animator->Set(AnimatorRackScrollingDoneBool, false);
   ListenToObjective(&ObjectiveEvent());
   currentObjectiveValueToBeDisplayed = 0;
@@ -65,7 +65,7 @@ void GameplayUI::ShowObjectiveOf(const RackData& rack) {
   scoreImage->SetSprite(gameModeConfiguration->PictureOf(mode, &rack));
 }
 
-void GameplayUI::RegisterOnce() {
+void GameplayUI::RegisterForGood() {
   if (currentGameplayUIState != GameplayUIState::Uninitialized) return;
   IGameplayService& level = *gameService->Gameplay();
   level.ObjectiveTracker().CurrentValue().Get(this, Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));

@@ -69,7 +69,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void Closed() override;
 
  private:
-  void RegisterOnce();
+  void RegisterForGood();
   EventList<Engine::SceneObject*>& ObjectiveEvent() const;
   void ListenToObjective(EventList<Engine::SceneObject*>* event);
   void CurrentObjectiveValueChanged(int value);

@@ -73,7 +73,7 @@ void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
 // ---- a level begins and ends
 
 void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool restart) {
-  RegisterOnce(game, session);
+  RegisterForGood(game, session);
   Clear();
   Object().SetActive(true);
   if (!PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
@@ -91,7 +91,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
       Listen<&PowerUpUI::InitializeUI>(this));  // the start of the level may have moved a tutorial on
 }
 
-void PowerUpUI::RegisterOnce(IGameService& game, GameplayService& session) {
+void PowerUpUI::RegisterForGood(IGameService& game, GameplayService& session) {
   if (level) return;
   gameService = &game;
   level = &session;

@@ -41,7 +41,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
  private:
   enum class Source { Inventory, Tutorial, Gift };
 
-  void RegisterOnce(IGameService& game, GameplayService& session);
+  void RegisterForGood(IGameService& game, GameplayService& session);
   void InitializeUI();
   void EnableButtons();
   void DisableButtons();
