@@ -89,8 +89,6 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   flightOwner = owner;
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
-  orbit.SetEnabled(
-      true);  // a screen that is just closing may have stopped it, and the flight would never arrive
   orbit.SetMinDistance(0);
   orbit.SetDistance(orbit.SmoothedDistance());  // from where it is seen, also in the middle of a zoom
   orbit.ResetValues();
@@ -135,6 +133,9 @@ float CameraService::PartOfWay() {
 }
 
 void CameraService::Fly(SmoothOrbitCamera& orbit) {
+  // A screen that opens or closes meanwhile may have stopped it: the flight would never arrive, and that
+  // screen would never take a tap.
+  orbit.SetEnabled(true);
   const float part = PartOfWay();
   Engine::Transform& middle = orbit.Target()->GetTransform();
   const Quat rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, part));

@@ -2,6 +2,7 @@
 #include "engine/describe/json.h"
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
+#include "game/metagame/screens/pet_stats_ui.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/ui/confirm_ui.h"
 
@@ -230,14 +231,38 @@ TEST_F(IslandLifeTest, ADialogThatComesInBetweenCanBeClosed) {
   ASSERT_TRUE(dialogComes());
 }
 
-TEST_F(IslandLifeTest, ADialogOnTheToasterCanBeClosedAlsoBeforeTheCameraIsBack) {
-  BuyUpgrade("major1", true);
-  ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
-  Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
-  ASSERT_TRUE(AwaitCamera(State::Idle));
-  ASSERT_TRUE(Tap("Dialog/Confirm"));
-  EXPECT_TRUE(ComesToRest());
+TEST_F(IslandLifeTest, WhatOpensAtAnyMomentOfABuildingCanBeClosed) {
+  const auto presentPet = [] {
+    Screens().GetUIContainer<QIV::Metagame::UI::PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true,
+                                                                   /*section=*/0);
+  };
+  const struct {
+    std::string name;
+    std::function<void()> comes;
+    const char* button;
+  } cases[] = {{"a dialog", [] { Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); },
+                "Dialog/Confirm"},
+               {"a pet", presentPet, "PetStatsUI/Continue"},
+               {"a late pet", [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
+  const auto* site = Island().FindUpgrade("major1", true)->Object().GetBelow<QIV::Metagame::CameraTarget>();
+  const Engine::Quat fromBehind = Engine::FromEuler({30, site->YAngle() + 180, 0});
+  Cameras().OrbitCamera()->SetRotation(fromBehind);  // so that the camera has a long way to turn
+  Step();
+  for (const auto& c : cases) {
+    bool away = true;
+    for (double seconds = 0; away; seconds += 0.1) {
+      SCOPED_TRACE(c.name + " after " + std::to_string(seconds));
+      MarkBuilt(0, 0);
+      BuyUpgrade("major1", true);
+      Play(seconds);
+      away = Cameras().AnimationState() != State::Idle;
+      c.comes();
+      ASSERT_TRUE(AwaitCamera(State::Idle));
+      if (Screens().GetTopUIContainer()->Class().name == "ImageToaster") Press(sky, 0.5);
+      ASSERT_TRUE(Tap(c.button));
+      ASSERT_TRUE(ComesToRest());
+    }
+  }
 }
 
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
