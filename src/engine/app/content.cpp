@@ -73,14 +73,22 @@ void OpenContent(const std::string& toolsBundle) {
 }
 
 void CheckOpenContent() {
+  const auto refuse = [](const std::string& file) {
+    throw std::runtime_error(file + " is damaged: install the game again");
+  };
   PackersList list;
-  FromJsonText(list, Files::Read(Files::Package() + "/android/assetbundleversions.json").value_or("{}"));
+  const std::string listFile = Files::Package() + "/android/assetbundleversions.json";
+  try {
+    FromJsonText(list, Files::Read(listFile).value_or("{}"));
+  } catch (const std::exception&) {
+    refuse(listFile);
+  }
   for (const auto& bundle : Assets::Bundles()) {
     const auto listed = std::ranges::find(list.OwnBundlesList, bundle->Name(), &OwnBundle::BundleName);
     const std::string file = Files::Package() + "/android/" + bundle->Name();
     if (listed != list.OwnBundlesList.end() &&
         !BundleCache::IsSound(bundle->File(), file, listed->BundleHash))
-      throw std::runtime_error(file + " is damaged: install the game again");
+      refuse(file);
   }
 }
 

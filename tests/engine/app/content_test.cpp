@@ -1,6 +1,6 @@
 #include "engine/app/content.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 
@@ -13,7 +13,7 @@
 namespace Engine {
 namespace {
 
-TEST(Content, ADamagedBundleOfTheGameIsNoticedAtTheNextStart) {
+TEST(Content, DamageIsNoticedAtTheNextStart) {
   const TemporaryFolder folder;
   const std::string file = folder.Path() + "/android/game", text = "Palm\n";
   std::filesystem::create_directory(folder.Path() + "/android");
@@ -22,8 +22,9 @@ TEST(Content, ADamagedBundleOfTheGameIsNoticedAtTheNextStart) {
   ASSERT_TRUE(writer.Write(file));
   std::string bytes = *Files::Read(file);
   const std::string hash = Crypto::Hex(Crypto::Sha256(bytes)).substr(0, 32);
-  ASSERT_TRUE(Files::Write(folder.Path() + "/android/assetbundleversions.json",
-                           R"({"OwnBundlesList":[{"BundleName":"game","BundleHash":")" + hash + R"("}]})"));
+  const std::string listFile = folder.Path() + "/android/assetbundleversions.json",
+                    list = R"({"OwnBundlesList":[{"BundleName":"game","BundleHash":")" + hash + R"("}]})";
+  ASSERT_TRUE(Files::Write(listFile, list));
   const auto start = [&] {
     const State game;
     Files::UseFolder(folder.Path());
@@ -33,9 +34,13 @@ TEST(Content, ADamagedBundleOfTheGameIsNoticedAtTheNextStart) {
   };
   EXPECT_NO_THROW(start());
   EXPECT_NO_THROW(start());
+  const auto says = testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("install the game again"));
+  ASSERT_TRUE(Files::Write(listFile, list.substr(0, 30)));
+  EXPECT_THAT(start, says);
+  ASSERT_TRUE(Files::Write(listFile, list));
   bytes.back() ^= 1;
   ASSERT_TRUE(Files::Write(file, bytes));
-  EXPECT_THROW(start(), std::runtime_error);
+  EXPECT_THAT(start, says);
 }
 
 }  // namespace
