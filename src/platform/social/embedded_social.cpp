@@ -5,6 +5,8 @@
 
 #include "engine/system/clock.h"
 #include "engine/system/device.h"
+#include "engine/system/file_turn.h"
+#include "engine/system/files.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "platform/backend/friend_calls.h"
@@ -52,6 +54,7 @@ EmbeddedSocial::EmbeddedSocial() {
 
 SocialGraph& EmbeddedSocial::People() {
   if (people) return *people;
+  const Engine::FileTurn turn(Engine::Files::SharedFolder() + "/social.db.lock");
   try {
     people = std::make_unique<SocialGraph>();
   } catch (const Engine::DatabaseDamaged& fault) {  // names and requests: all begins anew
@@ -99,8 +102,12 @@ void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then the
                 .choices = {{"accept"}, {"cancel"}},
                 .defaultChoice = "accept",
                 .backChoice = "cancel"};
-  for (const SocialPerson& profile : People().Profiles())
-    prompt.items.push_back(ItemFor(profile, prompt.items.empty()));
+  try {
+    for (const SocialPerson& profile : People().Profiles())
+      prompt.items.push_back(ItemFor(profile, prompt.items.empty()));
+  } catch (const Engine::DatabaseError& fault) {
+    return Refuse(then, fault.what());
+  }
   Prompts::Post(this, std::move(prompt), [this, permissions, then](const Prompt::Answer& answer) mutable {
     if (answer.choice != "accept" || answer.picked.empty()) return then({.cancelled = true});
     Serve(then, [this, permissions, id = answer.picked.front()]() -> SocialResult {
@@ -138,6 +145,10 @@ void EmbeddedSocial::Serve(Then then, std::function<SocialResult()> call) {
   });
 }
 
+void EmbeddedSocial::Refuse(Then then, std::string error) {
+  Later(this, 0, [then, error = std::move(error)]() mutable { then({.error = std::move(error)}); });
+}
+
 void EmbeddedSocial::ServeUser(Then then, std::function<SocialResult(const std::string&)> call) {
   Serve(then, [this, call = std::move(call)] {
     const auto userId = LoggedInUser();
@@ -149,10 +160,13 @@ void EmbeddedSocial::ServeUser(Then then, std::function<SocialResult(const std::
 
 void EmbeddedSocial::GetAppLink(Engine::Answer<const std::string&> then) {
   Later(this, 0, [this, then]() mutable {
-    std::string url = std::exchange(appLink, {});
+    std::string url = std::exchange(appLink, {}), ids;
     if (const auto userId = LoggedInUser(); url.empty() && userId && IsNetworkThere()) {
-      std::string ids;
-      for (const std::string& id : People().Offer(*userId)) ids += (ids.empty() ? "" : ",") + id;
+      try {
+        for (const std::string& id : People().Offer(*userId)) ids += (ids.empty() ? "" : ",") + id;
+      } catch (const Engine::DatabaseError& fault) {
+        Engine::Log::Warning(fault.what());
+      }
       if (!ids.empty())
         url = "pufflewick://authorize#target_url=" +
               Engine::EscapeForAddress("https://friends.invalid/?request_ids=" + ids);
@@ -163,7 +177,7 @@ void EmbeddedSocial::GetAppLink(Engine::Answer<const std::string&> then) {
 
 void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   const auto sender = LoggedInUser();
-  if (!sender) return Later(this, 0, [then]() mutable { then({.error = "not logged in"}); });
+  if (!sender) return Refuse(then, "not logged in");
   Prompt prompt{.kind = Prompt::Kind::Request,
                 .title = request.title,
                 .text = request.message == request.title ? "" : request.message,
@@ -171,8 +185,12 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
                 .choices = {{"send"}, {"cancel"}},
                 .defaultChoice = "send",
                 .backChoice = "cancel"};
-  for (const SocialPerson& person : People().FriendsOf(*sender))
-    if (!std::ranges::count(request.excludeIds, person.id)) prompt.items.push_back(ItemFor(person, true));
+  try {
+    for (const SocialPerson& person : People().FriendsOf(*sender))
+      if (!std::ranges::count(request.excludeIds, person.id)) prompt.items.push_back(ItemFor(person, true));
+  } catch (const Engine::DatabaseError& fault) {
+    return Refuse(then, fault.what());
+  }
   Prompts::Post(this, std::move(prompt),
                 [this, data = request.data, then](const Prompt::Answer& answer) mutable {
                   if (answer.choice != "send" || answer.picked.empty()) return then({.cancelled = true});
@@ -214,13 +232,18 @@ SocialResult EmbeddedSocial::Get(const std::string& userId, const std::string& p
 void EmbeddedSocial::LetCharactersAnswer() {
   const auto userId = LoggedInUser();
   if (!userId) return;
-  if (IsNetworkThere())
-    for (const SocialGraph::Request& request : People().DueForCharacters(*userId)) AnswerAsCharacter(request);
-  if (const auto seconds = People().SecondsToNextAnswer(*userId))
-    Later(this, static_cast<double>(*seconds > 0 ? *seconds : secondsUntilOnlineAgain),
-          [this, timer = ++characterTimer] {
-            if (timer == characterTimer) LetCharactersAnswer();
-          });
+  try {
+    if (IsNetworkThere())
+      for (const SocialGraph::Request& request : People().DueForCharacters(*userId))
+        AnswerAsCharacter(request);
+    if (const auto seconds = People().SecondsToNextAnswer(*userId))
+      Later(this, static_cast<double>(*seconds > 0 ? *seconds : secondsUntilOnlineAgain),
+            [this, timer = ++characterTimer] {
+              if (timer == characterTimer) LetCharactersAnswer();
+            });
+  } catch (const Engine::DatabaseError& fault) {  // they answer when the game comes back
+    Engine::Log::Warning(fault.what());
+  }
 }
 
 /// Does on the backend what a friend's game would do with the request.

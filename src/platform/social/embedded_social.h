@@ -34,6 +34,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
  private:
   /// As a call to the server: later, and only with a network and without a fault.
   void Serve(Then then, std::function<SocialResult()> call);
+  void Refuse(Then then, std::string error);
   /// The same, for the user of a valid token.
   void ServeUser(Then then, std::function<SocialResult(const std::string& userId)> call);
   std::optional<std::string> LoggedInUser() const;

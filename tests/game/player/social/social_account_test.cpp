@@ -123,6 +123,29 @@ TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+/// A folder in the file's place can't be read by root either.
+TEST(Connect, SaysAtOnceThatNobodyCanBeReached) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  game.Quit();
+  const std::string file = game.Home() + "/.services/social.db";
+  std::filesystem::rename(file, file + ".kept");
+  std::filesystem::create_directory(file);
+  ASSERT_TRUE(game.Restart("ann"));
+  std::string error;
+  FacebookService::Instance().AppRequest({.data = "{}"},
+                                         {.onError = [&](const auto& text) { error = text; }});
+  game.Play(0.2);
+  EXPECT_NE(error, "");
+  game.LogOut();
+  ServiceLocator::GetUIService()->GetUIContainer<SettingsUI>().Show(*ServiceLocator::GetGameService(), false);
+  ASSERT_TRUE(game.Tap("SettingsUI/Connect"));
+  game.Play(1);
+  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
+
 TEST(Connect, RefreshesATokenNearItsEndAndKeepsItWhenThatFails) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
