@@ -108,12 +108,17 @@ void Database::CopyTo(const std::string& path) {
   const std::string fresh = path + ".new";
   ::unlink(fresh.c_str());
   MakeFile(fresh);
-  Run("VACUUM INTO ?", fresh);
-  const int file = ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
-  const bool flushed = file >= 0 && (Simulation::Running() || ::fsync(file) == 0);
-  if (file >= 0) ::close(file);
-  if (!flushed || std::rename(fresh.c_str(), path.c_str()) != 0)
-    throw DatabaseError("the copy " + path + " can't be written");
+  try {
+    Run("VACUUM INTO ?", fresh);
+    const int file = ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool flushed = file >= 0 && (Simulation::Running() || ::fsync(file) == 0);
+    if (file >= 0) ::close(file);
+    if (!flushed || std::rename(fresh.c_str(), path.c_str()) != 0)
+      throw DatabaseError("the copy " + path + " can't be written");
+  } catch (const DatabaseError&) {  // half a copy would only take room, which may be what was missing
+    ::unlink(fresh.c_str());
+    throw;
+  }
 }
 
 void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
@@ -151,7 +156,8 @@ void Database::Migrate(std::initializer_list<Sql> schema) {
   Transaction transaction(*this);
   const std::int64_t version = Int("PRAGMA user_version").value_or(0);
   if (version == latest) return;
-  if (version < 0 || version > latest)
+  if (version < 0) throw DatabaseDamaged("the database has no version");
+  if (version > latest)
     throw DatabaseError("the database has version " + std::to_string(version) + ", and this program knows " +
                         std::to_string(latest));
   for (const Sql* script = schema.begin() + version; script != schema.end(); ++script)

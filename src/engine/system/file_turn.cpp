@@ -4,11 +4,13 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
+
 namespace Engine {
 
 FileTurn::FileTurn(const std::string& file)
     : handle(::open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
-  if (handle >= 0) ::flock(handle, LOCK_EX);
+  while (handle >= 0 && ::flock(handle, LOCK_EX) != 0 && errno == EINTR) {}
 }
 
 FileTurn::~FileTurn() {

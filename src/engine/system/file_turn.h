@@ -4,7 +4,8 @@
 
 namespace Engine {
 
-/// A second one for the same file waits until the first has gone, also when its program was killed.
+/// A second one for the same file waits until the first has gone, also when its program was killed. Where no
+/// file can be made, nobody waits.
 class FileTurn {
  public:
   explicit FileTurn(const std::string& file);

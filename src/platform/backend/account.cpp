@@ -25,6 +25,12 @@ std::int64_t InstanceNumber(std::string_view instanceId) {
   return std::to_string(number) == instanceId ? number : 0;
 }
 
+/// Empty when the text is damaged.
+Json StoredObject(std::string_view text) {
+  Json object = Json::parse(text, nullptr, /*allow_exceptions=*/false);
+  return object.is_object() ? object : Json::object();
+}
+
 [[noreturn]] void RefuseInstance() {
   throw Refusal(ErrorCode::ItemNotOwned, "The player has no such item instance");
 }
@@ -65,7 +71,8 @@ void Account::KeepRecharged() {
     if (currency.rechargeRate == 0) continue;
     const auto [amount, since] = BalanceNow(currency);
     database.Run(
-        "UPDATE balances SET amount = ?, since = ? WHERE account = ? AND code = ? AND (amount <> ? OR since > ?)",
+        "UPDATE balances SET amount = ?, since = ? WHERE account = ? AND code = ? AND (amount <> ? OR since "
+        "> ?)",
         amount, since, number, currency.code, amount, now);
   }
 }
@@ -130,7 +137,7 @@ void Account::SetCustomData(std::string_view instanceId, const Json& data) {
   const auto stored = database.Text(
       "SELECT ifnull(custom_data, '{}') FROM items WHERE number = ? AND account = ?", instance, number);
   if (!stored) RefuseInstance();
-  Json merged = Json::parse(*stored);
+  Json merged = StoredObject(*stored);
   merged.update(data);
   const std::string text = merged.dump();
   if (text.size() > longestCustomData)
@@ -155,8 +162,8 @@ void Account::RemoveData(std::string_view key) {
 }
 
 Json Account::DataList(std::string_view key, const char* name) const {
-  const auto text = Data(key);
-  return text ? std::move(Json::parse(*text).at(name)) : Json::array();
+  Json list = StoredObject(Data(key).value_or("{}"))[name];
+  return list.is_array() ? list : Json::array();
 }
 
 Json Account::SetDataList(std::string_view key, const char* name, Json list) {
@@ -256,7 +263,7 @@ Json Account::InstanceJson(const Engine::Database::Rows& row) const {
   instance["ItemInstanceId"] = std::to_string(row.Int(0));
   instance["PurchaseDate"] = DateText(row.Int(2));
   if (!row.IsNull(3)) instance["RemainingUses"] = row.Int(3);
-  if (!row.IsNull(4)) instance["CustomData"] = Json::parse(row.Text(4));
+  if (!row.IsNull(4)) instance["CustomData"] = StoredObject(row.Text(4));
   return instance;
 }
 

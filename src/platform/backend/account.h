@@ -15,6 +15,12 @@ namespace Platform::Backend {
 constexpr std::string_view messagesKey = "Messages", rewardsKey = "Rewards",
                            dailyGrantKey = "LastDailyDiamondsGrantedTimestamp";
 
+/// Of an answer with stored texts: those that are damaged come with "\uFFFD", since else the player could
+/// never log in again.
+inline std::string ToText(const Json& answer) {
+  return answer.dump(-1, ' ', /*ensure_ascii=*/false, Json::error_handler_t::replace);
+}
+
 /// A view of the database at one moment, within the transaction of a call. What a rule forbids throws
 /// Refusal.
 class Account {
@@ -37,8 +43,8 @@ class Account {
   int Balance(std::string_view code) const;
   /// The way to the next recharge begins when the balance falls below the maximum; else it goes on.
   void SetBalance(std::string_view code, int amount);
-  /// Writes down what has recharged, so that a clock that is put back later neither takes it away nor holds up
-  /// the next.
+  /// Writes down what has recharged, so that a clock that is put back later neither takes it away nor holds
+  /// up the next.
   void KeepRecharged();
   /// When it was last set, granted or paid with; what recharges doesn't count. 0 when that isn't known.
   std::int64_t ChangedAt(std::string_view code) const;

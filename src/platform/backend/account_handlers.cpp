@@ -52,7 +52,7 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
     result["LastLoginTime"] = DateText(*last);
   call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, *number);
   if (call.arguments.Has("InfoRequestParameters")) result["InfoResultPayload"] = account.CombinedInfo();
-  return result.dump(-1, ' ', false, Json::error_handler_t::replace);
+  return ToText(result);
 }
 
 std::string LinkDevice(Call& call, std::string_view kind, const std::string& id) {

@@ -54,7 +54,7 @@ std::string SetLives(Call& call) {
           : 0;
   if (call.account->ChangedAt(lives) <= call.now - age * 1000 + longestWay)
     call.account->SetBalance(lives, amount);
-  return call.account->InventoryResult().dump();
+  return ToText(call.account->InventoryResult());
 }
 
 /// The amount is the balance to reach.
@@ -69,7 +69,7 @@ std::string ConvertCoins(Call& call) {
 
 std::string CheatGems(Call& call) {
   call.account->Add(gems, call.arguments.Int("Amount", saneAmount));
-  return call.account->InventoryResult().dump();
+  return ToText(call.account->InventoryResult());
 }
 
 }  // namespace

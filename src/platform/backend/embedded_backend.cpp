@@ -226,15 +226,23 @@ void EmbeddedBackend::Open() {
 void EmbeddedBackend::ReplaceByCopy() {
   const std::string &path = options.databasePath, fresh = path + ".new";
   std::error_code none;
-  for (const char* ending : {"-wal", "-shm"}) fs::remove(path + ending, none);
+  for (const std::string& file : {path, fresh})
+    for (const char* ending : {"-wal", "-shm"}) fs::remove(file + ending, none);
   if (fs::exists(path)) fs::rename(path, path + ".broken");
   try {
     if (!fs::exists(CopyPath())) return;
     fs::copy_file(CopyPath(), fresh, fs::copy_options::overwrite_existing);
-    Backend::PassOverItemNumbers(*OpenDatabase(fresh));
+    {
+      const auto copy = OpenDatabase(fresh);
+      copy->Check();
+      Backend::PassOverItemNumbers(*copy);
+    }
     fs::rename(fresh, path);
     Engine::Log::Warning("The backend goes on from its copy");
-  } catch (const Engine::DatabaseDamaged& fault) {
+  } catch (const std::exception& fault) {
+    fs::remove(fresh, none);
+    // After any other fault, a full disk say, the next call tries again.
+    if (!dynamic_cast<const Engine::DatabaseDamaged*>(&fault)) throw;
     Engine::Log::Warning(std::string("Its copy can't be used either: ") + fault.what());
   }
 }
@@ -242,6 +250,7 @@ void EmbeddedBackend::ReplaceByCopy() {
 void EmbeddedBackend::KeepCopy() {
   if (!database || Engine::Simulation::Killed()) return;
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
+  const Engine::FileTurn turn(options.databasePath + ".lock");  // two copies at once would mix
   try {
     database->CopyTo(CopyPath());
   } catch (const Engine::DatabaseError& fault) {  // a full disk, say; the older one is still there

@@ -210,7 +210,7 @@ std::string GrantCollectionEventReward(Call& call) {
   GrantGroupReward(call, event, reward, *member);
   Store(call, *member);
   RefreshGroup(call, *member);
-  return call.account->InventoryResult().dump();
+  return ToText(call.account->InventoryResult());
 }
 
 /// No result while the group's event still runs.
@@ -220,7 +220,7 @@ std::string FinishCollectionEvent(Call& call) {
     if (IsOfRunningEvent(call, *member)) return "";
     FinishMembership(call, *member);
   }
-  return call.account->InventoryResult().dump();
+  return ToText(call.account->InventoryResult());
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ std::string RedeemStoreReceipt(Call& call) {
     call.isPaidFor = true;
   }
   result["InfoResultPayload"] = call.account->CombinedInfo();
-  return result.dump();
+  return ToText(result);
 }
 
 std::string GrantItem(Call& call) {
@@ -97,7 +97,7 @@ std::string SetCustomData(Call& call) {
 std::string CheatItem(Call& call) {
   call.CheckCatalog("Catalog");
   call.account->Grant(call.Item("ItemId"));
-  return call.account->InventoryResult().dump();
+  return ToText(call.account->InventoryResult());
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ std::string GetPlayerCombinedInfo(Call& call) {
   call.account->KeepRecharged();
   Json result = {{"PlayFabId", own}};
   result["InfoResultPayload"] = call.account->CombinedInfo();
-  return result.dump();
+  return ToText(result);
 }
 
 void CheckKeyOfClient(const std::string& key) {

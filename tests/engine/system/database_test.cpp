@@ -1,6 +1,10 @@
 #include "engine/system/database.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
 
 #include "engine/system/temporary_folder.h"
 
@@ -46,6 +50,25 @@ TEST(Database, BringsAnOlderFileUpToDateAndRefusesANewerOne) {
                 .Int("SELECT stars FROM notes"),
             3);
   EXPECT_THROW(Database(path, {notesTable}), DatabaseError);
+}
+
+TEST(Database, LeavesNoHalfCopyOnAFullDisk) {
+  const TemporaryFolder folder;
+  const std::string copy = folder.Path() + "/copy.db";
+  Database database(folder.Path() + "/test.db", {notesTable});
+  database.CopyTo(copy);
+  const auto size = std::filesystem::file_size(copy);
+  database.Run("INSERT INTO notes VALUES (?)", std::string(100'000, 'x'));
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit full{.rlim_cur = 50'000, .rlim_max = limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_THROW(database.CopyTo(copy), DatabaseError);
+  setrlimit(RLIMIT_FSIZE, &limit);
+  std::signal(SIGXFSZ, before);
+  EXPECT_FALSE(std::filesystem::exists(copy + ".new"));
+  EXPECT_EQ(std::filesystem::file_size(copy), size) << "the older copy is still there";
 }
 
 }  // namespace

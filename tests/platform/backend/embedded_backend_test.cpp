@@ -33,6 +33,14 @@ class EmbeddedBackendTest : public testing::Test {
   Client LogIn(const std::string& device) {
     return Client([this](const Engine::HttpCall& call) { return backend->Answer(call); }, device);
   }
+  /// All pages are sound, but an index no longer fits its table.
+  static void GarbleIndex(const std::string& path) {
+    const auto database = EmbeddedBackend::OpenDatabase(path);
+    database->Query("PRAGMA writable_schema = ON").Next();
+    ASSERT_EQ(database->Run("UPDATE sqlite_schema SET sql = 'CREATE INDEX sessions_by_account ON sessions "
+                            "(expires, account)' WHERE name = 'sessions_by_account'"),
+              1);
+  }
   static Json Token(const std::string& user, int seconds = 60, const char* key = "tokens") {
     return {{"AccessToken", SignSocialToken(user, Clock::TrueUtcMilliseconds() / 1000 + seconds, key)}};
   }
@@ -265,10 +273,12 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
       {"emptied", [&] { std::filesystem::resize_file(path, 0); }},
       {"cut in half", [&] { std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2); }},
       {"none at all", [&] { std::ofstream(path) << std::string(10'000, 'x'); }},
-      {"garbled inside", [&] {
+      {"garbled inside",
+       [&] {
          std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
          file.seekp(5000) << std::string(8000, 'x');
-       }}};
+       }},
+      {"an index that no longer fits", [&] { GarbleIndex(path); }}};
   std::set<std::string> seen;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -292,6 +302,37 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
     ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", fireball["RemainingUses"]}});
     EXPECT_TRUE(seen.insert(id).second) << "an id came twice";
   }
+}
+
+TEST_F(EmbeddedBackendTest, BeginsAnewWhenItsCopyIsDamagedToo) {
+  const std::string path = Options().databasePath;
+  ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
+  backend.reset();
+  GarbleIndex(path);
+  GarbleIndex(path + ".before");
+  Engine::Log::Quiet(true);
+  Restart();
+  const Client anew = LogIn("ada's phone");
+  Engine::Log::Quiet(false);
+  EXPECT_NE(anew.id, ada.id);
+  EXPECT_TRUE(std::filesystem::exists(path + ".broken"));
+  EXPECT_FALSE(std::filesystem::exists(path + ".new"));
+}
+
+TEST_F(EmbeddedBackendTest, ADamagedTextShutsNobodyOut) {
+  ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
+  backend.reset();
+  {
+    const auto database = EmbeddedBackend::OpenDatabase(Options().databasePath);
+    database->Run("UPDATE user_data SET value = CAST(x'7bff' AS TEXT)");
+    database->Run("UPDATE items SET custom_data = '{'");
+  }
+  Restart();
+  ada = LogIn("ada's phone");
+  EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("Gems40", "order 2"))["AlreadyRedeemed"], false);
+  const Client bob = LogIn("bob's phone");
+  bob.Run("sendLives", {{"playfabIds", {ada.id}}, {"facebookId", "99"}});
+  EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {"none"}}})["messages"].size(), 1u);
 }
 
 TEST_F(EmbeddedBackendTest, KeepsACopyNowAndThenHoweverTheDeviceIsSet) {

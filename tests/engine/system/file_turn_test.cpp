@@ -1,0 +1,32 @@
+#include "engine/system/file_turn.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <optional>
+#include <thread>
+
+#include "engine/system/temporary_folder.h"
+
+namespace Engine {
+namespace {
+
+TEST(FileTurn, ASecondOneWaitsForTheFirst) {
+  const TemporaryFolder folder;
+  const std::string file = folder.Path() + "/turn";
+  std::optional<FileTurn> first(file);
+  std::atomic<bool> began = false;
+  std::thread other([&] {
+    const FileTurn second(file);
+    began = true;
+  });
+  std::this_thread::sleep_for(std::chrono::milliseconds(30));
+  EXPECT_FALSE(began);
+  first.reset();
+  other.join();
+  EXPECT_TRUE(began);
+}
+
+}  // namespace
+}  // namespace Engine
