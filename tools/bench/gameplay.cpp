@@ -65,8 +65,13 @@ Bot::Result PlayAllLevels() {
   return all;
 }
 
-const Bench::Figure turnTime("median time from a shot to the next bubble, over all levels", "s",
-                             Bench::AtMost(1.1), [] { return PlayAllLevels().MedianTurn(); });
+constexpr int mostOfASmallTurn = 7;  // a match with a little that hangs on it
+const Bench::Figure idleTurn("median time from a shot that frees nothing to the next bubble", "s",
+                             Bench::AtMost(0.7), [] { return PlayAllLevels().MedianTurn(0, 0); });
+const Bench::Figure smallTurn("median time from a shot that frees up to seven", "s", Bench::AtMost(1.1),
+                              [] { return PlayAllLevels().MedianTurn(1, mostOfASmallTurn); });
+const Bench::Figure bigTurn("median time from a shot that frees more", "s", Bench::AtMost(1.5),
+                            [] { return PlayAllLevels().MedianTurn(mostOfASmallTurn + 1); });
 const Bench::Figure deadColors("bubbles dealt in a colour that has left the rack", "%", Bench::AtMost(1),
                                [] { return PlayAllLevels().DeadColorPercent(); });
 

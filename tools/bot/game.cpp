@@ -60,16 +60,22 @@ Result& Result::operator+=(const Result& other) {
   errors += other.errors;
   sparingBlasts += other.sparingBlasts;
   stuck += other.stuck;
-  turnTimes.insert(turnTimes.end(), other.turnTimes.begin(), other.turnTimes.end());
+  goneEarly += other.goneEarly;
+  endings += other.endings;
+  turns.insert(turns.end(), other.turns.begin(), other.turns.end());
   return *this;
 }
 
-double Result::MedianTurn() const {
-  std::vector<double> sorted = turnTimes;
+double Result::MedianTurn(int leastFreed, int mostFreed) const {
+  std::vector<double> sorted;
+  for (const Turn& turn : turns)
+    if (turn.freed >= leastFreed && turn.freed <= mostFreed) sorted.push_back(turn.seconds);
   std::ranges::sort(sorted);
   return sorted.empty() ? 0 : sorted[sorted.size() / 2];
 }
-double Result::LongestTurn() const { return turnTimes.empty() ? 0 : std::ranges::max(turnTimes); }
+double Result::LongestTurn() const {
+  return turns.empty() ? 0 : std::ranges::max(turns, {}, &Turn::seconds).seconds;
+}
 
 Game::Game(double frame, const QIV::Debug::Handicap& handicap) : frame(frame) {
   level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Part<NewPlayerHost>()});
@@ -109,6 +115,17 @@ bool Game::Over() const {
   return level->State() == GameplayService::States::Won || level->State() == GameplayService::States::Lost;
 }
 
+bool Game::EndingBegins() const {
+  auto& goals = level->ObjectiveTracker();
+  const int all = goals.TargetValue().Value(), left = all - goals.CurrentValue().Value();
+  return left <= (goals.GameMode() == GameMode::ClearTopRow ? 3 : all / 4);
+}
+
+int Game::BubblesInRack() const {
+  return static_cast<int>(std::ranges::count_if(
+      level->Rack().Fields(), [](const RackHexField* field) { return field->CurrentBubble() != nullptr; }));
+}
+
 bool Game::StepUntilReadyOrOver() {
   for (turnTime = 0; turnTime < patience; turnTime += frame) {
     Engine::StepFrame(frame);
@@ -135,8 +152,11 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
   const int wrongDropsBefore = dropJudge.WrongDrops(), sparingBefore = blastJudge.SparingBlasts();
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
+  const double drawn = std::max(1, BubblesInRack());
   while (goesOn && !Over() && turn < mostTurns) {
+    result.endings += EndingBegins();
     goesOn = PlayTurn(result);
+    if (turn <= 3) result.goneEarly += happened.Freed() / drawn;
     result.disagreements += !Over() && !QIV::Debug::HangsAsItShould(level->Rack());
     if (log.is_open()) LogTurn();
   }
@@ -190,7 +210,7 @@ bool Game::PlayTurn(Result& result) {
   }
   ++(happened.sacrificed ? result.sacrifices : result.shots);
   const bool goesOn = StepUntilReadyOrOver();
-  if (!happened.sacrificed && !Over()) result.turnTimes.push_back(turnTime);
+  if (!happened.sacrificed && !Over()) result.turns.push_back({turnTime, happened.Freed()});
   return goesOn;
 }
 

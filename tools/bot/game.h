@@ -1,6 +1,7 @@
 // A level that a robot plays; a judge checks each turn.
 #pragma once
 #include <fstream>
+#include <limits>
 #include <memory>
 
 #include "engine/base/random.h"
@@ -15,12 +16,20 @@ struct Result {
   int hopperNeeded = 0;  // the size of a hopper that would have been enough for the same moves
   int deadColors = 0;    // turns that began with a bubble whose colour had left the rack
   int disagreements = 0, errors = 0;
-  int sparingBlasts = 0;          // that left a bubble in reach
-  int stuck = 0;                  // a turn waited for ever, or a move did nothing
-  std::vector<double> turnTimes;  // seconds of game time from each shot until the launcher took the next
+  int sparingBlasts = 0;  // that left a bubble in reach
+  int stuck = 0;          // a turn waited for ever, or a move did nothing
+  double goneEarly = 0;   // of the bubbles of a drawing, the share that the first three turns freed
+  int endings = 0;        // turns after hardly any goal was left: see EndingBegins
+
+  struct Turn {
+    double seconds;  // of game time, from a shot until the launcher took the next
+    int freed;       // bubbles that left the rack
+  };
+  std::vector<Turn> turns;  // without sacrifices, and without the last of a game
 
   Result& operator+=(const Result& other);
-  double MedianTurn() const;
+  /// Of the turns that freed so many bubbles.
+  double MedianTurn(int leastFreed = 0, int mostFreed = std::numeric_limits<int>::max()) const;
   double LongestTurn() const;
   double DeadColorPercent() const { return 100. * deadColors / std::max(1, shots + sacrifices); }
 };
@@ -42,6 +51,10 @@ class Game : public Engine::Tracked {
   /// False when nothing has come to an end after 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool Over() const;
+  /// From then on a player hunts what little is left: a quarter of the animals, or three places of the top
+  /// row.
+  bool EndingBegins() const;
+  int BubblesInRack() const;
   /// Swaps, then a shot or a sacrifice. False when the game is stuck.
   bool PlayTurn(Result& result);
   void RackWasBuilt();
@@ -58,6 +71,7 @@ class Game : public Engine::Tracked {
     bool sacrificed = false;
     Place landed{-1, -1};
     std::vector<Place> matched, destroyed, dropped;
+    int Freed() const { return static_cast<int>(matched.size() + destroyed.size() + dropped.size()); }
   };
 
   double frame, turnTime = 0;

@@ -26,6 +26,10 @@ constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
 constexpr Aim dailyChallenge{85, 95};  // one loss ends it
 constexpr Aim collectionEvent{70, 85};
 
+constexpr Aim shotsOfALevel{14, 26};
+constexpr int mostGoneEarly = 35;  // percent
+constexpr double longestEnding = 3;
+
 std::string Text(const Aim& aim) { return std::to_string(aim.least) + " to " + std::to_string(aim.most); }
 
 std::string Head() {
@@ -48,8 +52,18 @@ std::string Head() {
   }
   return text + "\nIn daily challenges (from 1001) " + Text(dailyChallenge) +
          ", in collection events (from 2001), with their collectibles, " + Text(collectionEvent) +
-         ".\n\n| level | idea | shots | needed | won % | hardest seed % | turn s | file |\n"
-         "|--:|:--|--:|--:|--:|--:|--:|:--|\n";
+         ".\n\nA level should last: it gives " + Text(shotsOfALevel) +
+         " shots, the first three free at most " + std::to_string(mostGoneEarly) +
+         " % of its bubbles (\"gone early\"), and from when a quarter of its animals or three places of its "
+         "top "
+         "row are left, it takes at most " +
+         std::to_string(static_cast<int>(longestEnding)) +
+         " more (\"ending\"). Bosses have a measure of their own, and one level in " +
+         std::to_string(levelsForOneCleverShot) +
+         " may be made for a clever shot.\n\n"
+         "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | turn s | file "
+         "|\n"
+         "|--:|:--|--:|--:|--:|--:|--:|--:|--:|:--|\n";
 }
 }  // namespace
 
@@ -67,14 +81,16 @@ Table ReadTable() {
       const std::size_t first = cell.find_first_not_of(' ');
       cells.push_back(first == cell.npos ? "" : cell.substr(first, cell.find_last_not_of(' ') - first + 1));
     }
-    if (cells.size() != 9 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
+    if (cells.size() != 11 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
     table[std::stoi(cells[1])] = {.idea = cells[2],
                                   .shots = std::stoi(cells[3]),
                                   .needed = std::stoi(cells[4]),
                                   .won = std::stoi(cells[5]),
                                   .hardestSeed = std::stoi(cells[6]),
-                                  .turn = std::stod(cells[7]),
-                                  .sum = cells[8]};
+                                  .goneEarly = std::stoi(cells[7]),
+                                  .ending = std::stod(cells[8]),
+                                  .turn = std::stod(cells[9]),
+                                  .sum = cells[10]};
   }
   return table;
 }
@@ -84,7 +100,8 @@ bool WriteTable(const Table& table) {
   text << Head() << std::fixed << std::setprecision(1);
   for (const auto& [level, f] : table)
     text << "| " << level << " | " << f.idea << " | " << f.shots << " | " << f.needed << " | " << f.won
-         << " | " << f.hardestSeed << " | " << f.turn << " | " << f.sum << " |\n";
+         << " | " << f.hardestSeed << " | " << f.goneEarly << " | " << f.ending << " | " << f.turn << " | "
+         << f.sum << " |\n";
   return Engine::Files::Write(tableFile, text.str());
 }
 
@@ -96,6 +113,18 @@ Aim AimOf(int level) {
   const int digit = level % 10;
   if (digit == 0) return band->hard;
   return digit <= 2 ? band->oneAndTwo : digit <= 6 ? band->threeToSix : band->sevenToNine;
+}
+
+std::string ShortLife(const Figures& figures) {
+  std::ostringstream text;
+  if (figures.shots < shotsOfALevel.least || figures.shots > shotsOfALevel.most)
+    text << " gives " << figures.shots << " shots;";
+  if (figures.goneEarly > mostGoneEarly)
+    text << " loses " << figures.goneEarly << " % of its bubbles in three shots;";
+  if (figures.ending > longestEnding) text << " takes " << figures.ending << " shots for its ending;";
+  std::string faults = text.str();
+  if (!faults.empty()) faults.pop_back();
+  return faults;
 }
 
 }  // namespace Levels

@@ -13,6 +13,8 @@ struct Figures {
   int needed = 0;       // by half of the games
   int won = 0;          // percent
   int hardestSeed = 0;  // percent won with it
+  int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
+  double ending = 0;    // shots after hardly any goal is left, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // of the level's file
 
@@ -33,5 +35,10 @@ struct Aim {
   int LeastOfASeed() const { return least / 3; }
 };
 Aim AimOf(int level);
+
+/// What makes a level too short, or its ending too long; empty when it lasts as it should. One in six may be
+/// made for a clever shot instead, and a boss has a measure of its own.
+std::string ShortLife(const Figures& figures);
+inline constexpr int levelsForOneCleverShot = 6;
 
 }  // namespace Levels

@@ -21,44 +21,56 @@ using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 
 static constexpr int mostShots = 100;
 
-/// How many shots each game needs, the shortest first. What it doesn't win with all shots counts as more.
-using Needed = std::vector<int>;
-using NeededBySeed = std::map<int, Needed>;
+struct Played {
+  int needed;  // shots; a game that isn't won with all of them counts as one more
+  double goneEarly;
+  int ending;
+};
+using Games = std::vector<Played>;  // the shortest first
+using GamesBySeed = std::map<int, Games>;
 
 /// Seeds that are `known` are not played again.
-static NeededBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures,
-                         const NeededBySeed& known = {}) {
+static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures,
+                        const GamesBySeed& known = {}) {
   const Engine::Asset<LevelData> level = LevelData::Read(file.text, file.path).release();
   const std::vector<int> seeds = level->Seeds();
   if (seeds.empty()) throw std::runtime_error(file.path + " has no seeds");
   level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
-  NeededBySeed needed;
+  GamesBySeed bySeed;
   Bot::Result all;
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
     if (known.contains(seed)) {
-      needed[seed] = known.at(seed);
+      bySeed[seed] = known.at(seed);
       continue;
     }
     const Bot::Result result = game.Play(level, seed, 2 * mostShots);
-    needed[seed].push_back(result.won ? result.hopperNeeded : mostShots + 1);
+    bySeed[seed].push_back(
+        {result.won ? result.hopperNeeded : mostShots + 1, result.goneEarly, result.endings});
     all += result;
   }
-  for (auto& [seed, games] : needed) std::ranges::sort(games);
+  for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &Played::needed);
   if (known.empty()) figures.turn = all.MedianTurn();
-  return needed;
+  return bySeed;
 }
 
-static Needed AllSeeds(const NeededBySeed& bySeed) {
-  Needed all;
+static Games AllSeeds(const GamesBySeed& bySeed) {
+  Games all;
   for (const auto& [seed, games] : bySeed) all.insert(all.end(), games.begin(), games.end());
-  std::ranges::sort(all);
+  std::ranges::sort(all, {}, &Played::needed);
   return all;
 }
 
-static int Won(const Needed& needed, int shots) {
-  const auto won = std::upper_bound(needed.begin(), needed.end(), shots) - needed.begin();
-  return static_cast<int>(100 * won / static_cast<std::ptrdiff_t>(needed.size()));
+static int Won(const Games& games, int shots) {
+  const auto won = std::ranges::upper_bound(games, shots, {}, &Played::needed) - games.begin();
+  return static_cast<int>(100 * won / static_cast<std::ptrdiff_t>(games.size()));
+}
+
+template <class T>
+static double Average(const Games& games, T Played::*figure) {
+  double sum = 0;
+  for (const Played& played : games) sum += played.*figure;
+  return sum / double(games.size());
 }
 
 static int ShotsOf(const LevelFile& file) {
@@ -72,9 +84,9 @@ static void ReplaceInLevel(LevelFile& file, const std::string& pattern, const st
 }
 
 /// Writes into the level's file how many shots bring the robot where it should be.
-static void TuneShots(LevelFile& file, int level, const Needed& needed) {
+static void TuneShots(LevelFile& file, int level, const Games& games) {
   const Aim aim = AimOf(level);
-  const auto away = [&](int shots) { return std::abs(2 * Won(needed, shots) - aim.least - aim.most); };
+  const auto away = [&](int shots) { return std::abs(2 * Won(games, shots) - aim.least - aim.most); };
   int shots = 3;
   for (int more = shots; more <= mostShots; ++more)
     if (away(more) < away(shots)) shots = more;
@@ -84,7 +96,7 @@ static void TuneShots(LevelFile& file, int level, const Needed& needed) {
 }
 
 /// Seeds that are won too seldom give way to the next numbers. False when there are none.
-static bool ReplaceHardSeeds(LevelFile& file, int level, const NeededBySeed& bySeed) {
+static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
   int next = highest;
   std::string kept, added;
@@ -97,13 +109,13 @@ static bool ReplaceHardSeeds(LevelFile& file, int level, const NeededBySeed& byS
   return !added.empty();
 }
 
-static NeededBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int runs, Figures& figures) {
+static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int runs, Figures& figures) {
   constexpr int mostRounds = 20;
-  NeededBySeed needed;
+  GamesBySeed bySeed;
   for (int round = 1;; ++round) {
-    needed = Play(game, file, runs, figures, needed);
-    TuneShots(file, level, AllSeeds(needed));
-    if (round == mostRounds || !ReplaceHardSeeds(file, level, needed)) return needed;
+    bySeed = Play(game, file, runs, figures, bySeed);
+    TuneShots(file, level, AllSeeds(bySeed));
+    if (round == mostRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
   }
 }
 
@@ -152,9 +164,30 @@ static int CheckOutlines(const std::map<int, LevelFile>& levels) {
   return wrong;
 }
 
+static bool HasBoss(const LevelFile& file) {
+  return LevelData::Read(file.text, file.path)->GameMode() == QIV::Gameplay::GameMode::BeatTheBoss;
+}
+
+/// Names the levels that don't last as they should. Wrong are those beyond the ones made for a clever shot.
+static int CheckLives(const std::map<int, LevelFile>& levels, const Table& table) {
+  int measured = 0, brief = 0;
+  for (const auto& [level, figures] : table) {
+    if (!levels.contains(level) || HasBoss(levels.at(level))) continue;
+    ++measured;
+    const std::string life = ShortLife(figures);
+    if (!life.empty()) std::fprintf(stderr, "level %d%s\n", level, life.c_str()), ++brief;
+  }
+  const int allowed = measured / levelsForOneCleverShot;
+  if (brief <= allowed) return 0;
+  std::fprintf(stderr, "%d levels are too short or end too slowly; %d may be made for a clever shot\n", brief,
+               allowed);
+  return brief - allowed;
+}
+
 static int Check(const Table& table) {
   const auto levels = AllLevels();
   int wrong = CheckOutlines(levels) + CheckOpenings(levels);
+  CheckLives(levels, table);
   for (const auto& [level, file] : levels)
     if (const auto row = table.find(level);
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
@@ -186,8 +219,8 @@ int main(int count, char** words) {
       Engine::Takes("--picture", "FILE", "draws these levels side by side, and plays none", picture),
       Engine::Takes(
           "--check",
-          "only tells whether the table is up to date, all levels in their bands, no two outlines alike, and "
-          "a way in everywhere",
+          "only tells whether the table is up to date, all levels in their bands and long enough, no two "
+          "outlines alike, and a way in everywhere",
           check)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   if (tune + check + !picture.empty() > 1) {
@@ -199,29 +232,33 @@ int main(int count, char** words) {
     const Table before = ReadTable();
     if (check) return Check(before);
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
-    Engine::TestWorld world;
-    Engine::OpenContent();
-    Bot::Game game(1 / 60., QIV::Debug::Handicap::Of("casual"));
-    std::printf("%5s %6s %6s %5s %5s %6s\n", "level", "shots", "needed", "won", "seed", "turn");
+    std::printf("%5s %6s %6s %5s %5s %6s %6s %6s\n", "level", "shots", "needed", "won", "seed", "early",
+                "ending", "turn");
     for (auto& [level, file] : AllLevels()) {
       if (level < from || level > to) continue;
       Figures figures;
       if (const auto known = before.find(level); known != before.end()) figures = known->second;
       const bool isDue = figures.sum != Figures::SumOf(file.text) || (tune && !Fault(level, figures).empty());
       if (only ? level != only : !all && !isDue) continue;
-      const NeededBySeed bySeed =
+      Engine::TestWorld world;  // anew, so that no level's games depend on those before
+      Engine::OpenContent();
+      Bot::Game game(1 / 60., QIV::Debug::Handicap::Of("casual"));
+      const GamesBySeed bySeed =
           tune ? PlayAndTune(game, file, level, runs, figures) : Play(game, file, runs, figures);
-      const Needed needed = AllSeeds(bySeed);
+      const Games games = AllSeeds(bySeed);
       figures.idea = file.Idea();
       figures.sum = Figures::SumOf(file.text);
       figures.shots = ShotsOf(file);
-      figures.needed = needed[needed.size() / 2];
-      figures.won = Won(needed, figures.shots);
+      figures.needed = games[games.size() / 2].needed;
+      figures.won = Won(games, figures.shots);
       figures.hardestSeed = 100;
-      for (const auto& [seed, games] : bySeed)
-        figures.hardestSeed = std::min(figures.hardestSeed, Won(games, figures.shots));
-      std::printf("%5d %6d %6d %4d%% %4d%% %5.1fs  %s\n", level, figures.shots, figures.needed, figures.won,
-                  figures.hardestSeed, figures.turn, Fault(level, figures).c_str());
+      for (const auto& [seed, ofSeed] : bySeed)
+        figures.hardestSeed = std::min(figures.hardestSeed, Won(ofSeed, figures.shots));
+      figures.goneEarly = static_cast<int>(std::lround(100 * Average(games, &Played::goneEarly)));
+      figures.ending = std::round(10 * Average(games, &Played::ending)) / 10;  // as the table keeps it
+      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1fs  %s%s\n", level, figures.shots, figures.needed,
+                  figures.won, figures.hardestSeed, figures.goneEarly, figures.ending, figures.turn,
+                  Fault(level, figures).c_str(), HasBoss(file) ? "" : ShortLife(figures).c_str());
       std::fflush(stdout);
       UpdateTable({{level, figures}});
     }
