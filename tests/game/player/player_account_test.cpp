@@ -319,6 +319,33 @@ TEST_F(RecordWithBackend, AnEarlierAnswerDoesNotBringUsedItemsBack) {
   ExpectTheBackendToAgree();
 }
 
+TEST_F(RecordWithBackend, AUseThatAFullDiskHasForgottenComesBackForAMomentAtMost) {
+  auto& inventory = PlayerDevice::Inventory();
+  const auto extension = [&] { return inventory.GetItem(ItemType::AimLineExtension); };
+  User().GrantItem({ItemType::AimLineExtension, 2});
+  EmptyTheQueue();
+  const ItemVO unused = *extension();
+  User().ConsumeItem(extension(), {}, unused.RemainingUses);
+  EmptyTheQueue();
+  inventory.Items().push_back(unused);  // as it comes out of a cache that could not be written
+  User().ConsumeItem(extension());
+  EmptyTheQueue();
+  EXPECT_FALSE(extension()) << "the backend has refused it";
+
+  inventory.Items().push_back(unused);
+  inventory.CacheToDisk();
+  Engine::Simulation::FillDisk(true);
+  extension()->RemainingUses = 0;
+  inventory.CacheToDisk();
+  Engine::Simulation::FillDisk(false);
+  game.Play(11);
+  game.Kill();
+  game.Launch();
+  Engine::Device::SetNetwork(Engine::Reachability::None);
+  ASSERT_TRUE(game.Load());
+  EXPECT_EQ(PlayerDevice::Inventory().GetRemainingUses(ItemType::AimLineExtension), 0);
+}
+
 TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFromAnotherDevice) {
   const std::string deviceId = User().DeviceId();
   const auto minors = []() -> auto& { return PlayerDevice::Islands().GetIslandUpgradeUserData(0)->Minor; };

@@ -7,10 +7,14 @@
 #include "game/backend/actions/item_actions.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/listeners/delayed_event_caller.h"
+#include "game/core/routine_service.h"
+#include "game/core/service_locator.h"
 
 namespace com::kvib::qiv::service {
 
 namespace {
+constexpr float secondsBetweenTriesToSave = 10;
+
 /// The first whose field has that text, or none.
 template <class List, class Field>
 auto* FindByText(List& list, Field field, std::string_view text) {
@@ -191,7 +195,12 @@ void InventoryService::LoadCacheFromDisk() {
 void InventoryService::CacheToDisk() {
   cachingIsDue = false;
   OnInventoryCacheToDisk.CallListeners();
-  file.Write(Engine::ToJsonText(inventory));
+  if (file.Write(Engine::ToJsonText(inventory)) || std::exchange(triesAgain, true)) return;
+  const auto tryAgain = [this] {
+    triesAgain = false;
+    CacheToDisk();
+  };
+  Vexo::ServiceLocator::GetRoutineService()->ExecuteWithDelay(tryAgain, secondsBetweenTriesToSave);
 }
 
 void InventoryService::CacheToDiskDeferred() {

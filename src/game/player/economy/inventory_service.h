@@ -67,6 +67,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void Forget();
 
   void LoadCacheFromDisk();
+  /// On a full disk it is tried again later: the file before may still hold what is spent.
   void CacheToDisk();
   /// At the end of the frame. Every change of items, balances and lives asks for it, so that a start without
   /// network shows them after a crash too.
@@ -77,7 +78,7 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
                const Vexo::PairList<PlayFab::VirtualCurrencyRechargeTime>& rechargeTimes);
   void LateUpdateCaching();
 
-  bool initialized = false, cachingIsDue = false;
+  bool initialized = false, cachingIsDue = false, triesAgain = false;
   vo::InventoryCacheVO inventory;
   QIV::Backend::CacheFile file;
 };

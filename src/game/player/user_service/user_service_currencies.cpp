@@ -6,6 +6,7 @@
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
 #include "game/backend/actions/reward_actions.h"
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_factory.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
@@ -41,11 +42,15 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 /// backend will have: offline, the player would spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
+/// The backend refuses a use that it has seen already: after a kill on a full disk the cache can hold more than
+/// is left. What it says then replaces the cache.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
               [itemId = item.ItemId, onError = std::move(onError)](const std::string& error) {
-                Engine::Log::Error("Consume failed " + itemId + ": " + error);
+                Engine::Log::Warning("Consume failed " + itemId + ": " + error);
+                if (auto* backend = ServiceLocator::GetBackendService())
+                  backend->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
                 if (onError) onError();
               });
 }
