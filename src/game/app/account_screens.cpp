@@ -1,9 +1,10 @@
 #include "game/app/account_screens.h"
 
 #include "game/app/start_screen_ui.h"
+#include "game/core/service_locator.h"
 #include "game/events/collection/themed_graphic.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
-#include "game/metagame/islands/i_metagame_service.h"
+#include "game/metagame/islands/metagame_service.h"
 #include "game/player/islands/island_data.h"
 #include "game/player/social/social_account.h"
 #include "game/player/user_service/user_service.h"
@@ -25,7 +26,9 @@ bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::In
 
 // Also when it is the one in view: the other account has built other things there.
 void AccountScreens::LoadActiveIsland() {
-  game->UI()->CloseAllPopups();  // what they offer is for the game before
+  // What they offer, and what still waits to open, is for the game before.
+  ServiceLocator::GetMetagameService()->ForgetWaiting();
+  game->UI()->CloseAllPopups();
   const Metagame::IslandData* island = Backend::UserService::Instance().GetActiveIsland();
   game->Metagame()->TravelTo(island ? island->Index() : 0);
   if (!game->IsMetagameActive()) game->StartMetagame(/*levelWon=*/false);

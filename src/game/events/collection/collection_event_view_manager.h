@@ -32,8 +32,6 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
 
   /// An invitation came while the player may not play. The island warns until the player confirms that.
   bool ShowLevelNotReachedWarningPopup = false;
-  /// A claimed pet has yet to be presented on the island.
-  bool IsPetWaiting = false;
 
  private:
   bool IsEventLevel() const;

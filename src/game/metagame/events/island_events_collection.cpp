@@ -8,7 +8,6 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/metagame/events/island_events.h"
 #include "game/metagame/islands/metagame_service.h"
-#include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/pet_stats_ui.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/user_service/user_service.h"
@@ -27,14 +26,6 @@ Engine::Routine AwaitIslandAtRest() {
     rested = metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
   }
 }
-
-/// When the screen closes, the pet arrives on its island.
-void PresentEventPet(const Reward& reward) {
-  const auto pet = static_cast<Backend::Data::PetData::PetId>(reward.amount);
-  UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
-  ServiceLocator::GetUIService()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true,
-                                                                        /*section=*/0);
-}
 }  // namespace
 
 void IslandEvents::JoinCollectionEvent() {
@@ -50,8 +41,6 @@ bool IslandEvents::IsAllowedToPlayCollectionEvent() const {
 int IslandEvents::GetAmountOfTotalCollectedEventItems() const {
   return CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems();
 }
-
-bool IslandEvents::IsEventPetWaiting() const { return CollectionEventViewManager::Instance().IsPetWaiting; }
 
 /// The text names the level, so a player who has reached it is not told.
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
@@ -92,15 +81,14 @@ Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
   for (;;) {
     co_await Engine::Until([&manager] { return manager.HasRewardsToShow(); });
     co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
-    std::vector<Reward> items, pets;
+    std::vector<Reward> items;
     for (const Reward& reward : manager.TakeRewardsToShow())
-      (reward.itemType == ItemType::Pet ? pets : items).push_back(reward);
+      if (reward.itemType == ItemType::Pet)
+        UI::PetStatsUI::Present(static_cast<UI::PetStatsUI::PetId>(reward.amount));
+      else
+        items.push_back(reward);
     if (!items.empty())
       ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(items, {});
-    for (const Reward& pet : pets) {
-      co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
-      PresentEventPet(pet);
-    }
   }
 }
 

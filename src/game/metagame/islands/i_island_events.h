@@ -53,8 +53,6 @@ class IIslandEvents {
   virtual bool IsAllowedToPlayCollectionEvent() const = 0;
   /// By the whole group.
   virtual int GetAmountOfTotalCollectedEventItems() const = 0;
-  /// Claimed above a finished level; its popup opens as soon as the island shows.
-  virtual bool IsEventPetWaiting() const = 0;
   /// An invitation came below the event's level, until the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
   virtual void ClearLevelNotReachedWarning() = 0;

@@ -97,8 +97,11 @@ bool MetagameService::IsAtRest() const {
          Engine::UIEvents::Enabled();
 }
 
-Engine::Routine MetagameService::ShowAtRest(Action show) {
-  co_await Engine::Until([this] { return IsAtRest(); });
+/// After all that the frame may have opened.
+void MetagameService::LateUpdate() {
+  if (waitingForRest.empty() || !IsAtRest()) return;
+  const Action show = std::move(waitingForRest.front());
+  waitingForRest.erase(waitingForRest.begin());
   show();
 }
 

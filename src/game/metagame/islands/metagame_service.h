@@ -30,7 +30,10 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   /// The player has the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
   /// For what a late answer has to show: it must not come over a level, or over what the player does by then.
-  void WhenAtRest(Action show) { StartRoutine(ShowAtRest(std::move(show))); }
+  /// One at a time, in their order.
+  void WhenAtRest(Action show) { waitingForRest.push_back(std::move(show)); }
+  /// With a change of account.
+  void ForgetWaiting() { waitingForRest.clear(); }
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }
@@ -50,6 +53,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void TogglePetListHighlighter(bool active);
 
   void Update() override;
+  void LateUpdate() override;
 
   // ---- Loading islands: metagame_service_islands.cpp
 
@@ -84,7 +88,6 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
   void Activate();
   void Deactivate();
-  Engine::Routine ShowAtRest(Action show);
   void RestartPull();
   Engine::Routine PullUserData();
   void OnApplicationPause(bool paused);
@@ -132,6 +135,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   Engine::Ref<Metagame::IslandService> islandService;
   Metagame::IslandData* islandData = nullptr;
   Metagame::IslandData *loading = nullptr, *waiting = nullptr;
+  std::vector<Action> waitingForRest;
   std::vector<Action> onLoadDone;  // of the running load and of all that were asked for meanwhile
   Engine::RoutineHandle pullUserData;
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;

@@ -100,8 +100,8 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
 
-      // The pet presents itself, and no offer stands before it.
-      {[](const Self&) { return Events().IsEventPetWaiting(); }, [](Self&) {}},
+      // What waits for the island comes by itself, and no offer stands before it.
+      {[](const Self& self) { return !self.waitingForRest.empty(); }, [](Self&) {}},
 
       {[](const Self& self) {
          return IsConnected() && self.ui->HasPromotionButton() && self.ui->IsAllowedToShowPromotionPopup();

@@ -44,12 +44,9 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
 }
 
 void PetWasPurchased(const PetOffer& offer) {
-  ServiceLocator::GetMetagameService()->WhenAtRest([pet = offer.id] {
-    ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(pet, /*justUnlocked=*/true,
-                                                                      PetListUI::firstSection);
-    PetListUI::OnPurchasedNewPet().CallListeners(pet);
-    Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
-  });
+  ServiceLocator::GetMetagameService()->WhenAtRest(
+      [] { Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound); });
+  PetStatsUI::Present(offer.id);
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency =
            Engine::NamesOf<Currency>::Name(ItemTypeStringExtension::ToCurrency(offer.cost.currency)),
@@ -60,13 +57,15 @@ void PetWasPurchased(const PetOffer& offer) {
   Vexo::Utilities::FabricHelper::LogPetPurchase(offer.item.ItemId);
 }
 
-/// After a wrong price the catalog is fetched anew, for the next opening of the shop.
+/// After a wrong price the catalog is fetched anew, for the next opening of the shop. The answer may be late.
 void PetPurchaseFailed(const std::string& error) {
   namespace Texts = Loc::ScriptLocalization;
   const bool wrongPrice = error.starts_with("WrongPrice");
   if (wrongPrice) ServiceLocator::GetBackendService()->UpdateCatalog();
-  PetShopDialog().Show(wrongPrice ? Texts::Misc::Sorry() : Texts::Error::Text(),
-                       Texts::Error::InternalServerError());
+  ServiceLocator::GetMetagameService()->WhenAtRest([wrongPrice] {
+    PetShopDialog().Show(wrongPrice ? Texts::Misc::Sorry() : Texts::Error::Text(),
+                         Texts::Error::InternalServerError());
+  });
 }
 
 void BuyPet(const PetOffer& offer, const PetListRef& petList) {

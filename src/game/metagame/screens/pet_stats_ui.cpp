@@ -45,6 +45,16 @@ void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {
       .Operations<&P::Continue, &P::Share>();
 }
 
+void PetStatsUI::Present(PetId newPet) {
+  const auto announce = [newPet] { PetListUI::OnPurchasedNewPet().CallListeners(newPet); };
+  announce();  // at once, or the next pull would place it without a flight
+  ServiceLocator::GetMetagameService()->WhenAtRest([=] {
+    announce();  // a special offer that was closed meanwhile has withdrawn it
+    ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(newPet, /*justUnlocked=*/true,
+                                                                      PetListUI::firstSection);
+  });
+}
+
 void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   namespace Texts = Loc::ScriptLocalization;
   EndClosing();

@@ -9,11 +9,13 @@ namespace QIV::Metagame::UI {
 /// 0 when the tired pets are awake again.
 int SecondsUntilPetsWake();
 
-/// When it has closed, a pet that was just bought arrives on the island.
 class PetStatsUI : public QIV::UI::UIContainer {
  public:
   using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<PetStatsUI>& d);
+
+  /// A pet that the player has just got: once he has the island again. Then it flies in.
+  static void Present(PetId newPet);
 
   using UIContainer::Show;
   /// Unless it was just unlocked, leaving leads back to that section of the pet shop.

@@ -15,11 +15,10 @@ struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
   }
   bool IsAllowedToPlayCollectionEvent() const override { return collectionEvent; }
   int GetAmountOfTotalCollectedEventItems() const override { return collectedItems; }
-  bool IsEventPetWaiting() const override { return petWaits; }
   void ClearLevelNotReachedWarning() override { tooLow.reset(); }
   std::optional<EventItems> ItemsWonInLastLevel() const override { return {}; }
 
-  bool oldChallenge = false, endedChallenge = false, collectionEvent = false, petWaits = false;
+  bool oldChallenge = false, endedChallenge = false, collectionEvent = false;
   int collectedItems = 0;
   std::string rewardTheme;
   std::optional<ChallengeIntroduction> introduction;

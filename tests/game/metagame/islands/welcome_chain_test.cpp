@@ -33,7 +33,7 @@ enum Due {
   Photographing = 8192,
   CollectionEvent = 16384,
   CollectedItems = 32768,
-  EventPet = 65536,
+  NewPet = 65536,
 };
 
 /// Through the backend, where it waits to be claimed.
@@ -57,7 +57,6 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   game.Screen().ToggleCinematicMode(due & Photographing);
   events.collectionEvent = due & CollectionEvent;
   events.collectedItems = due & CollectedItems ? 3 : 0;
-  events.petWaits = due & EventPet;
   events.oldChallenge = due & OldChallenge;
   events.endedChallenge = due & EndedChallenge;
   events.endsShown = 0;
@@ -79,6 +78,7 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   offer.AfterRead();
   user.PromotionData.currentRunningPromotions.assign(due & (Offer | OfferWithoutButton) ? 1 : 0, offer);
   user.OnPromotionsUpdate.CallListeners();
+  if (due & NewPet) game.Metagame().WhenAtRest([] {});
 }
 
 /// The headline of a dialog, else the class of the screen.
@@ -113,7 +113,7 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
       {"a newcomer has no news, and the chain ends", 8, OldVersion | OptIn, nothing},
       {"an offer without a button is passed", 12, OfferWithoutButton | OptIn, optIn},
       {"an offer waits while offline", 12, Offer | Offline | OptIn, optIn},
-      {"an event's pet comes before an offer", 12, EventPet | Offer | OptIn, nothing},
+      {"a new pet comes before an offer", 12, NewPet | Offer | OptIn, nothing},
       {"an offer", 12, Offer | Invitation | NoLives, "PromotionUI"},
       {"but only once", 12, Offer | OptIn, optIn},
       {"an invitation", 7, Invitation | LevelTooLow | NoLives, Terms::Error::HeaderAttention()},

@@ -172,22 +172,37 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   }
 }
 
-TEST_F(Shop, ALatePetIsPresentedWhenThePlayerHasTheIslandAgain) {
+TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
   const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
   User().AddCoins(static_cast<int>(offer.cost.price));
-  Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-  BackendFaults().FailNext(1000);
-  TapTwice("PetListUI/" + offer.item.ItemId);
-  ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-  ASSERT_TRUE(Tap("MetagameUI/Play"));
-  ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
-  ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the answer is still to come";
-  Platform::Faults::Clear();
-  ASSERT_TRUE(EmptyQueue());
-  Play(2);
-  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
-  Screens().CloseAllPopups();
-  EXPECT_TRUE(OnTop<PetStatsUI>());
+  for (const bool isRefused : {true, false}) {
+    SCOPED_TRACE(isRefused);
+    Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+    BackendFaults().FailNext(1000);
+    TapTwice("PetListUI/" + offer.item.ItemId);
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    ASSERT_TRUE(Tap("MetagameUI/Play"));
+    ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
+    ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the answer is still to come";
+    Platform::Faults::Clear();
+    {
+      const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : "nothing");
+      ASSERT_TRUE(EmptyQueue());
+    }
+    Backend().UpdateCombinedPlayerInfo();  // as once a minute
+    ASSERT_TRUE(EmptyQueue());
+    Play(2);
+    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
+    Screens().CloseAllPopups();
+    if (isRefused) {
+      EXPECT_TRUE(OnTop<ConfirmUI>());
+      Screens().CloseAllPopups();
+    }
+  }
+  ASSERT_TRUE(OnTop<PetStatsUI>());
+  EXPECT_EQ(Island().Pets().size(), 0u);
+  ASSERT_TRUE(Tap("PetStatsUI/Continue"));
+  EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "it stands there without a flight";
 }
 
 TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {

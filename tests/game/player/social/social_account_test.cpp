@@ -1,6 +1,5 @@
 // Connecting, the two conflicts, and lives between friends: profiles that share one backend.
 #include "game/player/social/social_account.h"
-#include "game/metagame/shop/out_of_lives_ui.h"
 
 #include <filesystem>
 #include <fstream>
@@ -11,6 +10,8 @@
 #include "engine/system/crypto.h"
 #include "engine/system/settings.h"
 #include "game/backend/actions/account_actions.h"
+#include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/messages/message_service.h"
@@ -19,7 +20,6 @@
 #include "game/services/social/app_link.h"
 #include "game/services/social/facebook_service.h"
 #include "game/tutorial/steps.h"
-
 #include "game/util/script_localization.h"
 #include "platform/backend/signatures.h"
 #include "platform/social/embedded_social.h"
@@ -460,6 +460,30 @@ TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
   EXPECT_FALSE(Friend::Reaches("OutOfLivesUI/Refill")) << "it would take Ann's gems for nothing";
   EXPECT_EQ(game.User().CurrentLevel, 6);
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
+}
+
+TEST(AccountConflict, WhatWaitsForTheIslandIsNotShownToAnotherAccount) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  const std::string ann = game.User().PlayFabUserId();
+  ASSERT_TRUE(game.Begin("bob", 10));
+  ASSERT_TRUE(game.Tap("StartScreen/Play"));
+  const auto comesToRest = [&] {
+    return game.Until([] {
+      ServiceLocator::GetUIService()->CloseAllPopups();
+      return ServiceLocator::GetMetagameService()->IsAtRest();
+    });
+  };
+  ASSERT_TRUE(comesToRest());
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  bool isShown = false;
+  ServiceLocator::GetMetagameService()->WhenAtRest([&] { isShown = true; });
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  ASSERT_TRUE(game.Until([&] { return game.User().PlayFabUserId() == ann; }));
+  ASSERT_TRUE(comesToRest());
+  game.Play(1);
+  EXPECT_FALSE(isShown);
 }
 
 TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {

@@ -4,13 +4,10 @@
 #include "engine/system/settings.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
-#include "game/core/routine_service.h"
 #include "game/core/service_locator.h"
-#include "game/events/collection/collection_event_view_manager.h"
 #include "game/metagame/events/collection/collection_event_participants_view.h"
 #include "game/metagame/events/collection/collection_event_views.h"
 #include "game/metagame/islands/metagame_service.h"
-#include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/pet_stats_ui.h"
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_flow.h"
@@ -240,13 +237,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
     const auto pet = static_cast<PetId>(reward.Reward.amount);
     if (pet == PetId::None) return;
     if (InitializedOrOpen()) CloseWithPopupsAbove(this);
-    CollectionEventViewManager::Instance().IsPetWaiting = true;
-    return ServiceLocator::GetMetagameService()->WhenAtRest([pet] {
-      CollectionEventViewManager::Instance().IsPetWaiting = false;
-      UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
-      ServiceLocator::GetUIService()->GetUIContainer<UI::PetStatsUI>().Show(pet, /*justUnlocked=*/true,
-                                                                            UI::PetListUI::firstSection);
-    });
+    return UI::PetStatsUI::Present(pet);
   }
   if (!InitializedOrOpen()) return;  // the answer was late, and the next opening shows the tick
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
