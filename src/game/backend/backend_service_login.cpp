@@ -155,11 +155,9 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   }
   if (!loginOfOtherAccount.expired()) return;  // the later answer would bring the old account back
   if (std::exchange(isCurrentlyInTheProcessOfRelogin, true)) return;
-  if (showSpinner) Vexo::LoadingScreen::ShowSpinner({}, BackendClient::RequestTimeoutMs / 1000);
-  const auto end = [this, showSpinner] {
-    isCurrentlyInTheProcessOfRelogin = false;
-    if (showSpinner) Vexo::LoadingScreen::HideSpinner();
-  };
+  Vexo::SpinnerToken wait;
+  if (showSpinner) wait = Vexo::LoadingScreen::Wait(BackendClient::RequestTimeoutMs / 1000);
+  const auto end = [this, wait] { isCurrentlyInTheProcessOfRelogin = false; };
   const int changesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
       [this, end, changesBefore](const LoginResult& result) {

@@ -123,8 +123,8 @@ void LoadingScreen::Update() {
 
   std::erase_if(now.waits, [](const auto& wait) { return wait.expired(); });
   for (std::size_t i = 0; i < now.waits.size(); ++i)  // an action may start to wait anew
-    if (const auto wait = now.waits[i].lock(); wait && wait->timeout.JustEnded() && wait->onTimeout)
-      wait->onTimeout();
+    if (const auto wait = now.waits[i].lock(); wait && wait->timeout.JustEnded())
+      if (const Action onTimeout = std::exchange(wait->onTimeout, {})) onTimeout();
   now.DrawSpinner();
 }
 
@@ -137,6 +137,10 @@ SpinnerToken LoadingScreen::Wait(float timeout, Action onTimeout, bool coversGam
   now.waits.push_back(wait);
   now.DrawSpinner();
   return wait;
+}
+
+bool LoadingScreen::IsWaiting(const SpinnerToken& wait) {
+  return wait && !static_cast<const SpinnerWait*>(wait.get())->timeout.Ended();
 }
 
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {

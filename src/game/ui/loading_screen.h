@@ -39,6 +39,8 @@ class LoadingScreen : public SceneBehaviour {
   /// time-out the wait ends by itself and calls back. With `coversGame` it hides a game that is not fit to be
   /// seen: drop that token in the callback of the curtain that follows, or the game flashes up between them.
   [[nodiscard]] static SpinnerToken Wait(float timeout = 20, Action onTimeout = {}, bool coversGame = false);
+  /// Not after its time-out, nor without one.
+  static bool IsWaiting(const SpinnerToken& wait);
   /// One wait for all callers that hold no token: a second call replaces the first.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();

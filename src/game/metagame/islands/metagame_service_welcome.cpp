@@ -174,11 +174,10 @@ void MetagameService::ShowDailyChallengeEndedUI() {
 
 void MetagameService::ClaimPendingReward() {
   if (std::exchange(claimingReward, true)) return;
-  Vexo::LoadingScreen::ShowSpinner({}, secondsToClaimReward);
-  const auto end = [self = Engine::Ref<MetagameService>(this)](const RewardVO* claimed) {
+  const auto end = [self = Engine::Ref<MetagameService>(this),
+                    wait = Vexo::LoadingScreen::Wait(secondsToClaimReward)](const RewardVO* claimed) {
     if (!self) return;
     self->claimingReward = false;
-    Vexo::LoadingScreen::HideSpinner();
     if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
   };
   RewardService::Instance().ClaimNextPendingReward(end, [end](const RewardVO*) { end(nullptr); });

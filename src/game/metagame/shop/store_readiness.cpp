@@ -10,27 +10,25 @@ namespace QIV {
 
 namespace {
 struct StoreWait {
-  std::function<void()> onReady;
+  std::function<void()> onReady;  // none when nobody waits
+  Vexo::SpinnerToken spinner;
 };
 
 void EndStoreWait() {
-  const auto onReady = std::exchange(Engine::State::Part<StoreWait>().onReady, {});
-  if (!onReady || !Vexo::LoadingScreen::IsSpinnerActive()) return;  // the player has gone on
-  Vexo::LoadingScreen::HideSpinner();
-  onReady();
+  const auto onReady = std::exchange(Engine::State::Part<StoreWait>(), {}).onReady;
+  if (onReady) onReady();
 }
 }  // namespace
 
 void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
   auto& store = Backend::InAppPurchaseService::Instance();
   if (store.IsInitialized()) return onReady();
-  Engine::State::Part<StoreWait>().onReady = std::move(onReady);
   store.OnInitializedInAppPurchaseService.RegisterListener(Engine::Listen<&EndStoreWait>());
   const auto giveUp = [] {
-    Engine::State::Part<StoreWait>().onReady = {};
+    Engine::State::Part<StoreWait>() = {};
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
   };
-  Vexo::LoadingScreen::ShowSpinner(giveUp, timeout);
+  Engine::State::Part<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::Wait(timeout, giveUp)};
   store.Finalize();  // it may have been out of reach at the start
 }
 

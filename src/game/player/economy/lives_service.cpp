@@ -209,16 +209,15 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   for (const auto* message : accepted)
     if (const auto* sender = message->Payload<vo::message::SendLivesMessagePayloadVO>())
       senders.push_back(sender->playfabId);
-  // However long the answer takes: the lives are the player's from now on.
-  Vexo::LoadingScreen::ShowSpinner({}, acceptLivesTimeout);
   // A kill leaves the lives and the removal of their messages, or neither.
   const ActionService::Batch wholeGift;
-  MessageService::Instance().Remove(accepted, [this, senders, onDone = std::move(onDone)] {
-    Vexo::LoadingScreen::HideSpinner();
+  const auto removed = [this, senders, onDone = std::move(onDone),
+                        wait = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {
     if (!senders.empty()) SendLives(senders);
     if (onDone) onDone();
-  });
-  SetLives(Lives.Value() + static_cast<int>(accepted.size()));
+  };
+  MessageService::Instance().Remove(accepted, removed);
+  SetLives(Lives.Value() + static_cast<int>(accepted.size()));  // however long the answer takes
 }
 
 void LivesService::SendLives(std::vector<std::string> playfabIds) {

@@ -121,7 +121,7 @@ void SocialAccount::LinkFailed(const std::string& errorCode, const Link& link) {
     Link again = link;  // it may stand, and only its answer be lost
     again.isRepeated = true;
     Send(again);
-  } else if (link.wait) {
+  } else if (LoadingScreen::IsWaiting(link.wait)) {
     ShowError();
   }
 }

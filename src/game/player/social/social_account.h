@@ -20,7 +20,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Says that friends can't be reached.
   static void ShowError();
 
-  /// Without a `wait` the player isn't waiting, and hears of no failure: the next login links again.
+  /// A player who doesn't wait, or no longer, hears of no failure: the next login links again.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
   /// For the account's first link, once. That may stand without an answer, or come before the game root
   /// brings the rewards.

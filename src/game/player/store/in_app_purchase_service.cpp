@@ -163,10 +163,8 @@ void InAppPurchaseService::RemovePending(const InAppPurchase* purchase) {
 
 void InAppPurchaseService::BuyProduct(const std::string& productId) {
   if (!initialized) return;
-  if (!IsAllowedToMakePurchase()) {
-    if (std::ranges::none_of(pendingPurchases, &InAppPurchase::playerIsWaiting)) LoadingScreen::HideSpinner();
+  if (!IsAllowedToMakePurchase())
     return ShowStoreNotice(Bank::WaitForPurchaseFinishedHeader(), Bank::WaitForPurchaseFinishedMessage());
-  }
   const Platform::Product* product = FindProduct(productId);
   if (!product || !product->availableToPurchase) {
     Engine::Log::Warning("The store does not sell " + productId);
@@ -179,7 +177,6 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
   Store().InitiatePurchase(productId);
 }
 
-/// Others hide the spinner too, so the time-out does not depend on it.
 void InAppPurchaseService::WaitBehindSpinner() {
   auto& routines = *ServiceLocator::GetRoutineService();
   routines.StopRoutine(timeoutRoutine);
@@ -189,7 +186,7 @@ void InAppPurchaseService::WaitBehindSpinner() {
 /// The time that the player spends in the store's window does not count.
 Engine::Routine InAppPurchaseService::WaitForTimeout() {
   for (int waited = 0; waited < purchaseTimeout; waited = Store().IsAskingPlayer() ? 0 : waited + 1) {
-    if (waited == 0) LoadingScreen::ShowSpinner({}, purchaseTimeout + 1);
+    if (waited == 0) spinner = LoadingScreen::Wait(purchaseTimeout + 1);
     co_await Engine::Seconds(1);
   }
   timeoutRoutine = {};
@@ -234,7 +231,7 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
 
 void InAppPurchaseService::ClearPurchase() {
   ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
-  LoadingScreen::HideSpinner();
+  spinner = {};
   OnPurchaseSuccessful.Clear();
 }
 
@@ -276,7 +273,7 @@ void InAppPurchaseService::Granted(const Platform::Receipt& receipt) {
   if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
   TrackPurchase(receipt.productId, true);
   if (playerIsWaiting) {
-    LoadingScreen::HideSpinner();  // a listener may show its own
+    spinner = {};
     ServiceLocator::GetRoutineService()->StopRoutine(std::exchange(timeoutRoutine, {}));
     OnPurchaseSuccessful.CallListeners();
     OnPurchaseSuccessful.Clear();

@@ -4,6 +4,7 @@
 #include "engine/scene/routine.h"
 #include "game/core/ids/item_type.h"
 #include "game/core/listeners/event_list.h"
+#include "game/core/loading/i_loading_screen.h"
 #include "game/core/singleton.h"
 #include "platform/store/store.h"
 
@@ -69,6 +70,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   bool storeWasAsked = false, initialized = false;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;
+  Vexo::SpinnerToken spinner;  // for the player who pays
 };
 
 }  // namespace QIV::Backend

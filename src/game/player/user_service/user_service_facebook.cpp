@@ -37,9 +37,13 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
     if (PlayFabFacebookId != token.userId) {
       // Also when the account is linked to another person: the next start must not log in as this one.
       PlayFabFacebookId.clear();
-      if (auto* backend = ServiceLocator::GetBackendService(); !backend || !backend->IsOnlineAndLoggedIn())
-        return SocialAccount::ShowError();  // the next login links
-      return SocialAccount::Instance().LinkFacebookAccount(token, afterLinking, wait);
+      auto* backend = ServiceLocator::GetBackendService();
+      if (backend && backend->IsOnlineAndLoggedIn())  // the login window may have outlasted the wait
+        SocialAccount::Instance().LinkFacebookAccount(token, afterLinking,
+                                                      wait ? Vexo::LoadingScreen::Wait() : wait);
+      else if (wait)
+        SocialAccount::ShowError();
+      return;  // the next login links what is not linked now
     }
     if (onDone) onDone();
   });

@@ -244,13 +244,19 @@ TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
-TEST(Connect, ARefusedLinkInTheBackgroundDisturbsNoOtherWait) {
+TEST(Connect, ARefusedLinkForWhichNobodyWaitsDisturbsNoOtherWait) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   game.User().PlayFabFacebookId.clear();  // as after a link whose answer was lost
   const Engine::HttpRoute refusal = Friend::Refusing("LinkFacebookAccount");
   const auto purchase = Vexo::LoadingScreen::Wait(60);
   game.User().LoginToFacebook();
+  game.Play(3);
+  const auto& token = game.User().FacebookToken;
+  const auto tooShort = Vexo::LoadingScreen::Wait(0.01f);
+  game.Play(0.1);
+  SocialAccount::Instance().LinkFacebookAccount({.tokenString = token.tokenString, .userId = token.userId},
+                                                {}, tooShort);
   game.Play(3);
   EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
   EXPECT_EQ(game.Notice(), "");

@@ -183,15 +183,13 @@ void Overview::RunRewardFlow() {
     backend.ReLoginToPlayFab(/*showSpinner=*/false);
     return RewardNotClaimed();
   }
-  const auto afterSpinner = [this](Step step) {
-    return [self = Engine::Ref<Overview>(this), step](const auto* /*reward*/) {
-      Vexo::LoadingScreen::HideSpinner();
+  const auto whenAnswered = [this, wait = Vexo::LoadingScreen::Wait()](Step step) {
+    return [self = Engine::Ref<Overview>(this), step, wait](const auto* /*reward*/) {
       if (self) self->RunWhileOpen(step);
     };
   };
-  Vexo::LoadingScreen::ShowSpinner();
-  RewardService::Instance().ClaimReward(challenge.RewardId(), afterSpinner(&Overview::RewardClaimed),
-                                        afterSpinner(&Overview::RewardNotClaimed));
+  RewardService::Instance().ClaimReward(challenge.RewardId(), whenAnswered(&Overview::RewardClaimed),
+                                        whenAnswered(&Overview::RewardNotClaimed));
 }
 
 void Overview::RewardClaimed() {
