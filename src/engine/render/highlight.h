@@ -1,10 +1,10 @@
-// Marks a model as chosen.
+// Marks what can be recoloured of a model.
 #pragma once
 #include "engine/render/renderer.h"
 
 namespace Engine {
 
-/// While it is enabled, the outline of the renderer beside it is wide and honey.
+/// While it is enabled, the outline of the tinted surfaces of the renderer beside it is wide and honey.
 class Highlight : public Behaviour {
  public:
   static void Describe(Description<Highlight>& d) { d.Base<Behaviour>(); }

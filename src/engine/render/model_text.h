@@ -7,7 +7,7 @@ namespace Engine::ModelText {
 inline constexpr int mostLamps = 24;
 
 // _TintColor: the colour of all tinted tones; with opacity 0 they keep their own.
-// _Highlight: 1 makes the outline wide and honey.
+// _Highlight: 1 makes the outline of all tinted tones wide and honey.
 // _Line: times the width of the outline.
 // _Lit: 0 takes neither lamps nor dusk, for models on screens.
 // _Haze: how much of it the air hides when it is far away.
@@ -62,15 +62,16 @@ void main() {
   normal = outward / max(size, 1e-6);
 
   vec4 shade = Tone(2);
-  float tinted = step(0.25, shade.a) * _TintColor.a;
+  float tintable = step(0.25, shade.a), tinted = tintable * _TintColor.a;
   vec3 paint = _TintColor.rgb * mix(vec3(1), vec3(0.62, 0.38, 0.6), step(0.75, shade.a));
 #ifdef OUTLINE
   vec4 line = Tone(3);
   ink = mix(line.rgb, paint * vec3(0.26, 0.14, 0.24) + vec3(0.06, 0.03, 0.1), tinted);
-  ink = mix(ink, vec3(1.0, 0.82, 0.3), _Highlight);
+  float chosen = tintable * _Highlight;
+  ink = mix(ink, vec3(1.0, 0.82, 0.3), chosen);
   // From 1.6 to 5 pixels of a picture 1920 high, and in a small one not much less than one.
   float dot_ = pixel.x + pixel.y * distance(eye, at), unit = dot_ * max(screen.y / 1920.0, 0.55);
-  float width = clamp(0.035 * size, 1.6 * unit, 5.0 * unit) * line.a * _Line * (1.0 + 2.2 * _Highlight);
+  float width = clamp(0.035 * size, 1.6 * unit, 5.0 * unit) * line.a * _Line * (1.0 + 2.2 * chosen);
   width *= smoothstep(0.0, 0.05, size);  // what is hidden has no size
   at += normal * width;
   at += normalize(at - eye) * width * 0.5;  // lines stay behind what they surround
