@@ -37,12 +37,22 @@ void ShowStoreNotice(std::string_view headline, std::string_view text) {
     ui->GetUIContainer<ConfirmUI>().Show(headline, text, {}, {}, true);
 }
 
+/// Null when the product holds more than that. What it gives for a collection event comes on top.
+const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
+  constexpr std::string_view forEvents = "CI";
+  const std::pair<std::string, std::uint32_t>* only = nullptr;
+  for (const auto& currency : item.BundledVirtualCurrencies) {
+    if (currency.first == forEvents) continue;
+    if (only) return nullptr;
+    only = &currency;
+  }
+  return item.BundledItems.empty() ? only : nullptr;
+}
+
 /// Coins for a product that holds nothing else.
 ItemType MainContent(const ItemVO* item) {
-  const bool onlyCoins =
-      item && item->BundledItems.empty() && item->BundledVirtualCurrencies.size() == 1 &&
-      item->BundledVirtualCurrencies.front().first == BackendSettings::PlayFabCoinsCurrency;
-  return onlyCoins ? ItemType::Coins : ItemType::Diamonds;
+  const auto* only = item ? OnlyCurrency(*item) : nullptr;
+  return only && only->first == BackendSettings::PlayFabCoinsCurrency ? ItemType::Coins : ItemType::Diamonds;
 }
 
 Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
@@ -51,18 +61,16 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   if (catalog.GetItemData(item.ItemId).durableIAP) product.type = Platform::ProductType::NonConsumable;
   catalog.TryGetItemPrice(item.ItemId, product.usdCents);
 
-  const auto* rewards = catalog.GetItemRewards(item.ItemId);
-  const bool oneCurrency = item.BundledItems.empty() && rewards && rewards->size() == 1;
   if (item.ItemId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) {
     product.title = Bank::UnlimitedLives();
     product.picture = "icons/life";
+  } else if (const auto* only = OnlyCurrency(item)) {
+    const ItemType content = MainContent(&item);
+    product.title = std::to_string(only->second) + ' ' + ItemTypeStringExtension::ToTranslation(content);
+    product.picture = content == ItemType::Coins ? "icons/coin" : "icons/gem";
   } else {
-    product.title = oneCurrency ? std::to_string(item.BundledVirtualCurrencies.front().second) + ' ' +
-                                      ItemTypeStringExtension::ToTranslation(MainContent(&item))
-                                : Bank::SpecialOffer();
-    product.picture = !oneCurrency                            ? "shop/chest"
-                      : MainContent(&item) == ItemType::Coins ? "icons/coin"
-                                                              : "icons/gem";
+    product.title = Bank::SpecialOffer();
+    product.picture = "shop/chest";
   }
   return product;
 }

@@ -94,6 +94,7 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   game.Buy();
   ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
   EXPECT_EQ(game.Prompt().detail, '$' + Dollars(gemProduct));
+  EXPECT_TRUE(game.Prompt().title.starts_with("520 ")) << game.Prompt().title;
   game.Pass(60);
   EXPECT_EQ(game.heard, "");
   game.Buy("Gems1400");
