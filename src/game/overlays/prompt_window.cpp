@@ -2,6 +2,7 @@
 
 #include "engine/audio/audio.h"
 #include "engine/input/input.h"
+#include "engine/render/screen.h"
 #include "engine/scene/frame.h"
 #include "engine/ui/ui_events.h"
 #include "game/core/audio/audio_action_names.h"
@@ -32,10 +33,10 @@ void DestroyAll(std::vector<Engine::Ref<T>>& views) {
 void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
   using Self = PromptWindow;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&Self::animator, &Self::headline, &Self::title, &Self::text, &Self::detail, &Self::picture,
-              &Self::list, &Self::items, &Self::item, &Self::ownItem, &Self::whenNoItems, &Self::showsListEnd,
-              &Self::field, &Self::buttons, &Self::firstButton, &Self::otherButton, &Self::closeButton,
-              &Self::timeBar, &Self::musicVolume>()
+      .Fields<&Self::animator, &Self::backdrop, &Self::headline, &Self::title, &Self::text, &Self::detail,
+              &Self::picture, &Self::list, &Self::items, &Self::item, &Self::ownItem, &Self::whenNoItems,
+              &Self::showsListEnd, &Self::field, &Self::buttons, &Self::firstButton, &Self::otherButton,
+              &Self::closeButton, &Self::timeBar, &Self::musicVolume>()
       .Operations<&Self::Back, &Self::OnClosed>();
 }
 
@@ -46,6 +47,7 @@ void PromptWindow::Open(const Prompts::Shown& shown) {
   if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, musicVolume);
   Audio::PlaySound(Audio::AudioActionNames::PlayGenericPopupSound);
   Show(shown);
+  Engine::Screen::OnResized().Add(Listen<&PromptWindow::Resized>(this));
 }
 
 void PromptWindow::Destroyed() {
@@ -121,6 +123,8 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
 void PromptWindow::Update() {
   const Prompts::Shown* shown = Shown();
   if (!shown) return animator->Set("Open", false);
+  if (backdrop && std::exchange(pictureIsStale, false))
+    backdrop->Object().SetActive(below.Take(*Get<Engine::Canvas>(), *backdrop));
   if (shown->revision != revision) Show(*shown);
   if (!buttonViews.empty()) buttonViews[0]->SetInteractable(IsComplete(shown->prompt));
   if (Engine::Input::WentDown(Engine::Key::Escape))

@@ -6,6 +6,7 @@
 #include "engine/ui/scroll_view.h"
 #include "game/overlays/prompt_item_view.h"
 #include "game/overlays/text_field.h"
+#include "game/ui/blurred_picture.h"
 
 namespace QIV::Overlays {
 
@@ -31,13 +32,15 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void ShowItems(const Platform::Prompt& prompt);
   void ShowButtons(const Platform::Prompt& prompt);
   void CountSeconds(const Platform::Prompt& prompt);
+  void Resized() { pictureIsStale = true; }
   bool IsComplete(const Platform::Prompt& prompt) const;
   void OnItem(int index);
   void OnButton(int index);
   void Answer(std::string choice);
 
   Engine::Ref<Engine::Animator> animator;
-  Engine::Ref<Engine::Text> headline;  // says the title in place of its own text, if there is no `title`
+  Engine::Ref<Engine::RawImage> backdrop;  // a popup below, out of focus, is told from this one
+  Engine::Ref<Engine::Text> headline;      // says the title in place of its own text, if there is no `title`
   Engine::Ref<Engine::Text> title, text, detail;
   Engine::Ref<Engine::Image> picture;
   Engine::Ref<Engine::ScrollView> list;
@@ -51,6 +54,8 @@ class PromptWindow : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> closeButton;
   Engine::Ref<Engine::Slider> timeBar;
   float musicVolume = 1;
+  Vexo::BlurredPicture below;
+  bool pictureIsStale = true;
 
   Platform::Prompts::Id id = 0;
   int revision = 0;

@@ -1,6 +1,5 @@
 #include "game/ui/ui_overlay.h"
 
-#include "engine/render/blur.h"
 #include "engine/render/screen.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
@@ -70,33 +69,10 @@ void UIOverlay::ActivatePanel(bool activate) {
   panel->Object().SetActive(activate);
 }
 
-// Once for each opening and size, without this overlay and all that lies above it, which may be a popup that
-// is just closing. What is out of focus needs no more than half the pixels.
+/// Once for each opening and size.
 void UIOverlay::TakePicture() {
   pictureIsStale = false;
-  Engine::Camera* camera = UIService::Camera();
-  if (!camera) return;
-  std::vector<Engine::Canvas*> above;
-  for (const Engine::Canvas* other : Engine::Canvas::All())
-    if (std::pair(other->SortingLayer(), other->Order()) >=
-        std::pair(canvas->SortingLayer(), canvas->Order()))
-      above.push_back(other->Object().Get<Engine::Canvas>());
-  for (Engine::Canvas* other : above) other->SetEnabled(false);
-  Engine::Blur* softener = camera->Get<Engine::Blur>();
-  if (!softener) softener = &camera->Object().Add<Engine::Blur>();
-  const auto sharp = Engine::RenderTarget::Lend(camera->Width(), camera->Height());
-  softener->SetEnabled(true);
-  camera->SetTarget(sharp.get());
-  camera->Render();
-  camera->SetTarget(nullptr);
-  softener->SetEnabled(false);
-  for (Engine::Canvas* other : above) other->SetEnabled(true);
-
-  const int width = std::max(1, sharp->Width() / 2), height = std::max(1, sharp->Height() / 2);
-  if (!picture || picture->Width() != width || picture->Height() != height)
-    picture = std::make_unique<Engine::RenderTarget>(width, height, 0);
-  picture->CopyFrom(sharp.get());
-  bluredBackground->SetTexture(picture->Picture());
+  picture.Take(*canvas, *bluredBackground);
 }
 
 void UIOverlay::Deactivate() {

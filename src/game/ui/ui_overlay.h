@@ -1,6 +1,6 @@
 // The overlay between a popup and the screens below: dark, or a blurred picture of them.
 #pragma once
-#include "engine/render/render_target.h"
+#include "game/ui/blurred_picture.h"
 #include "game/ui/ui_container.h"
 #include "game/ui/ui_mask.h"
 
@@ -34,7 +34,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   Engine::Ref<Engine::Canvas> canvas;
   Engine::Ref<UIAnimationHelper> blackFade, blur;
   Engine::Ref<Engine::RawImage> bluredBackground;
-  std::unique_ptr<Engine::RenderTarget> picture;  // kept for the next time
+  BlurredPicture picture;
   UIOverlayEffect effect = UIOverlayEffect::None;
   bool pictureIsStale = false;
   Engine::Ref<UIMaskPool> maskPool;

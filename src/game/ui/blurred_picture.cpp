@@ -1,0 +1,37 @@
+#include "game/ui/blurred_picture.h"
+
+#include "engine/render/blur.h"
+#include "game/ui/ui_service.h"
+
+namespace Vexo {
+
+// Without the canvas and all that lies above it, which may be a popup that is just closing; one without a
+// camera lies above all. What is out of focus needs no more than half the pixels.
+bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
+  Engine::Camera* camera = UIService::Camera();
+  if (!camera) return false;
+  std::vector<Engine::Canvas*> above;
+  for (const Engine::Canvas* other : Engine::Canvas::All())
+    if (canvas.GetCamera() &&
+        std::pair(other->SortingLayer(), other->Order()) >= std::pair(canvas.SortingLayer(), canvas.Order()))
+      above.push_back(other->Object().Get<Engine::Canvas>());
+  for (Engine::Canvas* other : above) other->SetEnabled(false);
+  Engine::Blur* softener = camera->Get<Engine::Blur>();
+  if (!softener) softener = &camera->Object().Add<Engine::Blur>();
+  const auto sharp = Engine::RenderTarget::Lend(camera->Width(), camera->Height());
+  softener->SetEnabled(true);
+  camera->SetTarget(sharp.get());
+  camera->Render();
+  camera->SetTarget(nullptr);
+  softener->SetEnabled(false);
+  for (Engine::Canvas* other : above) other->SetEnabled(true);
+
+  const int width = std::max(1, sharp->Width() / 2), height = std::max(1, sharp->Height() / 2);
+  if (!picture || picture->Width() != width || picture->Height() != height)
+    picture = std::make_unique<Engine::RenderTarget>(width, height, 0);
+  picture->CopyFrom(sharp.get());
+  shownBy.SetTexture(picture->Picture());
+  return true;
+}
+
+}  // namespace Vexo
