@@ -104,8 +104,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };
-  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(bought),
-                                       purchase->WhenAnswered(PendingPurchase::ShowFailure));
+  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(bought), purchase->WhenRefused());
 }
 
 void DesperateBuyOffer::GiveBubbles() {

@@ -302,7 +302,7 @@ void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
     PowerUpPruchaseSucccessful(type, price, boughtIn == levelsStarted);
   };
   UserService::Instance().PurchaseItem(price, type, cost.currency, purchase->WhenAnswered(bought),
-                                       purchase->WhenAnswered(PowerUpPruchaseError),
+                                       purchase->WhenRefused(PowerUpPruchaseError),
                                        /*buyAsBundle=*/true);
 }
 

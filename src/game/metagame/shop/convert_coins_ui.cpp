@@ -80,7 +80,7 @@ void ConvertCoinsUI::Confirm() {
   PlayButtonSound();
   if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
   if (UserService::Instance().Gems.Value() < gemCost) return OpenDiamondShop();
-  const auto purchase = PendingPurchase::Begin("convertCoins");
+  const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;
 
   const auto action =
@@ -89,7 +89,7 @@ void ConvertCoinsUI::Confirm() {
       purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
         if (self) self->Converted(showing);
       }));
-  action->RegisterErrorEvent(purchase->WhenAnswered([] {
+  action->RegisterErrorEvent(purchase->WhenRefused([] {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
   }));

@@ -41,6 +41,8 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   return purchase;
 }
 
+bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsWaiting(wait); }
+
 void PendingPurchase::CloseDialog() { CloseWithPopupsAbove(dialog.Get()); }
 
 void PendingPurchase::ShowFailure() {

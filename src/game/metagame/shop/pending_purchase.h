@@ -4,7 +4,7 @@
 //   const auto purchase = PendingPurchase::Begin(item.ItemId);
 //   if (!purchase) return;
 //   UserService::Instance().PurchaseItem(item, purchase->WhenAnswered([] { … }),
-//                                        purchase->WhenAnswered(PendingPurchase::ShowFailure));
+//                                        purchase->WhenRefused());
 #pragma once
 #include <memory>
 #include <string>
@@ -20,18 +20,28 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
  public:
   struct Options {
     float spinnerSeconds = 20;            // at most; the purchase stays pending after them
-    Vexo::UIContainer* dialog = nullptr;  // the one that CloseDialog closes
+    Vexo::UIContainer* dialog = nullptr;  // from which it is bought
   };
   /// Shows the spinner. None while one of this item is pending; the player is then told to wait.
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId) { return Begin(itemId, Options{}); }
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId, Options options);
 
-  /// A callback for the success or the failure: it hides the spinner, and then calls `act`.
+  /// A callback for the answer: it hides the spinner, and then calls `act`.
   template <class Act>
   auto WhenAnswered(Act act) {
     return [purchase = shared_from_this(), act = std::move(act)](const auto&... answer) {
       purchase->wait = {};
       Call(act, answer...);
+    };
+  }
+  /// The same for a refusal that has nothing to undo: nothing was paid, so a player who has long gone on
+  /// hears nothing of it.
+  template <class Notice = void (*)()>
+  auto WhenRefused(Notice notice = ShowFailure) {
+    return [purchase = shared_from_this(), notice = std::move(notice)](const auto&... error) {
+      const bool isAwaited = purchase->IsAwaited();
+      purchase->wait = {};
+      if (isAwaited) Call(notice, error...);
     };
   }
   /// With the popups above it. One that the player has closed meanwhile stays as it is: it may sell something
@@ -42,6 +52,8 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   static void ShowWaitNotice();
 
  private:
+  /// The spinner turns, or the dialog is still open.
+  bool IsAwaited() const;
   /// Without the answer, if it takes none.
   template <class Act, class... Answer>
   static void Call(const Act& act, const Answer&... answer) {

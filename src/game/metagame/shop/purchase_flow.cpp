@@ -100,8 +100,7 @@ void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& 
     purchase->CloseDialog();
     if (onDone) onDone(result);
   };
-  UserService::Instance().PurchaseItem(item, purchase->WhenAnswered(purchased),
-                                       purchase->WhenAnswered(PendingPurchase::ShowFailure));
+  UserService::Instance().PurchaseItem(item, purchase->WhenAnswered(purchased), purchase->WhenRefused());
 }
 
 void PurchaseFlow::CheckForLives(LivesCallback onDoneCallback) {

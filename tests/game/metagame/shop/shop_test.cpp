@@ -172,6 +172,28 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   }
 }
 
+TEST_F(Shop, ARefusalIsToldOnlyToAPlayerWhoStillWaits) {
+  for (const bool isLate : {false, true}) {
+    SCOPED_TRACE(isLate);
+    LoseAllLives();
+    Screen<OutOfLivesUI>().Show({});
+    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+    if (isLate) BackendFaults().FailNext(1000);
+    const Engine::HttpRoute refusal = Refusing(isLate ? "nothing" : "PurchaseItem");
+    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    if (isLate) {
+      Screens().CloseAllPopups();
+      const Engine::HttpRoute lateRefusal = Refusing("PurchaseItem");
+      Platform::Faults::Clear();
+      ASSERT_TRUE(EmptyQueue());
+    }
+    EXPECT_EQ(OnTop<ConfirmUI>(1), !isLate);
+    Screens().CloseAllPopups();
+  }
+}
+
 TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
   const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
   User().AddCoins(static_cast<int>(offer.cost.price));

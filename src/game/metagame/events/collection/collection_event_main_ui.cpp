@@ -218,7 +218,7 @@ void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
 
 void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
   if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::CheckOnline()) return;
-  const auto claim = PendingPurchase::Begin(reward.itemId);
+  const auto claim = PendingPurchase::Begin(reward.itemId, {.dialog = this});
   if (!claim) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   TrackEventPage("collection_event_reward_button", "claimed");
@@ -229,7 +229,7 @@ void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   };
   CollectionEventService::Instance().GrantReward(reward, claim->WhenAnswered(granted),
-                                                 claim->WhenAnswered(failed));
+                                                 claim->WhenRefused(failed));
 }
 
 void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
