@@ -131,7 +131,8 @@ TEST_F(Curtain, TheSpinnerGivesUpAndMayStartAnew) {
 TEST_F(Curtain, TheSpinnerStaysForTheLastWait) {
   auto purchase = LoadingScreen::Wait(5), link = LoadingScreen::Wait(1, Say("given up"));
   LoadingScreen::HideSpinner();  // an answer to something else
-  world.Play(1.2);
+  world.Step(1.2);
+  world.Step(0);
   EXPECT_EQ(said, "given up");
   EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
   purchase = {};
