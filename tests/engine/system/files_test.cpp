@@ -132,6 +132,19 @@ TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
   EXPECT_EQ(outcomes, (std::set<std::string>{"2 1 3 - ", "4 2 - 5 "}));
 }
 
+TEST(Files, ADamagedListOfATransactionEndsNoStart) {
+  const TemporaryFolder home;
+  const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+  {
+    const TestWorld world(TestWorld::Options{.home = home.Path()});
+    Files::Write(path("added.staged"), "5");
+    Files::Write(path("transaction"), "\n+\n+added\n");
+  }
+  const TestWorld world(TestWorld::Options{.home = home.Path()});
+  EXPECT_EQ(Files::Read(path("added")), "5");
+  EXPECT_FALSE(Files::Exists(path("transaction")));
+}
+
 TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
   const std::string path = Files::DataFolder() + "/player.dat";
   Files::Write(path, "old");

@@ -146,6 +146,19 @@ TEST(Connect, SaysAtOnceThatNobodyCanBeReached) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+TEST(Connect, MeetsEverybodyAnewWhenTheListOfPeopleIsDamaged) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  game.LogOut();
+  game.Quit();
+  const std::string file = game.Home() + "/.services/social.db";
+  std::ofstream(file) << std::string(10'000, 'x');
+  ASSERT_TRUE(game.Restart("ann"));
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  EXPECT_TRUE(FacebookService::Instance().IsLoggedIn());
+  EXPECT_TRUE(std::filesystem::exists(file + ".broken"));
+}
+
 TEST(Connect, RefreshesATokenNearItsEndAndKeepsItWhenThatFails) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
