@@ -13,7 +13,7 @@ class StartScreenUI : public UIContainer {
   static void Describe(Engine::Description<StartScreenUI>& d) {
     using S = StartScreenUI;
     d.Base<UIContainer>()
-        .Fields<&S::playButton, &S::facebookButton>()
+        .Fields<&S::scenery, &S::playButton, &S::facebookButton>()
         .Operations<&S::StartGame, &S::FacebookConnect>();
   }
   /// From the start of the process until the screen closes.
@@ -32,7 +32,7 @@ class StartScreenUI : public UIContainer {
   void Closed() override;
 
  private:
-  Engine::Ref<Engine::SceneObject> playButton, facebookButton;
+  Engine::Ref<Engine::SceneObject> scenery, playButton, facebookButton;
   Engine::Ref<IGameService> gameService;
 };
 

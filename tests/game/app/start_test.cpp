@@ -112,6 +112,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   EXPECT_FALSE(Engine::World::Current().Find<App>()) << "nobody has accepted the terms";
   ASSERT_TRUE(game.Load());
   EXPECT_FALSE(game.Reaches("Play")) << "a new player need not press it";
+  EXPECT_FALSE(Engine::World::Current().FindByName("Isle")) << "it would shine through";
   EXPECT_EQ(std::ranges::count_if(Engine::Assets::Bundles(),
                                   [](const auto& bundle) { return bundle->Name() == "commons_leveldata"; }),
             1);
@@ -154,6 +155,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(game.Start());
   game.Play(2);
   EXPECT_TRUE(game.Reaches("StartScreen/Play")) << "past the first levels the game waits for it";
+  EXPECT_TRUE(Engine::World::Current().FindByName("Isle"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
