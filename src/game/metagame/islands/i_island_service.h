@@ -24,6 +24,9 @@ class IIslandService {
   virtual PetSpawnPoint* PetFeedingSpawnPoint() const = 0;
   virtual Metagame::IslandData* IslandData() const = 0;
 
+  /// Hides threats and the coins over pets while the player should see one thing: the camera flies to it, or
+  /// he paints it.
+  virtual void KeepViewClear(bool clear) = 0;
   /// Flies to one of the pets, which then waits for a tap.
   virtual void FeedPets() = 0;
   /// Shows the arrival of the pet that was just bought, if there is one.

@@ -17,10 +17,6 @@ class IIslandThreats {
 
   /// None while no island that has some is shown.
   static IIslandThreats* Find() { return Engine::World::Current().Find<IIslandThreats>(); }
-  /// SetThreatVisibility, if there are any.
-  static void SetVisible(bool visible) {
-    if (IIslandThreats* threats = Find()) threats->SetThreatVisibility(visible);
-  }
 };
 
 }  // namespace QIV::Metagame

@@ -2,6 +2,7 @@
 
 #include "engine/base/state.h"
 #include "game/core/service_locator.h"
+#include "game/metagame/islands/i_island_threats.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/islands/particle_spawner.h"
 #include "game/metagame/screens/pet_list_ui.h"
@@ -115,6 +116,12 @@ void IslandService::InstantlyUpgradeToCurrentIslandUpgrades() {
   for (const bool isMajor : {true, false})
     for (const std::string& id : isMajor ? built->Major : built->Minor)
       if (IslandUpgrade* upgrade = FindUpgrade(id, isMajor)) upgrade->InstantUpgrade();
+}
+
+void IslandService::KeepViewClear(bool clear) {
+  if (IIslandThreats* threats = IIslandThreats::Find()) threats->SetThreatVisibility(!clear);
+  if (std::exchange(viewIsClear, clear) == clear) return;
+  for (const auto& pet : pets) pet->ShowCoin(!clear);
 }
 
 void IslandService::OnProgressLoaded() {

@@ -45,6 +45,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void InstantlyUpgradeToCurrentIslandUpgrades() override;
   void ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) override;
   void IslandUpgradeCompletedForceInput() override;
+  void KeepViewClear(bool clear) override;
 
   void Created() override;
 
@@ -114,7 +115,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Metagame::IslandData* data = nullptr;
   Engine::Ref<IGameService> gameService;
   Engine::Ref<MetaGameElementPools> metagameElementsPool;
-  bool shown = false, leaving = false, upgradeToasterIsOpen = false;
+  bool shown = false, leaving = false, upgradeToasterIsOpen = false, viewIsClear = false;
   std::vector<Engine::Ref<Pet>> pets;
   SpawnPoints allAvailablePetSpawnPoints;  // those without a model, to choose a place from
   SpawnPoints occupiedPetSpawnPoints;

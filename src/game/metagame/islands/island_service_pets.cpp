@@ -2,7 +2,6 @@
 #include "engine/base/random.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
-#include "game/metagame/islands/i_island_threats.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
 #include "game/metagame/islands/metagame_service.h"
@@ -81,6 +80,7 @@ void IslandService::ClearSpawnpoints() {
   occupiedPetSpawnPoints.clear();
   metagameElementsPool->Clear();
   pets.clear();
+  viewIsClear = false;  // the next ones come with their coins
 }
 
 // ---- Pets
@@ -156,7 +156,7 @@ void IslandService::SpawnLatestPurchasedPet() {
   }
   if (spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
           CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this)))
-    IIslandThreats::SetVisible(false);
+    KeepViewClear(true);
   else
     FinishArrival();
 }
@@ -169,7 +169,7 @@ void IslandService::PetSpawnCameraAnimationHandling(CameraService::State state) 
           Listen<&IslandService::SpawnPetFromAnimation>(this));
       spawnPointForLatestPurchasedPet->PlayPetUnlockAnimation();
       break;
-    case CameraService::State::AnimatingOut: IIslandThreats::SetVisible(true); break;
+    case CameraService::State::AnimatingOut: KeepViewClear(false); break;
     case CameraService::State::Idle: FinishArrival(); break;
   }
 }

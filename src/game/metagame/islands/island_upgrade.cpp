@@ -5,7 +5,6 @@
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/i_island_service.h"
-#include "game/metagame/islands/i_island_threats.h"
 #include "game/tutorial/steps.h"
 
 namespace QIV::Metagame {
@@ -37,7 +36,7 @@ void IslandUpgrade::Upgrade() {
                                Engine::Listen<&IslandUpgrade::OnCameraStateChange>(this)))
     return InstantUpgrade();
   playing = true;
-  IIslandThreats::SetVisible(false);
+  Object().GetAbove<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
   ProcessCustomColors();
 }
@@ -49,7 +48,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
     case CameraService::State::AnimatingIn: break;
     case CameraService::State::OnTarget: building = StartRoutine(CameraStateOnTarget()); break;
     case CameraService::State::AnimatingOut:
-      IIslandThreats::SetVisible(true);
+      island.KeepViewClear(false);
       island.ShowIslandUpgradeCompletedToaster(islandUpgradeId);
       break;
     case CameraService::State::Idle:

@@ -144,6 +144,10 @@ void Pet::SetDooberableVisuals(bool value, ItemType kind) {
   dooberEmitter->ActivateEmitter(kind, value);
 }
 
+void Pet::ShowCoin(bool show) {
+  if (dooberable && dooberEmitter) dooberEmitter->ActivateEmitter(ItemType::DooberPet, show);
+}
+
 void Pet::TriggerDooberVFX(ItemType item, int amount) {
   if (dooberEmitter) dooberEmitter->Emit(item, amount);
 }

@@ -34,6 +34,8 @@ class Pet : public PetBase {
   void SetDooberable(bool value);
   /// `kind` is DooberPet or FeedPet; while the second shows, the first gives way.
   void SetDooberableVisuals(bool value, ItemType kind);
+  /// Nothing for a pet that isn't Dooberable. One without its coin can still be tapped.
+  void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
 
   /// `animation` is the bool that the challenge's theme names.

@@ -5,7 +5,7 @@
 #include "game/core/camera/smooth_orbit_camera.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/dialogs/screen_shot_confirm_ui.h"
-#include "game/metagame/islands/i_island_threats.h"
+#include "game/metagame/islands/i_island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/services/analytics/event_trigger.h"
@@ -41,7 +41,7 @@ void MetagameUI::ToggleColorPickerMode(bool state) {
   isColorPickerModeActive = state;
   UpdateVisibleGroups();
   PauseOrbiting();
-  IIslandThreats::SetVisible(!state);
+  if (IIslandService* island = gameService->Island()) island->KeepViewClear(state);
 }
 
 void MetagameUI::ToggleCinematicMode(bool state) {

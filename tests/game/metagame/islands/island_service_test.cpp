@@ -75,6 +75,28 @@ TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
   EXPECT_FALSE(BuiltLook("major3").Active());
 }
 
+TEST_F(IslandLifeTest, NoCoinHangsInFrontOfWhatIsBuiltAndPainted) {
+  BuyPet();
+  MarkBuilt(1, 0);
+  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(Island().Pets().at(0)->Dooberable());
+  const auto shows = [] { return Engine::World::Current().FindByName("Coin") != nullptr; };
+  ASSERT_TRUE(shows());
+  BuyUpgrade(cottage, true);
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  EXPECT_FALSE(shows());
+  ASSERT_TRUE(Tap("ColorPickerDialogView/Apply"));
+  ASSERT_TRUE(EndsAfterToaster());
+  EXPECT_TRUE(shows());
+
+  Press(CottagePixel(), 1);
+  Play(0.5);
+  EXPECT_FALSE(shows());
+  ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
+  Play(0.5);
+  EXPECT_TRUE(shows());
+}
+
 TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   MarkBuilt(2, 0);
   Upgrades().Model().SetCustomColorForUpgrade(0, cottage, 7);  // from a version with more colours
