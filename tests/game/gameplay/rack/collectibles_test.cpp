@@ -1,5 +1,6 @@
 #include "game/gameplay/rack/collectibles.h"
 
+#include "game/gameplay/bubbles/components/collectible_bubble.h"
 #include "game/gameplay/played_level.h"
 
 namespace QIV::Gameplay {
@@ -66,6 +67,29 @@ TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
   EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 0);
   level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
   EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 1);
+}
+
+TEST(Collectibles, RiseOutOfTheirBubbleAndAreInTheNextOneAgain) {
+  const std::string rack = R"(
+    1 1 2 2 3 3 4 4 1 1 B
+     B . . . . . . . . B
+    B 2 . . . . . . . . .)";
+  PlayedLevel level("def B 67", rack);
+  const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
+  const auto shownBy = [] {
+    const auto* skin = Engine::World::Current().Find<CollectibleBubbleSkin>();
+    return !skin                                                                           ? "none"
+           : skin->Object().GetAbove<BubbleComponents::BubbleComponentCollectibleBubble>() ? "bubble"
+                                                                                           : "effect";
+  };
+  for (int use = 0; use < 2; ++use) {
+    SCOPED_TRACE(use);
+    ASSERT_EQ(PlaceCollectibles(level.Service().Rack(), 1, &*lantern).size(), 1u);
+    EXPECT_STREQ(shownBy(), "bubble");
+    level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
+    EXPECT_STREQ(shownBy(), "effect");
+    level.Start("def B 67", rack);
+  }
 }
 
 }  // namespace

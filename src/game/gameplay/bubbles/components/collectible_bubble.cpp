@@ -8,13 +8,22 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-ENGINE_REGISTER(BubbleComponentCollectibleBubble);
+ENGINE_REGISTER(BubbleComponentCollectibleBubble, FoundCollectible);
+
+bool WornCollectibleSkin::Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
+  if (copy && original.Get() == &newOriginal) return false;
+  if (copy) Engine::Destroy(&copy->Object());
+  copy = &Engine::Instantiate(newOriginal, {.parent = &parent});
+  original = &newOriginal;
+  return true;
+}
+
+void WornCollectibleSkin::Show(bool show) {
+  if (copy) copy->Object().SetActive(show);
+}
 
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
-  if (skin && skinOriginal.Get() == &original) return;
-  if (skin) Engine::Destroy(&skin->Object());
-  skin = &Engine::Instantiate(original, {.parent = graphicsParent.Get()});
-  skinOriginal = &original;
+  if (!skin.Wear(original, *graphicsParent)) return;
   // The skin leaves the rack's layer with its globe when the bubble falls.
   if (auto* layers = Object().GetBelow<Vexo::SwitchSortingLayer>(true)) layers->CollectAllBelow();
 }
@@ -30,10 +39,23 @@ void BubbleComponentCollectibleBubble::Created() {
 void BubbleComponentCollectibleBubble::Initialized(const BubbleComponentDataList&,
                                                    IGameplayServiceForBubbles* level, IRackForBubbles*) {
   gameplayService = level;
+  skin.Show(true);
 }
 
 void BubbleComponentCollectibleBubble::LeftTheRack() {
-  gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::CollectionHazardHit, GetTransform().Position());
+  auto* effect =
+      gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::CollectionHazardHit, GetTransform().Position());
+  auto* found = effect ? effect->Get<FoundCollectible>() : nullptr;
+  if (!found || !skin.Original()) return;
+  found->Show(*skin.Original());
+  skin.Show(false);
+}
+
+void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
+  if (!skin.Wear(original, *graphicsParent)) return;
+  auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
+  layers.CollectAllBelow();
+  layers.SwitchToMainSortingLayer();
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

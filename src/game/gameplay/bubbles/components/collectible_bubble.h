@@ -5,12 +5,24 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
+/// A copy of an event's skin. Its wearer keeps it in its later uses, until the next event brings another.
+class WornCollectibleSkin {
+ public:
+  /// False when it has a copy of this one already.
+  bool Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
+  void Show(bool show);
+  const CollectibleBubbleSkin* Original() const { return original.Get(); }
+
+ private:
+  Engine::Ref<CollectibleBubbleSkin> copy;
+  Engine::Ref<const CollectibleBubbleSkin> original;
+};
+
 class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentCollectibleBubble>& d) {
     d.Base<Vexo::SceneBehaviour>().Fields<&BubbleComponentCollectibleBubble::graphicsParent>();
   }
-  /// The bubble wears a copy from now on, also in its later uses, until the next event brings another skin.
   void Init(const CollectibleBubbleSkin& original);
   void Created() override;
 
@@ -21,8 +33,20 @@ class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
 
   IGameplayServiceForBubbles* gameplayService = nullptr;
   Engine::Ref<Engine::SceneObject> graphicsParent;
-  Engine::Ref<CollectibleBubbleSkin> skin;
-  Engine::Ref<const CollectibleBubbleSkin> skinOriginal;
+  WornCollectibleSkin skin;
+};
+
+/// On the effect CollectionHazardHit: what the bubble held rises out of it.
+class FoundCollectible : public Vexo::SceneBehaviour {
+ public:
+  static void Describe(Engine::Description<FoundCollectible>& d) {
+    d.Base<Vexo::SceneBehaviour>().Fields<&FoundCollectible::graphicsParent>();
+  }
+  void Show(const CollectibleBubbleSkin& original);
+
+ private:
+  Engine::Ref<Engine::SceneObject> graphicsParent;
+  WornCollectibleSkin skin;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents
