@@ -41,8 +41,8 @@ void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>&
   d.Base<UIContainer>()
       .Own<&M::doobering>()
       .Fields<&M::progressBar, &M::counter, &M::rewardEntriesParent, &M::itemCounterText,
-              &M::facebookButtonText, &M::topCollectorPicture, &M::rewardEntryTemplate,
-              &M::physicalThickness>()
+              &M::facebookButtonText, &M::topCollectorPicture, &M::honours, &M::noTopCollectorYet,
+              &M::rewardEntryTemplate, &M::physicalThickness>()
       .Operations<&M::FacebookButtonAction, &M::TopCollectorEvent, &M::InformationButtonEvent,
                   &M::PlayNextLevel, &M::OnCloseButtonClicked, &M::OnSingleDooberComplete,
                   &M::OnDooberingComplete>();
@@ -166,6 +166,9 @@ void CollectionEventMainUI::UpdateRewardsArea() {
 void CollectionEventMainUI::UpdateTopCollectorsArea() {
   facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey());
   const auto group = CollectionEventService::Instance().GetParticipants();
+  const bool somebodyLeads = !group.empty() && group.front().collectedItems > 0;
+  for (const auto& honour : honours) honour->SetActive(somebodyLeads);
+  noTopCollectorYet->SetActive(!somebodyLeads);
   if (group.empty()) return;
   topCollectorPicture->SetSprite(SpriteConfiguration::Instance()->GetProfilePicture(
       group.front().facebookId, group.front().playfabId, /*useDefaultImage=*/true));

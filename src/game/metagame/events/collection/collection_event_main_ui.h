@@ -66,6 +66,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<Vexo::UI::MultiAreaProgressBar> progressBar;
   Engine::Ref<CollectionEventDoobering> doobering;
   Engine::Ref<Engine::SceneObject> counter, rewardEntriesParent;
+  std::vector<Engine::Ref<Engine::SceneObject>> honours;  // of the top collector
+  Engine::Ref<Engine::SceneObject> noTopCollectorYet;     // in their place until somebody has found something
   Engine::Ref<Engine::Text> itemCounterText, facebookButtonText;
   Engine::Ref<Engine::Image> topCollectorPicture;
   Engine::Template<CollectionEventRewardEntry> rewardEntryTemplate;

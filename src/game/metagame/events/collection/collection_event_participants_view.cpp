@@ -27,7 +27,8 @@ void CollectionEventParticipantsEntry::Show(int rank,
                     : FacebookService::Instance().GetFbFirstNameById(participant.facebookId));
   rankText->Set(std::to_string(rank + 1));
   amountText->Set(std::to_string(std::max(participant.collectedItems, 0)));
-  for (std::size_t i = 0; i < medals.size(); ++i) medals[i]->SetActive(static_cast<int>(i) == rank);
+  for (std::size_t i = 0; i < medals.size(); ++i)
+    medals[i]->SetActive(static_cast<int>(i) == rank && participant.collectedItems > 0);
 }
 
 void CollectionEventParticipantsEntry::Reskin(CollectionEventThemeId) {

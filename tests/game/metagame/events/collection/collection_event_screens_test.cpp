@@ -285,6 +285,8 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
   EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
+  EXPECT_FALSE(game.Find("MainUI/Crown")) << "for nothing";
+  EXPECT_TRUE(game.Find("MainUI/Nobody"));
   ASSERT_TRUE(game.InviteCharacters());
   EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
   const auto group = game.Event().GetParticipants();
@@ -297,7 +299,7 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
     EXPECT_EQ(rows[i]->Find("Amount")->Get<Engine::Text>()->Value(), std::to_string(group[i].collectedItems));
     EXPECT_NE(rows[i]->Find("Name")->Get<Engine::Text>()->Value(), "");
     for (std::size_t medal = 0; medal < 3; ++medal)
-      EXPECT_EQ(rows[i]->Find(medals[medal])->Active(), medal == i);
+      EXPECT_EQ(rows[i]->Find(medals[medal])->Active(), medal == i && group[i].collectedItems > 0);
   }
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
