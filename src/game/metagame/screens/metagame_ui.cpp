@@ -104,7 +104,10 @@ void MetagameUI::Hide(IMetagameService&) {
 }
 
 void MetagameUI::BackButtonPressed() {
-  if (isCinematicModeActive) return ToggleCinematicMode(false);
+  if (isCinematicModeActive) {
+    if (shareButtonGroup->ActiveSelf()) ToggleCinematicMode(false);  // else a picture is being taken
+    return;
+  }
   gameService->UI()->GetUIContainer<ConfirmUI>().ShowCloseApplicationDialog();
 }
 

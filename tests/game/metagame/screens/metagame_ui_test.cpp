@@ -131,13 +131,21 @@ TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
 TEST(IslandScreen, LeavesTheCinematicModeWithTheBackButton) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
+  const auto goBack = [&] {
+    using enum Engine::InputEvent::Kind;
+    for (const auto kind : {KeyDown, KeyUp}) {
+      Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
+      game.Play(0.1);
+    }
+  };
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
-  using enum Engine::InputEvent::Kind;
-  for (const auto kind : {KeyDown, KeyUp}) {
-    Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
-    game.Play(0.1);
-  }
+  goBack();
   EXPECT_TRUE(game.ReturnsToIslandScreen());
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
+  ASSERT_TRUE(game.Tap("TakePicture"));
+  goBack();
+  EXPECT_FALSE(game.Reaches("MetagameUI/Play")) << "the picture is being taken";
 }
 
 TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
