@@ -35,7 +35,7 @@ void ContentLine::AllowOnly(std::initializer_list<std::string_view> keys) const 
     const bool isName = pair.key.empty() && &pair == &line->pairs[0];
     if (!isName && std::find(keys.begin(), keys.end(), pair.key) == keys.end())
       Fail('"' + std::string(pair.key.empty() ? pair.value : pair.key) + "\" means nothing here");
-    if (std::ranges::count(line->pairs, pair.key, &Engine::Tree::Pair::key) > 1)
+    if (!isName && std::ranges::count(line->pairs, pair.key, &Engine::Tree::Pair::key) > 1)
       Fail(std::string(pair.key) + " stands here twice");
   }
 }

@@ -61,6 +61,7 @@ TEST(Title, MistakesAreToldWithFileAndLine) {
       {catalog, "RM:199", "GE:199", "catalog.tree:12: a product has a price in RM, and nothing else has"},
       {catalog, "price=CO:7", "prize=CO:7", "catalog.tree:9: \"prize\" means nothing here"},
       {catalog, "price=CO:7", "price=CO:7 price=CO:9", "catalog.tree:9: price stands here twice"},
+      {catalog, "price=CO:7", "extra price=CO:7", "catalog.tree:9: \"extra\" means nothing here"},
       {catalog, "bundle Crumb", "bundle Fireball", "catalog.tree:9: Fireball is there twice"},
       {data, "Cost=449", "Cost=0", "title_data.tree:4: a price must be above 0"},
       {data, "Gems=50", "Gems=10", "title_data.tree:11: coins and gems must both rise"},
