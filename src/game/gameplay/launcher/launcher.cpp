@@ -403,7 +403,13 @@ void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
   onLaunchedThreeBubbles.CallListeners();
 }
 
-void Launcher::Update() { WatchForTrappedBubbles(); }
+void Launcher::Update() {
+  WatchForTrappedBubbles();
+  const bool aiming =
+      launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
+  // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.
+  if (aiming && inputHandler->IsPaused() && inputHandler->TouchCount() == 0) UserInputCancel();
+}
 
 /// A shot that bounces between walls for ever would never end its turn.
 void Launcher::WatchForTrappedBubbles() {

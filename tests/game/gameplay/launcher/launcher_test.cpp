@@ -247,6 +247,41 @@ TEST_F(LauncherByHand, ATapBelowTheLauncherShootsNothing) {
   EXPECT_TRUE(watcher.shots.empty());
 }
 
+TEST_F(LauncherByHand, APullEndsWithItsFinger) {
+  Engine::Input::SetMultiTouch(true);
+  const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
+  const auto take = [&](Engine::InputEvent::Kind kind, Vec2 fromBubble, int finger = 0) {
+    Engine::Input::Take(
+        {kind, finger, Vec2(level->GameplayCamera()->WorldToScreen(bubble + Vec3(fromBubble, 0)))});
+    world.Play(0.2);
+  };
+  using enum Engine::InputEvent::Kind;
+  constexpr Vec2 start{0, -1.2f}, end{0.3f, -3}, basket{-4.6f, -2.1f};
+  auto& input = *ServiceLocator::GetInputService();
+  take(TouchDown, start);
+  take(TouchMove, end);
+  input.Pause(level, {.inputHandler = true});
+  take(TouchUp, end);
+  take(TouchDown, basket);
+  input.UnPause(level);
+  world.Play(0.2);
+  take(TouchUp, basket);
+  EXPECT_TRUE(watcher.shots.empty()) << "the second finger has pulled nothing";
+
+  take(TouchDown, start);
+  take(TouchMove, end);
+  take(TouchDown, basket, 1);  // swaps
+  take(TouchUp, basket, 1);
+  EXPECT_TRUE(watcher.shots.empty());
+  take(TouchUp, end);
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the pull went on";
+
+  take(TouchDown, basket);  // while the turn runs
+  WaitForShot();
+  take(TouchUp, basket);
+  EXPECT_EQ(watcher.shots.size(), 1u);
+}
+
 TEST_F(LauncherByHand, GoesOnWheneverTheWindowChanges) {
   for (int frames = 0; frames < 150; frames += 10) {
     SCOPED_TRACE(frames);
