@@ -210,6 +210,8 @@ bool Game::PlayTurn(Result& result) {
   }
   ++(happened.sacrificed ? result.sacrifices : result.shots);
   const bool goesOn = StepUntilReadyOrOver();
+  for (const auto& [place, taken] : happened.takenOut)
+    if (!taken->ParentHexField()) happened.destroyed.push_back(place);  // else a wheel has moved it
   if (!happened.sacrificed && !Over()) result.turns.push_back({turnTime, happened.Freed()});
   return goesOn;
 }
@@ -232,12 +234,14 @@ void Game::ShotLanded(IBubble* bubble) {
 }
 
 void Game::BubbleGone(RackHexField* field, IBubble* bubble) {
+  const Place place{field->Column(), field->Row()};
   const BubbleState state = bubble->CurrentState();
-  auto& list = state == BubbleState::Dropping ? happened.dropped
-               : state == BubbleState::AboutToBeMatched || state == BubbleState::WaitForMatching
-                   ? happened.matched
-                   : happened.destroyed;
-  list.push_back({field->Column(), field->Row()});
+  if (state == BubbleState::Dropping)
+    happened.dropped.push_back(place);
+  else if (state == BubbleState::AboutToBeMatched || state == BubbleState::WaitForMatching)
+    happened.matched.push_back(place);
+  else
+    happened.takenOut.emplace_back(place, bubble);
 }
 
 void Game::LogTurn() {

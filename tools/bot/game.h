@@ -71,6 +71,7 @@ class Game : public Engine::Tracked {
     bool sacrificed = false;
     Place landed{-1, -1};
     std::vector<Place> matched, destroyed, dropped;
+    std::vector<std::pair<Place, const QIV::Gameplay::IBubble*>> takenOut;  // destroyed, or only moved
     int Freed() const { return static_cast<int>(matched.size() + destroyed.size() + dropped.size()); }
   };
 
