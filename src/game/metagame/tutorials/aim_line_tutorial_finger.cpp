@@ -54,7 +54,7 @@ void AimLineTutorialFinger::Update() {
 }
 
 void AimLineTutorialFinger::Activate() {
-  if (!LauncherOfTheLevel().AllowInput()) return;
+  if (!LauncherOfTheLevel().AllowInput() || ServiceLocator::GetInputService()->TouchCount() > 0) return;
   showAimLine = true;
   animatorHolder->Get<Engine::Canvas>()->SetCamera(ServiceLocator::GetMainCamera());
   animatorHolder->SetActive(true);
@@ -75,9 +75,7 @@ void AimLineTutorialFinger::Deactivate() {
 }
 
 void AimLineTutorialFinger::ActualUserInputBegan(const Vexo::Input::IInputInformation& info) {
-  if (info.IsInteractableUIInput()) return;
-  Deactivate();
-  DurationExtensions::SetAsCompleted(fingerStep);
+  if (!info.IsInteractableUIInput()) Deactivate();
 }
 
 }  // namespace QIV::FTUE

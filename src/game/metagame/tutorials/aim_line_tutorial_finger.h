@@ -6,8 +6,8 @@
 
 namespace QIV::FTUE {
 
-/// Feeds the launcher touches that follow its tip, while the step StartLevel1Step5DisplayFinger shows. The
-/// player's first touch completes that step.
+/// Feeds the launcher touches that follow its tip, while the step StartLevel1Step5DisplayFinger shows. It gives
+/// way to the player's finger, and comes back when that has shot nothing.
 class AimLineTutorialFinger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineTutorialFinger>& d);

@@ -487,6 +487,10 @@ TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
     const auto& finger =
         *game.Tutorials().CurrentlyActiveFlowElement().Object().GetBelow<QIV::FTUE::AimLineTutorialFinger>();
     ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
+    Engine::TapTargets::Tap({10, 10});  // below the launcher: no shot
+    game.Play(0.1);
+    ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
+    ASSERT_TRUE(game.Shows(Step::StartLevel1Step5DisplayFinger));
     std::vector<Engine::Vec2> shown;
     for (int i = 0; i < 30; ++i) {
       game.Play(0.1);
