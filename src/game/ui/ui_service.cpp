@@ -117,6 +117,7 @@ void UIService::OnUIContainerClosing(UIContainer* closing) {
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
                          stackedUIContainer.back()->Where() + " - tried to close " + closing->Where());
     Remove(*closing);
+    fadingPopups.push_back(closing);
   } else {
     if (mainContainer.Get() != closing) return;
     mainContainer = nullptr;
@@ -131,6 +132,7 @@ void UIService::OnUIContainerClosing(UIContainer* closing) {
 }
 
 void UIService::OnUIContainerClosed(UIContainer* closed) {
+  std::erase_if(fadingPopups, [closed](const auto& popup) { return !popup || popup.Get() == closed; });
   if (closingBeforeOthers.Get() == closed) CloseAllPopups(false);
   if (queuedUIContainer.Count() > 0 && queuedUIContainer.At(0).Get() == closed) GoOn();
 }
@@ -167,6 +169,10 @@ void UIService::CloseAllPopups(bool instantly) {
 
 bool UIService::HasActivePopups() {
   return PopupCount() > 0 || !mainContainer || !mainContainer->IsHomeScreen();
+}
+
+bool UIService::IsPopupFading() const {
+  return std::ranges::any_of(fadingPopups, [](const auto& popup) { return popup.Get() != nullptr; });
 }
 
 void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popup.PopupPriority, &popup); }

@@ -45,6 +45,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   bool IsCovered(UIContainer& popup);
   /// Also true while neither the island nor the level is the main screen.
   bool HasActivePopups();
+  /// It no longer counts as open, but what follows its end is still to come.
+  bool IsPopupFading() const;
   /// Comes up when no other popup is open, the one with the smallest priority first.
   void AddPopupToQueue(UIContainer& popup);
   /// Nothing else is open, and the player would see it.
@@ -98,7 +100,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   Engine::Asset<TemplateConfiguration> uiTemplates;
 
   bool isInLetterboxMode = false, startQueuedFTUE = false, wasCovered = false;
-  std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer;
+  std::vector<Engine::Ref<UIContainer>> uiContainerCache, stackedUIContainer, fadingPopups;
   OrderedList<int, Engine::Ref<UIContainer>> queuedUIContainer{5};
   Engine::Ref<UIContainer> mainContainer;
   Engine::Ref<UIContainer> closingBeforeOthers;  // of all popups that are to close

@@ -90,7 +90,8 @@ bool IslandService::IsOnIsland(PetId pet) const {
 }
 
 bool IslandService::IsWaitingForPlace(PetId pet) const {
-  return pet != latestPurchasedPet && !IsOnIsland(pet) && MayBeShown(pet);
+  return pet != latestPurchasedPet && !ServiceLocator::GetMetagameService()->HasYetToPresent(pet) &&
+         !IsOnIsland(pet) && MayBeShown(pet);
 }
 
 /// The point of a pet that can't be shown is free again.

@@ -91,16 +91,20 @@ void MetagameService::Deactivate() {
 bool MetagameService::IsAtRest() const {
   return activated && IslandLoaded() && !IsLoadingIsland() &&
          startMetagameCameraZoom == CameraZoom::Finished && !gameService->UI()->HasActivePopups() &&
-         !gameService->UI()->IsInLetterboxMode() && !ui->IsCinematicModeActive() &&
-         !LoadingScreen::IsActive() && !LoadingScreen::IsSpinnerActive() &&
+         !gameService->UI()->IsPopupFading() && !gameService->UI()->IsInLetterboxMode() &&
+         !ui->IsCinematicModeActive() && !LoadingScreen::IsActive() && !LoadingScreen::IsSpinnerActive() &&
          ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle &&
          Engine::UIEvents::Enabled();
+}
+
+bool MetagameService::HasYetToPresent(PetId pet) const {
+  return std::ranges::count(waitingForRest, pet, &WaitingForRest::newPet) > 0;
 }
 
 /// After all that the frame may have opened.
 void MetagameService::LateUpdate() {
   if (waitingForRest.empty() || !IsAtRest()) return;
-  const Action show = std::move(waitingForRest.front());
+  const Action show = std::move(waitingForRest.front().show);
   waitingForRest.erase(waitingForRest.begin());
   show();
 }

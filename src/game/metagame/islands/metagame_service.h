@@ -20,6 +20,7 @@ namespace QIV::Metagame {
 /// ServiceLocator::GetMetagameService(), from Initialize on. Each block names the source that holds it.
 class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, public IMetagameServiceForUI {
  public:
+  using PetId = Backend::Data::PetData::PetId;
   static void Describe(Engine::Description<MetagameService>& d);
 
   // ---- Activation, the intro zoom and the way into a level: metagame_service.cpp
@@ -30,8 +31,11 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   /// The player has the island: no popup, no flight of the camera, no loading.
   bool IsAtRest() const;
   /// For what a late answer has to show: it must not come over a level, or over what the player does by then.
-  /// One at a time, in their order.
-  void WhenAtRest(Action show) { waitingForRest.push_back(std::move(show)); }
+  /// One at a time, in their order. Until then the island leaves out `newPet`, which flies in afterwards.
+  void WhenAtRest(Action show, PetId newPet = PetId::None) {
+    waitingForRest.push_back({std::move(show), newPet});
+  }
+  bool HasYetToPresent(PetId pet) const;
   /// With a change of account.
   void ForgetWaiting() { waitingForRest.clear(); }
   UI::MetagameUI* UI() const override;
@@ -135,7 +139,11 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   Engine::Ref<Metagame::IslandService> islandService;
   Metagame::IslandData* islandData = nullptr;
   Metagame::IslandData *loading = nullptr, *waiting = nullptr;
-  std::vector<Action> waitingForRest;
+  struct WaitingForRest {
+    Action show;
+    PetId newPet;
+  };
+  std::vector<WaitingForRest> waitingForRest;
   std::vector<Action> onLoadDone;  // of the running load and of all that were asked for meanwhile
   Engine::RoutineHandle pullUserData;
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;

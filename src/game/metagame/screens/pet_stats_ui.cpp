@@ -46,13 +46,12 @@ void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {
 }
 
 void PetStatsUI::Present(PetId newPet) {
-  const auto announce = [newPet] { PetListUI::OnPurchasedNewPet().CallListeners(newPet); };
-  announce();  // at once, or the next pull would place it without a flight
-  ServiceLocator::GetMetagameService()->WhenAtRest([=] {
-    announce();  // a special offer that was closed meanwhile has withdrawn it
+  const auto show = [newPet] {
+    PetListUI::OnPurchasedNewPet().CallListeners(newPet);
     ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(newPet, /*justUnlocked=*/true,
                                                                       PetListUI::firstSection);
-  });
+  };
+  ServiceLocator::GetMetagameService()->WhenAtRest(show, newPet);
 }
 
 void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {

@@ -227,6 +227,19 @@ TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
   EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "it stands there without a flight";
 }
 
+TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
+  ASSERT_TRUE(EnterLevel());
+  const PetId pets[] = {BuyPet(), BuyPet()};
+  for (const PetId pet : pets) PetStatsUI::Present(pet);
+  Game().StartMetagame(/*levelWon=*/false);
+  for (std::size_t i = 0; i < 2; ++i) {
+    ASSERT_TRUE(OnTop<PetStatsUI>(20));
+    EXPECT_EQ(Island().Pets().size(), i) << "it stands there before it has come";
+    ASSERT_TRUE(Tap("PetStatsUI/Continue"));
+    ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
+  }
+}
+
 TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
   const struct {
     const char* name;
