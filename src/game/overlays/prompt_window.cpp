@@ -6,6 +6,9 @@
 #include "engine/scene/frame.h"
 #include "engine/ui/ui_events.h"
 #include "game/core/audio/audio_action_names.h"
+#include "game/core/service_locator.h"
+#include "game/ui/loading_screen.h"
+#include "game/ui/loading_screen_progress.h"
 
 namespace QIV::Overlays {
 
@@ -16,6 +19,12 @@ ENGINE_REGISTER(PromptWindow);
 
 namespace {
 constexpr float widestButton = 480, gapBetweenButtons = 28;
+
+/// By what the screens' camera doesn't see. Then a picture of it would hide what the player looks at.
+bool IsGameCovered() {
+  return !ServiceLocator::GetUIService() || Vexo::LoadingScreen::IsActive() ||
+         Vexo::LoadingScreenProgress::IsActive();
+}
 
 void ShowUnlessEmpty(Engine::Text* label, const std::string& value) {
   if (!label) return;
@@ -123,8 +132,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
 void PromptWindow::Update() {
   const Prompts::Shown* shown = Shown();
   if (!shown) return animator->Set("Open", false);
-  if (backdrop && std::exchange(pictureIsStale, false))
-    backdrop->Object().SetActive(below.Take(*Get<Engine::Canvas>(), *backdrop));
+  if (backdrop) ShowBackdrop();
   if (shown->revision != revision) Show(*shown);
   if (!buttonViews.empty()) buttonViews[0]->SetInteractable(IsComplete(shown->prompt));
   if (Engine::Input::WentDown(Engine::Key::Escape))
@@ -133,6 +141,15 @@ void PromptWindow::Update() {
     buttonViews[0]->Click();
   else if (shown->prompt.seconds > 0)
     CountSeconds(shown->prompt);
+}
+
+void PromptWindow::ShowBackdrop() {
+  if (IsGameCovered()) {
+    pictureIsStale = true;
+    backdrop->Object().SetActive(false);
+  } else if (std::exchange(pictureIsStale, false)) {
+    backdrop->Object().SetActive(below.Take(*Get<Engine::Canvas>(), *backdrop));
+  }
 }
 
 /// The first choice needs something to send.

@@ -32,6 +32,7 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void ShowItems(const Platform::Prompt& prompt);
   void ShowButtons(const Platform::Prompt& prompt);
   void CountSeconds(const Platform::Prompt& prompt);
+  void ShowBackdrop();
   void Resized() { pictureIsStale = true; }
   bool IsComplete(const Platform::Prompt& prompt) const;
   void OnItem(int index);

@@ -157,6 +157,19 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   EXPECT_EQ(heard.find("the game"), std::string::npos) << "in the frame before the window opens";
 }
 
+TEST_F(PromptWindows, HideNoLoadingPictureBehindOneOfTheGame) {
+  game.Launch();
+  ASSERT_TRUE(game.Tap("Terms/Accept"));
+  Post({.kind = Prompt::Kind::Notice, .title = "Saving doesn't work", .choices = {{"ok"}}});
+  const auto showsPicture = [] { return Engine::UIEvents::Modal()->Find("Shade/Picture")->Active(); };
+  ASSERT_TRUE(game.Until([] { return Engine::UIEvents::Modal(); }));
+  game.Play(0.1);
+  ASSERT_TRUE(Vexo::LoadingScreenProgress::IsActive());
+  EXPECT_FALSE(showsPicture());
+  ASSERT_TRUE(game.Load());
+  EXPECT_TRUE(game.Until(showsPicture, 20));
+}
+
 TEST_F(PromptWindows, TellOnceThatNothingCanBeSaved) {
   game.Launch();
   Engine::Log::Quiet(true);
