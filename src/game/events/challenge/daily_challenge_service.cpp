@@ -264,6 +264,7 @@ void DailyChallengeService::SetOutroDone() {
 void DailyChallengeService::SetCurrentThemeIntroductionDone() {
   if (!playerData) return;
   playerData->IntroductionDoneIndex = playerData->ThemeIndex;
+  endedDailyChallengeThemeId = ThemeId::None;  // its farewell would come after the welcome of the next
   SavePlayerData(/*saveRemotely=*/true);
 }
 

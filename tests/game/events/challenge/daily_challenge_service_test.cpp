@@ -240,6 +240,8 @@ TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeThatItBeganIn) {
     EXPECT_EQ(game.Record().LevelIndex, 0);
     EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Bees);
   }
+  game.Service().SetCurrentThemeIntroductionDone();
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None) << "no farewell after the next welcome";
 }
 
 TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
