@@ -36,6 +36,7 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
   Clear();
   gameService = &game;
   currentPet = pet;
+  hasBroughtReward = false;
   Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
   graphics = pools ? pools->Spawn(pet, petOffScreen, GetTransform().Rotation(), &Object()) : nullptr;
   if (!graphics) {
@@ -102,6 +103,7 @@ void GameplayPet::GrantLevelStartReward() {
   user.currentPetIfExhausted = exhausted ? currentPet : PetId::None;
   if (exhausted) return;
   user.exhaustedPets.pets.push_back(currentPet);
+  hasBroughtReward = true;
   if (user.exhaustedPets.nextRefresh <= 0) user.exhaustedPets.nextRefresh = EndOfPetRest();
 
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
@@ -117,6 +119,11 @@ void GameplayPet::GrantLevelStartReward() {
       if (ItemTypeStringExtension::IsPowerUp(reward.itemType))
         level.OnPetPowerUpIsRequired().CallListeners(reward.itemType);
   }
+}
+
+void GameplayPet::TakeRewardBack() {
+  if (std::exchange(hasBroughtReward, false))
+    std::erase(UserService::Instance().exhaustedPets.pets, currentPet);
 }
 
 // ---- motions

@@ -18,6 +18,8 @@ class GameplayPet : public PetBase {
   void Initialize(PetId pet, IGameService& game);
   /// None while there is none.
   PetId CurrentPet() const { return graphics ? currentPet : PetId::None; }
+  /// For a level that is left before its first shot: the next one gets what this pet has brought.
+  void TakeRewardBack();
   void Clear() override;
   void Update() override;
 
@@ -39,6 +41,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
+  bool hasBroughtReward = false;  // to this level
 };
 
 }  // namespace QIV::Gameplay

@@ -4,6 +4,8 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/level_flow/gameplay_pet.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
@@ -34,6 +36,7 @@ void UIHelper::QuitGameplay(IGameService& game) {
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // it is being left already
   const bool hasShot = game.Gameplay()->CurrentTurn() > 0;
+  if (!hasShot) LevelPlay::Current().Pet().TakeRewardBack();
   if (hasShot)
     ++Backend::UserService::Instance().LostLevels;
   else if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard)

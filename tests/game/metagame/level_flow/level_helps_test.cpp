@@ -10,6 +10,7 @@
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
+#include "game/metagame/level_flow/ui_helper.h"
 #include "game/metagame/screens/pet_stats_ui.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/player/economy/catalog_service.h"
@@ -656,6 +657,15 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
     EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "what the pet shop says";
     EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
   }
+}
+
+TEST(GameplayPet, BringsItsBubblesAgainAfterALevelThatWasLeftBeforeAShot) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(7));
+  const int withPet = game.Bubbles();
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  ASSERT_TRUE(game.Settle());
+  EXPECT_EQ(game.Bubbles(), withPet);
 }
 
 // A late login may bring this question at any time. Popups close in their order, or the log has an error.
