@@ -186,8 +186,7 @@ static int CheckLives(const std::map<int, LevelFile>& levels, const Table& table
 
 static int Check(const Table& table) {
   const auto levels = AllLevels();
-  int wrong = CheckOutlines(levels) + CheckOpenings(levels);
-  CheckLives(levels, table);
+  int wrong = CheckOutlines(levels) + CheckOpenings(levels) + CheckLives(levels, table);
   for (const auto& [level, file] : levels)
     if (const auto row = table.find(level);
         row == table.end() || row->second.sum != Figures::SumOf(file.text))
