@@ -1,6 +1,7 @@
 // Every test runs in an engine state of its own, so they may run in any order.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <optional>
 
 #include "engine/base/state.h"
@@ -23,6 +24,9 @@ extern "C" int dlclose(void*) { return 0; }
 #endif
 
 int main(int argc, char** argv) {
+  // Where the processor draws, a thread of Mesa's may still unlock a fence that was freed, and damages the heap:
+  // once in hundreds of runs on a busy machine. Without threads of its own it can't.
+  setenv("LP_NUM_THREADS", "0", /*overwrite=*/false);
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
   return RUN_ALL_TESTS();

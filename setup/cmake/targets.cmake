@@ -78,9 +78,8 @@ function(test_program name)
   math(EXPR last "${arg_SLICES} - 1")
   foreach(i RANGE ${last})
     add_test(NAME ${name}-${i} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    # Slices keep to a thread each, also where the processor draws.
     set_tests_properties(${name}-${i} PROPERTIES
-                         ENVIRONMENT "GTEST_TOTAL_SHARDS=${arg_SLICES};GTEST_SHARD_INDEX=${i};LP_NUM_THREADS=1")
+                         ENVIRONMENT "GTEST_TOTAL_SHARDS=${arg_SLICES};GTEST_SHARD_INDEX=${i}")
     if(arg_NEEDS_CONTENT)
       set_tests_properties(${name}-${i} PROPERTIES FIXTURES_REQUIRED content)
     endif()
