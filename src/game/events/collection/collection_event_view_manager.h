@@ -27,7 +27,7 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
 
   /// What the finish of a group has granted. The finish mostly comes behind the loading bar, so they wait
   /// here until the island shows them.
-  bool HasRewardsToShow() const { return !rewardsToShow.empty(); }
+  const std::vector<QIV::Reward>& RewardsToShow() const { return rewardsToShow; }
   std::vector<QIV::Reward> TakeRewardsToShow() { return std::exchange(rewardsToShow, {}); }
 
   /// An invitation came while the player may not play. The island warns until the player confirms that.

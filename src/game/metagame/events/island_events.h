@@ -22,6 +22,7 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
   // ---- The collection event: island_events_collection.cpp
   bool IsAllowedToPlayCollectionEvent() const override;
   int GetAmountOfTotalCollectedEventItems() const override;
+  bool IsPetWaiting(PetId pet) const override;
   std::optional<LevelNotReached> LevelNotReachedWarning() const override;
   void ClearLevelNotReachedWarning() override;
   std::optional<EventItems> ItemsWonInLastLevel() const override;

@@ -42,6 +42,13 @@ int IslandEvents::GetAmountOfTotalCollectedEventItems() const {
   return CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems();
 }
 
+bool IslandEvents::IsPetWaiting(PetId pet) const {
+  return std::ranges::any_of(
+      CollectionEventViewManager::Instance().RewardsToShow(), [pet](const Reward& reward) {
+        return reward.itemType == ItemType::Pet && reward.amount == static_cast<int>(pet);
+      });
+}
+
 /// The text names the level, so a player who has reached it is not told.
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();
@@ -79,7 +86,7 @@ std::optional<IIslandEvents::EventItems> IslandEvents::ItemsWonInLastLevel() con
 Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
   CollectionEventViewManager& manager = CollectionEventViewManager::Instance();
   for (;;) {
-    co_await Engine::Until([&manager] { return manager.HasRewardsToShow(); });
+    co_await Engine::Until([&manager] { return !manager.RewardsToShow().empty(); });
     co_await Engine::Ended(ServiceLocator::GetRoutineService()->StartRoutine(AwaitIslandAtRest()));
     std::vector<Reward> items;
     for (const Reward& reward : manager.TakeRewardsToShow())

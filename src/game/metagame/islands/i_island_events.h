@@ -7,6 +7,7 @@
 
 #include "engine/base/state.h"
 #include "engine/render/sprite.h"
+#include "game/core/ids/pet_id.h"
 #include "game/core/ids/reward.h"
 
 namespace QIV::Metagame {
@@ -14,6 +15,7 @@ namespace QIV::Metagame {
 /// The events also call the MetagameService's OnDailyChallengeEnded and OnCollectionEventLevelNotReached.
 class IIslandEvents {
  public:
+  using PetId = Backend::Data::PetData::PetId;
   struct ChallengeIntroduction {
     std::string localizationPrefix;
     int affectedIslandIndex = 0;
@@ -53,6 +55,8 @@ class IIslandEvents {
   virtual bool IsAllowedToPlayCollectionEvent() const = 0;
   /// By the whole group.
   virtual int GetAmountOfTotalCollectedEventItems() const = 0;
+  /// A finished group has granted it, and the island has yet to show that.
+  virtual bool IsPetWaiting(PetId pet) const = 0;
   /// An invitation came below the event's level, until the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
   virtual void ClearLevelNotReachedWarning() = 0;

@@ -9,6 +9,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/time_provider_service.h"
+#include "game/metagame/islands/i_island_events.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_element_pools.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
@@ -98,7 +99,8 @@ bool MetagameService::IsAtRest() const {
 }
 
 bool MetagameService::HasYetToPresent(PetId pet) const {
-  return std::ranges::count(waitingForRest, pet, &WaitingForRest::newPet) > 0;
+  return std::ranges::count(waitingForRest, pet, &WaitingForRest::newPet) > 0 ||
+         IIslandEvents::Current().IsPetWaiting(pet);
 }
 
 /// After all that the frame may have opened.

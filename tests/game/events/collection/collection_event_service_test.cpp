@@ -194,7 +194,7 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   EXPECT_EQ(Game::Manager::Instance().TakeRewardsToShow(),
             (std::vector{rewards[1].Reward, rewards[2].Reward, rewards[3].Reward}));
   game.Pull();
-  EXPECT_FALSE(Game::Manager::Instance().HasRewardsToShow());
+  EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
   EXPECT_EQ(game.User().Gems.Value(), gems);
   EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
   EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
@@ -226,7 +226,7 @@ TEST(CollectionEventService, SendsOneFinishAtATimeAndForgetsItWithTheAccount) {
   game.SetOnline(true);
   game.Pass(5);
   EXPECT_FALSE(game.Event().IsCollectionEventRunning());
-  EXPECT_FALSE(Game::Manager::Instance().HasRewardsToShow());
+  EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 

@@ -15,6 +15,7 @@ struct ScriptedEvents : Engine::Tracked, QIV::Metagame::IIslandEvents {
   }
   bool IsAllowedToPlayCollectionEvent() const override { return collectionEvent; }
   int GetAmountOfTotalCollectedEventItems() const override { return collectedItems; }
+  bool IsPetWaiting(PetId) const override { return false; }
   void ClearLevelNotReachedWarning() override { tooLow.reset(); }
   std::optional<EventItems> ItemsWonInLastLevel() const override { return {}; }
 

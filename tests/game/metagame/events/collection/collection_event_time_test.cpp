@@ -115,6 +115,8 @@ TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
   ASSERT_TRUE(game.Shows("RewardUIContainer"));
   EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u);
   ASSERT_TRUE(game.Tap("Claim"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("PetStatsUI/Continue"); }));
+  EXPECT_EQ(Game::Island().Pets().size(), 0u) << "it stands there before it has come";
   ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(
       game.Until([] { return Game::Metagame().IslandLoaded() && Game::Island().Pets().size() == 1; }));
