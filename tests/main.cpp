@@ -24,8 +24,8 @@ extern "C" int dlclose(void*) { return 0; }
 #endif
 
 int main(int argc, char** argv) {
-  // Where the processor draws, a thread of Mesa's may still unlock a fence that was freed, and damages the heap:
-  // once in hundreds of runs on a busy machine. Without threads of its own it can't.
+  // Where the processor draws, a thread of Mesa's may still unlock a fence that was freed, and damages the
+  // heap: once in hundreds of runs on a busy machine. Without threads of its own it can't.
   setenv("LP_NUM_THREADS", "0", /*overwrite=*/false);
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
