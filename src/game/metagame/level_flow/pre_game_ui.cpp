@@ -249,6 +249,8 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
+  if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
+    gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::BringAdReward>(this));
 }
 
 // ---- the ad after a lost level
@@ -311,14 +313,22 @@ void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
-  auto& ads = *ServiceLocator::GetAdService();
-  const auto* entry = ads.GetAdConfigEntry(
-      [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);
+  BringAdReward();
+  ServiceLocator::GetAdService()->AdRewarded(AdId::LevelFailed);
+  DataCortexTrackingService::Instance().SendLevelFailEvent("ad_view", "granted_yes");
+}
+
+void PreGameUI::BringAdReward() {
+  GameplayService& session = LevelPlay::Current().Session();
+  if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
+  adRewardIsUnused = true;
+  session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
+  const auto* entry = ServiceLocator::GetAdService()->GetAdConfigEntry(
+      [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
   session.OnSuccessfulDesperateBuy().CallListeners(
       {.powerUp = entry ? entry->rewardItemType : ItemType::Undefined});
-  ads.AdRewarded(AdId::LevelFailed);
-  DataCortexTrackingService::Instance().SendLevelFailEvent("ad_view", "granted_yes");
 }
 
 }  // namespace QIV::Gameplay::UI

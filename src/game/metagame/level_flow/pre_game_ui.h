@@ -109,6 +109,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   void AdFailed();
   void AdClosed(AdId placement);
   void GrantAdReward();
+  void BringAdReward();
+  void AdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content
   Engine::Ref<Engine::Text> level, levelObjective, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
@@ -130,7 +132,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   bool startingGameplay = false;  // until the next Show
   bool waitsForLoading = false;   // until the level has started
   bool playsAd = false;
-  float updateUICooldown = 0;  // seconds
+  bool adRewardIsUnused = false;  // the next level gets it when this one is left before its first shot
+  float updateUICooldown = 0;     // seconds
   Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
 };
 Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::Retry,

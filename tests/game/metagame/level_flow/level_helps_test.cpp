@@ -559,6 +559,10 @@ TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
   ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
   EXPECT_EQ(game.Level().State(), LevelState::Playing);
   ASSERT_TRUE(game.Settle());
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  ASSERT_TRUE(game.Tap("PromotionUI/Close"));
+  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); })) << "it was not shot";
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
