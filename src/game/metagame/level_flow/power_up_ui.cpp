@@ -81,12 +81,9 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
-  if (restart) {
-    UpdateAllRemainingUsesForPowerUps();
-    return EnableButtons();
-  }
+  InitializeUI();  // also after a restart: a lesson's gift ends with its level
+  if (restart) return;
   tutorialUseWasFired = false;
-  InitializeUI();
   session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
       Listen<&PowerUpUI::InitializeUI>(this));  // the start of the level may have moved a tutorial on
 }
