@@ -3,21 +3,31 @@
 #include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
+#include "game/player/user_service/user_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
+#include "game/util/format_term.h"
 #include "game/util/script_localization.h"
 
 namespace QIV {
 
 ENGINE_REGISTER(FacebookConflictUI);
 
+/// With the level of the game on this device, so that nobody chooses blindly.
+static std::string WithLevel(std::string_view term) {
+  return FormatTerm(term, std::to_string(Backend::UserService::Instance().CurrentLevel + 1));
+}
+
 void FacebookConflictUI::Describe(Engine::Description<FacebookConflictUI>& d) {
-  d.Base<UIContainer>().Operations<&FacebookConflictUI::OnButtonClicked>();
+  d.Base<UIContainer>()
+      .Fields<&FacebookConflictUI::body>()
+      .Operations<&FacebookConflictUI::OnButtonClicked>();
 }
 
 void FacebookConflictUI::Show(std::function<void()> restore, std::function<void()> cancel) {
   restoreCallback = std::move(restore);
   cancelCallback = std::move(cancel);
+  body->Set(WithLevel(Loc::ScriptLocalization::Facebook::ConflictScreenBody()));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&FacebookConflictUI::OnApplicationPause>(this));
   Show();
@@ -31,7 +41,7 @@ void FacebookConflictUI::OnButtonClicked(bool restore) {
   confirmation = &dialog;
   dialog.Show(
       Facebook::HeaderAttention(), Facebook::ConfirmationButtonConfirm(), Facebook::ConfirmationButtonDeny(),
-      Facebook::ConfirmationBody(), [this](ConfirmUI&) { Answer(restoreCallback); },
+      WithLevel(Facebook::ConfirmationBody()), [this](ConfirmUI&) { Answer(restoreCallback); },
       [](ConfirmUI& asking) { asking.Close(); });
 }
 

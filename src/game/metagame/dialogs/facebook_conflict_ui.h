@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 
+#include "engine/ui/text.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV {
@@ -22,6 +23,7 @@ class FacebookConflictUI : public UI::UIContainer {
   void Answer(std::function<void()> callback);
   void OnApplicationPause(bool paused);
 
+  Engine::Ref<Engine::Text> body;
   std::function<void()> restoreCallback, cancelCallback;
   Engine::Ref<UIContainer> confirmation;
 };

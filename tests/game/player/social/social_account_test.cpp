@@ -1,5 +1,6 @@
 // Connecting, the two conflicts, and lives between friends: profiles that share one backend.
 #include "game/player/social/social_account.h"
+#include "game/metagame/dialogs/facebook_conflict_ui.h"
 
 #include <filesystem>
 #include <fstream>
@@ -309,6 +310,8 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   ASSERT_TRUE(game.ConnectAs("Ann"));
   SocialAccount::Instance().LinkFacebookAccount(token, {});
   game.Play(1);
+  Engine::SceneObject& question = Engine::World::Current().Find<FacebookConflictUI>()->Object();
+  EXPECT_THAT(question.Find("Panel/Body")->Get<Engine::Text>()->Value(), testing::HasSubstr("level 11"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
   EXPECT_FALSE(game.Reaches("FacebookConflictUI/Continue")) << "one question is enough for two refused links";
