@@ -62,6 +62,7 @@ Result& Result::operator+=(const Result& other) {
   stuck += other.stuck;
   goneEarly += other.goneEarly;
   endings += other.endings;
+  longestIdle = std::max(longestIdle, other.longestIdle);
   turns.insert(turns.end(), other.turns.begin(), other.turns.end());
   return *this;
 }
@@ -153,10 +154,13 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int mostTurns)
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   const double drawn = std::max(1, BubblesInRack());
+  int idle = 0;
   while (goesOn && !Over() && turn < mostTurns) {
     result.endings += EndingBegins();
     goesOn = PlayTurn(result);
     if (turn <= 3) result.goneEarly += happened.Freed() / drawn;
+    idle = happened.Freed() > 0 ? 0 : idle + 1;
+    result.longestIdle = std::max(result.longestIdle, idle);
     result.disagreements += !Over() && !QIV::Debug::HangsAsItShould(level->Rack());
     if (log.is_open()) LogTurn();
   }

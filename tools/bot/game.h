@@ -20,6 +20,7 @@ struct Result {
   int stuck = 0;          // a turn waited for ever, or a move did nothing
   double goneEarly = 0;   // of the bubbles of a drawing, the share that the first three turns freed
   int endings = 0;        // turns after hardly any goal was left: see EndingBegins
+  int longestIdle = 0;    // turns in a row that freed nothing
 
   struct Turn {
     double seconds;  // of game time, from a shot until the launcher took the next

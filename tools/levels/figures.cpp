@@ -26,7 +26,6 @@ constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
 constexpr Aim dailyChallenge{85, 95};  // one loss ends it
 constexpr Aim collectionEvent{70, 85};
 
-constexpr Aim shotsOfALevel{14, 26};
 constexpr int mostGoneEarly = 35;  // percent
 constexpr double longestEnding = 3;
 
@@ -60,10 +59,11 @@ std::string Head() {
          std::to_string(static_cast<int>(longestEnding)) +
          " more (\"ending\"). Bosses have a measure of their own, and one level in " +
          std::to_string(levelsForOneCleverShot) +
-         " may be made for a clever shot.\n\n"
-         "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | turn s | file "
+         " may be made for a clever shot. The fewer shots in a row free nothing (\"idle\"), the better.\n\n"
+         "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | idle | turn s | "
+         "file "
          "|\n"
-         "|--:|:--|--:|--:|--:|--:|--:|--:|--:|:--|\n";
+         "|--:|:--|--:|--:|--:|--:|--:|--:|--:|--:|:--|\n";
 }
 }  // namespace
 
@@ -81,7 +81,7 @@ Table ReadTable() {
       const std::size_t first = cell.find_first_not_of(' ');
       cells.push_back(first == cell.npos ? "" : cell.substr(first, cell.find_last_not_of(' ') - first + 1));
     }
-    if (cells.size() != 11 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
+    if (cells.size() != 12 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
     table[std::stoi(cells[1])] = {.idea = cells[2],
                                   .shots = std::stoi(cells[3]),
                                   .needed = std::stoi(cells[4]),
@@ -89,8 +89,9 @@ Table ReadTable() {
                                   .hardestSeed = std::stoi(cells[6]),
                                   .goneEarly = std::stoi(cells[7]),
                                   .ending = std::stod(cells[8]),
-                                  .turn = std::stod(cells[9]),
-                                  .sum = cells[10]};
+                                  .idle = std::stod(cells[9]),
+                                  .turn = std::stod(cells[10]),
+                                  .sum = cells[11]};
   }
   return table;
 }
@@ -100,8 +101,8 @@ bool WriteTable(const Table& table) {
   text << Head() << std::fixed << std::setprecision(1);
   for (const auto& [level, f] : table)
     text << "| " << level << " | " << f.idea << " | " << f.shots << " | " << f.needed << " | " << f.won
-         << " | " << f.hardestSeed << " | " << f.goneEarly << " | " << f.ending << " | " << f.turn << " | "
-         << f.sum << " |\n";
+         << " | " << f.hardestSeed << " | " << f.goneEarly << " | " << f.ending << " | " << f.idle << " | "
+         << f.turn << " | " << f.sum << " |\n";
   return Engine::Files::Write(tableFile, text.str());
 }
 

@@ -15,6 +15,7 @@ struct Figures {
   int hardestSeed = 0;  // percent won with it
   int goneEarly = 0;    // percent of its bubbles that the first three shots free, on average
   double ending = 0;    // shots after hardly any goal is left, on average
+  double idle = 0;      // the most shots in a row that free nothing, on average
   double turn = 0;      // seconds from shot to shot, the median
   std::string sum;      // of the level's file
 
@@ -35,6 +36,7 @@ struct Aim {
   int LeastOfASeed() const { return least / 3; }
 };
 Aim AimOf(int level);
+inline constexpr Aim shotsOfALevel{14, 26};
 
 /// What makes a level too short, or its ending too long; empty when it lasts as it should. One in six may be
 /// made for a clever shot instead, and a boss has a measure of its own.

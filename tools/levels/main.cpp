@@ -24,7 +24,7 @@ static constexpr int mostShots = 100;
 struct Played {
   int needed;  // shots; a game that isn't won with all of them counts as one more
   double goneEarly;
-  int ending;
+  int ending, longestIdle;
 };
 using Games = std::vector<Played>;  // the shortest first
 using GamesBySeed = std::map<int, Games>;
@@ -45,8 +45,8 @@ static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figure
       continue;
     }
     const Bot::Result result = game.Play(level, seed, 2 * mostShots);
-    bySeed[seed].push_back(
-        {result.won ? result.hopperNeeded : mostShots + 1, result.goneEarly, result.endings});
+    bySeed[seed].push_back({result.won ? result.hopperNeeded : mostShots + 1, result.goneEarly,
+                            result.endings, result.longestIdle});
     all += result;
   }
   for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &Played::needed);
@@ -92,6 +92,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
     if (away(more) < away(shots)) shots = more;
   constexpr int shotsOfFirstLevel = 20;  // enough for a player who only aims where the tutorial's finger did
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
+  if (Won(games, shotsOfALevel.least) <= aim.most) shots = std::max(shots, shotsOfALevel.least);
   ReplaceInLevel(file, "\nshots [0-9]+", "\nshots " + std::to_string(shots));
 }
 
@@ -231,8 +232,8 @@ int main(int count, char** words) {
     const Table before = ReadTable();
     if (check) return Check(before);
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
-    std::printf("%5s %6s %6s %5s %5s %6s %6s %6s\n", "level", "shots", "needed", "won", "seed", "early",
-                "ending", "turn");
+    std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
+                "ending", "idle", "turn");
     for (auto& [level, file] : AllLevels()) {
       if (level < from || level > to) continue;
       Figures figures;
@@ -254,10 +255,14 @@ int main(int count, char** words) {
       for (const auto& [seed, ofSeed] : bySeed)
         figures.hardestSeed = std::min(figures.hardestSeed, Won(ofSeed, figures.shots));
       figures.goneEarly = static_cast<int>(std::lround(100 * Average(games, &Played::goneEarly)));
-      figures.ending = std::round(10 * Average(games, &Played::ending)) / 10;  // as the table keeps it
-      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1fs  %s%s\n", level, figures.shots, figures.needed,
-                  figures.won, figures.hardestSeed, figures.goneEarly, figures.ending, figures.turn,
-                  Fault(level, figures).c_str(), HasBoss(file) ? "" : ShortLife(figures).c_str());
+      // As the table keeps them.
+      const auto tenths = [](double value) { return std::round(10 * value) / 10; };
+      figures.ending = tenths(Average(games, &Played::ending));
+      figures.idle = tenths(Average(games, &Played::longestIdle));
+      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs  %s%s\n", level, figures.shots,
+                  figures.needed, figures.won, figures.hardestSeed, figures.goneEarly, figures.ending,
+                  figures.idle, figures.turn, Fault(level, figures).c_str(),
+                  HasBoss(file) ? "" : ShortLife(figures).c_str());
       std::fflush(stdout);
       UpdateTable({{level, figures}});
     }
