@@ -36,7 +36,6 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
   Clear();
   gameService = &game;
   currentPet = pet;
-  hasBroughtReward = false;
   Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
   graphics = pools ? pools->Spawn(pet, petOffScreen, GetTransform().Rotation(), &Object()) : nullptr;
   if (!graphics) {
@@ -56,6 +55,7 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
 }
 
 void GameplayPet::Clear() {
+  hasBroughtReward = false;
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;

@@ -249,8 +249,12 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   waitsForLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
+  // Those of the level before: one of an event neither gets the reward nor uses it up.
+  IGameplayService& session = *gameService->Gameplay();
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
+  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
   if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
-    gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::BringAdReward>(this));
+    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::BringAdReward>(this));
 }
 
 // ---- the ad after a lost level

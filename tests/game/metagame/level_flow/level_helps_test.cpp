@@ -29,6 +29,13 @@ namespace {
 using FTUE::FTUEStep;
 using LevelState = Gameplay::IGameplayService::States;
 
+struct LevelsOfAnEvent : Engine::Tracked, IEventLevels {
+  Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode) override {
+    return {.level = Engine::Load<Gameplay::LevelData>("Levels/2001")};
+  }
+  int RemaingPumpkinsInLevel() const override { return 0; }
+};
+
 class GameWithHelps : public AccountGame {
  public:
   ~GameWithHelps() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
@@ -228,12 +235,7 @@ TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
 }
 
 TEST(LevelHelps, OfALessonAreNoGiftsInTheLevelsOfAnEvent) {
-  struct Event : Engine::Tracked, IEventLevels {
-    Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode) override {
-      return {.level = Engine::Load<Gameplay::LevelData>("Levels/2001")};
-    }
-    int RemaingPumpkinsInLevel() const override { return 0; }
-  } event;
+  LevelsOfAnEvent event;
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(21));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
@@ -568,6 +570,39 @@ TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
 }
 
+TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
+  LevelsOfAnEvent event;
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  LevelPlay::Current().SetEventLevels(&event);
+  ASSERT_TRUE(game.Lose());
+  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+  ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
+  ASSERT_TRUE(game.LeaveAndComeBack()) << "before its banner has closed";
+
+  using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
+  auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
+  screen.InstantClose();
+  screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
+              GameplayMode::CollectionEvent);
+  ASSERT_TRUE(game.Settle());
+  EXPECT_FALSE(game.Armed());
+  ASSERT_TRUE(game.Shoot());
+
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+  ASSERT_TRUE(game.Shoot());
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Settle());
+  EXPECT_FALSE(game.Armed()) << "it has been shot";
+}
+
 TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(6));
@@ -670,6 +705,19 @@ TEST(GameplayPet, BringsItsBubblesAgainAfterALevelThatWasLeftBeforeAShot) {
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Settle());
   EXPECT_EQ(game.Bubbles(), withPet);
+}
+
+TEST(GameplayPet, RestsWhenTheNextLevelIsLeftBeforeItHasCome) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(21));
+  const auto rest = game.User().exhaustedPets.pets;
+  ASSERT_FALSE(rest.empty());
+  ASSERT_TRUE(game.Shoot());
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  EXPECT_EQ(game.User().exhaustedPets.pets, rest);
 }
 
 // A late login may bring this question at any time. Popups close in their order, or the log has an error.
