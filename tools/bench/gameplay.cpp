@@ -66,11 +66,11 @@ Bot::Result PlayAllLevels() {
 }
 
 constexpr int mostOfASmallTurn = 7;  // a match with a little that hangs on it
-const Bench::Figure idleTurn("median time from a shot that frees nothing to the next bubble", "s",
-                             Bench::AtMost(0.7), [] { return PlayAllLevels().MedianTurn(0, 0); });
-const Bench::Figure smallTurn("median time from a shot that frees up to seven", "s", Bench::AtMost(1.1),
+const Bench::Figure idleTurn("a turn that frees nothing, median", "s", Bench::AtMost(0.7),
+                             [] { return PlayAllLevels().MedianTurn(0, 0); });
+const Bench::Figure smallTurn("a turn that frees up to seven, median", "s", Bench::AtMost(1.1),
                               [] { return PlayAllLevels().MedianTurn(1, mostOfASmallTurn); });
-const Bench::Figure bigTurn("median time from a shot that frees more", "s", Bench::AtMost(1.5),
+const Bench::Figure bigTurn("a turn that frees more, median", "s", Bench::AtMost(1.5),
                             [] { return PlayAllLevels().MedianTurn(mostOfASmallTurn + 1); });
 const Bench::Figure deadColors("bubbles dealt in a colour that has left the rack", "%", Bench::AtMost(1),
                                [] { return PlayAllLevels().DeadColorPercent(); });
