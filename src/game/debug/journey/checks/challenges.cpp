@@ -21,8 +21,11 @@ struct CalendarWatch {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
+  // The backend's word that it was lost ends a challenge that went on after a full disk had forgotten the
+  // loss.
+  const bool isLostElsewhere = seen.record && now.Failed && !seen.record->Failed;
   if (const auto& last = seen.record;
-      last && last->Id == now.Id &&
+      last && last->Id == now.Id && !isLostElsewhere &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
     // A device that has missed the rest of a challenge keeps its own record of it once that is over.
     const auto& running = DailyChallengeService::Instance().DailyChallenge();
