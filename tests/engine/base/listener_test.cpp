@@ -1,5 +1,6 @@
 #include "engine/base/listener.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/base/answer.h"

@@ -2,6 +2,9 @@
 #include "game/player/social/social_account.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
 
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
 #include <filesystem>
 #include <fstream>
 #include <map>
