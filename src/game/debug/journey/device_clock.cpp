@@ -31,16 +31,20 @@ void Turn(Robot& robot, Engine::Random& random) {
                [&] { Engine::Clock::SetDeviceError(errors.utc, errors.boot); });
 }
 
-void GameStarts(Robot& robot, Engine::Random& random) {
+void GameStarts(Robot& robot) {
+  const auto& errors = robot.Memory<ClockErrors>();
+  Engine::Clock::SetDeviceError(errors.utc, errors.boot);
+}
+
+void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   constexpr std::int64_t sinceBoot = 40'000;  // milliseconds
+  if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
-  if (random.Float() < chanceOfReboot) {
-    errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();
-    if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
-    robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));
-  }
-  Engine::Clock::SetDeviceError(errors.utc, errors.boot);
+  errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();
+  if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
+  robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));
+  GameStarts(robot);
 }
 
 }  // namespace QIV::Debug::DeviceClock

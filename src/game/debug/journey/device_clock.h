@@ -6,7 +6,9 @@ namespace QIV::Debug::DeviceClock {
 
 /// The player puts the game aside, sets the clock, right or wrong, and comes back.
 void Turn(Robot& robot, Engine::Random& random);
-/// Between two starts: the clock stays as it was set, unless the device was switched off for too long.
-void GameStarts(Robot& robot, Engine::Random& random);
+/// At each start: the clock stays as it was set.
+void GameStarts(Robot& robot);
+/// After that: the device may have been switched off meanwhile, even for too long.
+void MayHaveBeenOff(Robot& robot, Engine::Random& random);
 
 }  // namespace QIV::Debug::DeviceClock

@@ -19,6 +19,7 @@
 #include "game/debug/journey/account_plan.h"
 #include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/levels_won.h"
+#include "game/debug/journey/device_clock.h"
 #include "game/debug/journey/ledger_figures.h"
 #include "game/debug/journey/mishaps.h"
 #include "game/debug/journey/rule.h"
@@ -201,6 +202,7 @@ void Journey::GameStarts() {
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
   if (report.starts++ > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.SecondsAway(*robot) : 1);
   robot->GameStarts(report.starts);
+  DeviceClock::GameStarts(*robot);
   if (mishaps.Any() && purpose == Purpose::Play)
     mishaps.GameStarts(*robot);
   else

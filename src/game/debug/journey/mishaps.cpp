@@ -63,7 +63,7 @@ void Mishaps::GameStarts(Robot& robot) {
   if (fullDisk.secondsLeft > 0) sinceFullDisk = 0;
   if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
-  if (deck->Has(Mishap::WrongClock)) DeviceClock::GameStarts(robot, random);
+  if (deck->Has(Mishap::WrongClock)) DeviceClock::MayHaveBeenOff(robot, random);
   untilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, longestBetweenMishaps));
 }

@@ -2,6 +2,7 @@
 // comes once.
 #include "game/debug/journey/checks/challenges.h"
 
+#include "engine/system/clock.h"
 #include "engine/system/simulation.h"
 #include "game/debug/journey/rule.h"
 #include "game/events/challenge/daily_challenge_service.h"
@@ -17,6 +18,13 @@ constexpr double mostSecondsBehindTheCalendar = 2;
 struct CalendarWatch {
   double lastTimeInStep = 0;  // of the challenge with its calendar
 };
+
+/// A device that is set wrong, and has been offline since it was switched on, may play a challenge before its
+/// day. The backend refuses the reward then.
+bool HasBegun(const std::optional<DailyChallengeService::Challenge>& challenge) {
+  return !challenge ||
+         challenge->StartDateUtc.time_since_epoch().count() <= Engine::Clock::TrueUtcMilliseconds();
+}
 
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
@@ -44,7 +52,9 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   robot.NoteProgress();
   robot.NoteDelicateMoment();
   seen.played.insert(now.Id);
-  if (now.Completed || now.ThemeIndex > before->ThemeIndex) seen.wonRewards.insert(seen.rewardAtStake);
+  const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before->ThemeIndex;
+  if (hasFinishedTheme && HasBegun(DailyChallengeService::Instance().DailyChallenge()))
+    seen.wonRewards.insert(seen.rewardAtStake);
 }
 
 /// One that was claimed before a full disk has made the robot forget it is in its purse already.
