@@ -58,6 +58,9 @@ void DailyChallengeService::Initialize() {
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
+  // A device that was ahead has taken up a challenge before its day.
+  lib::time::TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
+      Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
   UpdateCurrentChallenge();
   NoteChallengeThatEndedWhileAway();

@@ -226,6 +226,21 @@ TEST(DailyChallenge, FollowsTheServersClockAlone) {
   EXPECT_EQ(game.ended, (Texts{"first", "second", "within", "after a gap"}));
 }
 
+TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
+  Engine::Clock::SetDeviceError(0, std::llround(3 * hour * 1000));
+  Engine::App::Away(1);
+  game.Step();
+  EXPECT_EQ(game.CurrentId(), "tomorrow");
+
+  Platform::Faults::Of(Platform::Service::Backend).FailNext(1000);
+  game.SetOnline(true);
+  constexpr double secondsBetweenExchanges = 150;
+  EXPECT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }, secondsBetweenExchanges + 1));
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
+}
+
 TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeThatItBeganIn) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("a", -1, 1), EntryOf("b", 1, 2), EntryOf("c", 2, 3)}));
