@@ -17,6 +17,8 @@ std::int64_t RandomError(Engine::Random& random) {
   return random.Float() < chanceOfRight ? 0 : static_cast<std::int64_t>(error);
 }
 
+void Apply(const ClockErrors& errors) { Engine::Clock::SetDeviceError(errors.utc, errors.boot); }
+
 std::string Describe(const ClockErrors& errors) {
   return errors.utc ? "wrong by " + std::to_string(errors.utc / 3'600'000) + " h" : "right";
 }
@@ -27,24 +29,20 @@ void Turn(Robot& robot, Engine::Random& random) {
   auto& errors = robot.Memory<ClockErrors>();
   errors.utc = RandomError(random);
   robot.Note("mishap: the device's clock is set " + Describe(errors));
-  robot.GoAway(double(random.Float(2, longestInSettings)),
-               [&] { Engine::Clock::SetDeviceError(errors.utc, errors.boot); });
+  robot.GoAway(double(random.Float(2, longestInSettings)), [&] { Apply(errors); });
 }
 
-void GameStarts(Robot& robot) {
-  const auto& errors = robot.Memory<ClockErrors>();
-  Engine::Clock::SetDeviceError(errors.utc, errors.boot);
-}
+void GameStarts(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MayHaveBeenOff(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  constexpr std::int64_t sinceBoot = 40'000;  // milliseconds
+  constexpr std::int64_t sinceBoot = 1000;  // milliseconds; the game was closed for longer
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
   errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();
   if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
   robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));
-  GameStarts(robot);
+  Apply(errors);
 }
 
 }  // namespace QIV::Debug::DeviceClock

@@ -8,7 +8,7 @@ namespace QIV::Debug::DeviceClock {
 void Turn(Robot& robot, Engine::Random& random);
 /// At each start: the clock stays as it was set.
 void GameStarts(Robot& robot);
-/// After that: the device may have been switched off meanwhile, even for too long.
+/// After that: the device may have been switched off meanwhile. With an empty battery its clock is lost.
 void MayHaveBeenOff(Robot& robot, Engine::Random& random);
 
 }  // namespace QIV::Debug::DeviceClock

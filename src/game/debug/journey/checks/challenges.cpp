@@ -4,6 +4,7 @@
 
 #include "engine/system/clock.h"
 #include "engine/system/simulation.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/debug/journey/rule.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/gameplay/level/gameplay_service.h"
@@ -19,27 +20,28 @@ struct CalendarWatch {
   double lastTimeInStep = 0;  // of the challenge with its calendar
 };
 
-/// A device that is set wrong, and has been offline since it was switched on, may play a challenge before its
-/// day. The backend refuses the reward then.
-bool HasBegun(const std::optional<DailyChallengeService::Challenge>& challenge) {
-  return !challenge ||
-         challenge->StartDateUtc.time_since_epoch().count() <= Engine::Clock::TrueUtcMilliseconds();
+/// A device whose clock is wrong, and which has not heard the time server yet, may play a challenge before
+/// its day. The backend refuses the reward then; that of the tutorial has no day.
+bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
+  const auto& running = DailyChallengeService::Instance().DailyChallenge();
+  return running && running->Id == record.Id && record.Id != DailyChallengeService::TUTORIAL_ID &&
+         !TimeProviderService::Instance().IsServerTimeAvailable() &&
+         running->StartDateUtc.time_since_epoch().count() > Engine::Clock::TrueUtcMilliseconds();
 }
 
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
-  // The backend's word that it was lost ends a challenge that went on after a full disk had forgotten the
-  // loss.
-  const bool isLostElsewhere = seen.record && now.Failed && !seen.record->Failed;
   if (const auto& last = seen.record;
-      last && last->Id == now.Id && !isLostElsewhere &&
+      last && last->Id == now.Id &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
     // A device that has missed the rest of a challenge keeps its own record of it once that is over.
     const auto& running = DailyChallengeService::Instance().DailyChallenge();
-    if (running && running->Id == now.Id)
-      robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
-    return;
+    if (!running || running->Id != now.Id) return;
+    // The backend still knows a loss that a full disk has made the device forget.
+    const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
+    if (!isForgottenLoss)
+      return robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
   }
   const auto before = std::exchange(seen.record, now);
   if (!before || before->Id != now.Id) {
@@ -53,8 +55,7 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
   robot.NoteDelicateMoment();
   seen.played.insert(now.Id);
   const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before->ThemeIndex;
-  if (hasFinishedTheme && HasBegun(DailyChallengeService::Instance().DailyChallenge()))
-    seen.wonRewards.insert(seen.rewardAtStake);
+  if (hasFinishedTheme && !IsPlayedAhead(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
 /// One that was claimed before a full disk has made the robot forget it is in its purse already.
