@@ -27,6 +27,7 @@ namespace com::kvib::qiv::service {
 using Engine::Listen;
 using QIV::ServerNow;
 using QIV::ServiceLocator;
+using QIV::TimeProviderService;
 using QIV::Gameplay::GameplayMode;
 using QIV::Gameplay::IGameplayService;
 using std::chrono::seconds;
@@ -58,8 +59,8 @@ void DailyChallengeService::Initialize() {
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
-  // A device that was ahead has taken up a challenge before its day.
-  lib::time::TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
+  // Until then the device's own clock may have been wrong, and by the server's another challenge runs.
+  TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
       Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
   UpdateCurrentChallenge();
@@ -202,8 +203,18 @@ bool DailyChallengeService::IsFinishedTutorialCurrent() const {
   return dailyChallenge && dailyChallenge->Id == TUTORIAL_ID && !playerData->IsUnfinished();
 }
 
+/// A device that was ahead has finished it on a later day, and no challenge would follow before that.
+void DailyChallengeService::BringTutorialBack() {
+  if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
+      playerData->TutorialFinishedUtc <= ServerNow())
+    return;
+  playerData->TutorialFinishedUtc = ServerNow();
+  SavePlayerData(/*saveRemotely=*/false);
+}
+
 /// After any change of time, configuration or record. It changes nothing while all is as it should be.
 void DailyChallengeService::UpdateCurrentChallenge() {
+  BringTutorialBack();
   std::optional<Challenge> fresh = CreateDailyChallengeData();
   if (dailyChallenge && (!fresh || fresh->Id != dailyChallenge->Id)) EndCurrentChallenge();
   SetCurrentChallenge(std::move(fresh));

@@ -4,6 +4,7 @@
 #include "engine/app/app.h"
 #include "engine/system/files.h"
 #include "game/backend/actions/reward_actions.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/events/challenge/save_daily_challenge_player_action.h"
 #include "game/events/i_event_screens.h"
 #include "game/metagame/islands/island_game.h"
@@ -24,6 +25,7 @@ using QIV::Gameplay::GameplayMode;
 using Theme = data::DailyChallengeThemeId;
 using Texts = std::vector<std::string>;
 constexpr double hour = 3600;
+constexpr double secondsBetweenExchanges = 150;  // with the time server
 
 /// Hours after the first start of a test's game.
 std::string DateAt(double hours) {
@@ -236,8 +238,28 @@ TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
 
   Platform::Faults::Of(Platform::Service::Backend).FailNext(1000);
   game.SetOnline(true);
-  constexpr double secondsBetweenExchanges = 150;
   EXPECT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }, secondsBetweenExchanges + 1));
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
+}
+
+TEST(DailyChallenge, FollowsATutorialThatADeviceWithAWrongClockHasDatedAhead) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
+  constexpr double month = 30 * 24 * hour;
+  Engine::Clock::SetDeviceError(0, std::llround(month * 1000));
+  game.PlayLevel(/*won=*/true, GameplayMode::Standard);
+  game.User().ToNextLevel();
+  game.PlayLevel(/*won=*/false);
+  EXPECT_TRUE(game.Record().Failed);
+
+  Engine::Clock::SetDeviceError(0, 0);
+  Platform::Faults::Of(Platform::Service::Backend).FailNext(1000);
+  game.SetOnline(true);
+  EXPECT_TRUE(game.Until([&] { return game.Record().TutorialFinishedUtc <= QIV::ServerNow(); },
+                         secondsBetweenExchanges + 1));
+  Engine::App::Away(2 * hour);
+  game.Step();
+  EXPECT_EQ(game.Record().Id, "tomorrow");
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
