@@ -35,11 +35,10 @@ std::string Head() {
   std::string text =
       "# How hard the levels are\n"
       "Written by `./dev levels`: a robot with the hand and eyes of a casual player has played each level "
-      "200 "
-      "times. It swaps and uses the charge bar, but its aim strays by a degree, it overlooks narrow shots, "
-      "and "
-      "now and then it takes the second best. Half of the games needed no more shots than stand under "
-      "\"needed\". Of the games with the shots that the level gives, it should win so many per cent:\n\n"
+      "200 times. It swaps and uses the charge bar, but its aim strays by a degree, it overlooks narrow "
+      "shots, and now and then it takes the second best. Half of the games needed no more shots than stand "
+      "under \"needed\". Of the games with the shots that the level gives, it should win so many per "
+      "cent:\n\n"
       "| levels | …1, …2 | …3 to …6 | …7 to …9 | …0 (hard) |\n|--:|:--|:--|:--|:--|\n";
   int first = 1;
   for (const Band& band : bands) {
@@ -53,16 +52,14 @@ std::string Head() {
          ", in collection events (from 2001), with their collectibles, " + Text(collectionEvent) +
          ".\n\nA level should last: it gives " + Text(shotsOfALevel) +
          " shots, the first three free at most " + std::to_string(mostGoneEarly) +
-         " % of its bubbles (\"gone early\"), and from when a quarter of its animals or three places of its "
-         "top "
-         "row are left, it takes at most " +
+         " % of its bubbles (\"gone early\"), and from when a quarter of its animals or three places of "
+         "its top row are left, it takes at most " +
          std::to_string(static_cast<int>(longestEnding)) +
          " more (\"ending\"). Bosses have a measure of their own, and one level in " +
          std::to_string(levelsForOneCleverShot) +
          " may be made for a clever shot. The fewer shots in a row free nothing (\"idle\"), the better.\n\n"
-         "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | idle | turn s | "
-         "file "
-         "|\n"
+         "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | idle | turn s "
+         "| file |\n"
          "|--:|:--|--:|--:|--:|--:|--:|--:|--:|--:|:--|\n";
 }
 }  // namespace

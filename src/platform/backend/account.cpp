@@ -71,8 +71,8 @@ void Account::KeepRecharged() {
     if (currency.rechargeRate == 0) continue;
     const auto [amount, since] = BalanceNow(currency);
     database.Run(
-        "UPDATE balances SET amount = ?, since = ? WHERE account = ? AND code = ? AND (amount <> ? OR since "
-        "> ?)",
+        "UPDATE balances SET amount = ?, since = ? "
+        "WHERE account = ? AND code = ? AND (amount <> ? OR since > ?)",
         amount, since, number, currency.code, amount, now);
   }
 }
