@@ -59,7 +59,7 @@ void DailyChallengeService::Initialize() {
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
-  // Until then the device's own clock may have been wrong, and by the server's another challenge runs.
+  // Until the time server answers, a wrong clock may have made another challenge the current one.
   TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
       Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
@@ -204,7 +204,7 @@ bool DailyChallengeService::IsFinishedTutorialCurrent() const {
 }
 
 /// A device that was ahead has finished it on a later day, and no challenge would follow before that.
-void DailyChallengeService::BringTutorialBack() {
+void DailyChallengeService::CorrectTutorialFinish() {
   if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
       playerData->TutorialFinishedUtc <= ServerNow())
     return;
@@ -214,7 +214,7 @@ void DailyChallengeService::BringTutorialBack() {
 
 /// After any change of time, configuration or record. It changes nothing while all is as it should be.
 void DailyChallengeService::UpdateCurrentChallenge() {
-  BringTutorialBack();
+  CorrectTutorialFinish();
   std::optional<Challenge> fresh = CreateDailyChallengeData();
   if (dailyChallenge && (!fresh || fresh->Id != dailyChallenge->Id)) EndCurrentChallenge();
   SetCurrentChallenge(std::move(fresh));

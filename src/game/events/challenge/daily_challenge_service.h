@@ -139,7 +139,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::optional<Challenge> CreateChallengeOfEntry(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
   bool IsFinishedTutorialCurrent() const;
-  void BringTutorialBack();
+  void CorrectTutorialFinish();
   void UpdateCurrentChallenge();
   void SetCurrentChallenge(std::optional<Challenge> challenge);
   void EndCurrentChallenge();

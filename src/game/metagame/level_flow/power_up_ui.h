@@ -19,7 +19,8 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   EventList<> OnInformationUIGotHidden{1};
 
-  /// At every start of a level. After a restart, a tutorial use can be put back if one was fired before.
+  /// At every start of a level. Whoever has fired a tutorial's use may put the next one back, also after a
+  /// restart.
   void Initialize(IGameService& game, GameplayService& session, bool restart);
   /// From arming until the bubble is gone and the rack is at rest.
   bool HasActivePowerup() const { return panelIsOpen; }
