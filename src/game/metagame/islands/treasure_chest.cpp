@@ -1,5 +1,7 @@
 #include "game/metagame/islands/treasure_chest.h"
 
+#include "game/backend/actions/reward_actions.h"
+#include "game/backend/queue/action_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/metagame_service.h"
@@ -18,6 +20,19 @@ using Engine::Listen;
 
 ENGINE_REGISTER(TreasureChest);
 
+namespace {
+/// The player has opened the chest, and the backend has yet to answer.
+bool IsGrantPending() {
+  using Grant = com::kvib::qiv::action::PlayFabGrantTreasureChest;
+  const auto* island = IslandUpgradeService::Instance().GetIslandUpgradeData();
+  const auto& queue = ActionService::Instance();
+  for (const auto& grants : {queue.Running<Grant>(), queue.Waiting<Grant>()})
+    for (const Grant* grant : grants)
+      if (island && grant->Record().itemId == island->TreasureChestBundleId) return true;
+  return false;
+}
+}  // namespace
+
 void TreasureChest::Describe(Engine::Description<TreasureChest>& d) {
   using Self = TreasureChest;
   d.Base<Vexo::SceneBehaviour>()
@@ -28,17 +43,28 @@ void TreasureChest::Describe(Engine::Description<TreasureChest>& d) {
 
 void TreasureChest::Enabled() {
   IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
-  treasureChestContentsGranted = treasureChestContentsGranted || upgrades.WasTreasureChestGranted();
+  treasureChestContentsGranted =
+      treasureChestContentsGranted || upgrades.WasTreasureChestGranted() || IsGrantPending();
   if (treasureChestContentsGranted) return animator->Fire(animatorOpenedTrigger);
+  InventoryService::Instance().OnInventoryUpdated.RegisterListener(
+      Listen<&TreasureChest::InventoryUpdated>(this));
   if (upgrades.IsTreasureChestAvailable()) return animator->Fire(animatorReadyToBeOpened);
   upgrades.OnMajorUpgradeUnlocked.RegisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
   upgrades.OnMinorUpgradeUnlocked.RegisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
 }
 
 void TreasureChest::Disabled() {
+  InventoryService::Instance().OnInventoryUpdated.DeregisterListener(
+      Listen<&TreasureChest::InventoryUpdated>(this));
   IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
   upgrades.OnMajorUpgradeUnlocked.DeregisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
   upgrades.OnMinorUpgradeUnlocked.DeregisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
+}
+
+void TreasureChest::InventoryUpdated(InventoryService::Update) {
+  if (treasureChestContentsGranted || !IslandUpgradeService::Instance().WasTreasureChestGranted()) return;
+  treasureChestContentsGranted = true;
+  animator->Fire(animatorOpenedTrigger);
 }
 
 void TreasureChest::IslandUpgradeUnlocked(const IslandUpgradeEntryVO&) {

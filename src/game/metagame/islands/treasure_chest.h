@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/animate/animator.h"
 #include "game/metagame/islands/camera_target.h"
+#include "game/player/economy/inventory_service.h"
 #include "game/player/islands/island_upgrade_vo.h"
 
 namespace Vexo {
@@ -25,6 +26,8 @@ class TreasureChest : public Vexo::SceneBehaviour {
   void Disabled() override;
 
  private:
+  /// Another device may have opened it.
+  void InventoryUpdated(InventoryService::Update);
   void IslandUpgradeUnlocked(const IslandUpgradeEntryVO&);
   void HandleUnlockCameraAnimation(CameraService::State state);
   void PlayOpenSound();

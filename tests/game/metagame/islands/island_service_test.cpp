@@ -28,6 +28,9 @@ class IslandLifeTest : public testing::Test, public IslandGame {
            Island().ColorsForItemCustomisation()[color];
   }
   static Engine::Vec2 CottagePixel() { return PixelOf(BuiltLook(cottage).Get<Engine::Volume>()->Middle()); }
+  static std::string_view ChestState() {
+    return Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name;
+  }
   /// Taps the toaster away, if one has come.
   testing::AssertionResult EndsAfterToaster() {
     if (auto back = AwaitCamera(State::Idle); !back) return back;
@@ -331,7 +334,37 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   ASSERT_TRUE(Reload());
   ASSERT_TRUE(Tap("Chest"));
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
-  EXPECT_EQ(Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name, "Opened");
+  EXPECT_EQ(ChestState(), "Opened");
+}
+
+TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
+  MarkBuilt(99, 99);
+  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  {
+    const Engine::HttpRoute failing = Answering("ExecuteCloudScript", 503);
+    ASSERT_TRUE(Tap("Chest"));
+    ASSERT_TRUE(AwaitCamera(State::OnTarget));
+    ASSERT_TRUE(CloseRewardPopup());
+    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(Reload());
+    EXPECT_FALSE(Upgrades().WasTreasureChestGranted());
+    EXPECT_EQ(ChestState(), "Opened");
+  }
+  ASSERT_TRUE(EmptyQueue());
+  EXPECT_TRUE(Upgrades().WasTreasureChestGranted());
+}
+
+TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
+  MarkBuilt(99, 99);
+  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_TRUE(Reload());
+  EXPECT_EQ(ChestState(), "Ready");
+  Upgrades().GrantTreasureChest();  // past the chest
+  ASSERT_TRUE(EmptyQueue());
+  Play(0.1);
+  EXPECT_EQ(ChestState(), "Opened");
+  ASSERT_TRUE(Tap("Chest"));
+  EXPECT_EQ(Screens().PopupCount(), 0);
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
