@@ -1,8 +1,10 @@
 #include <filesystem>
 #include <nlohmann/json.hpp>
+#include <sstream>
 
 #include "engine/app/app.h"
 #include "engine/system/settings.h"
+#include "game/backend/actions/player_data_actions.h"
 #include "game/player/player_device.h"
 #include "game/util/crypto_helper.h"
 
@@ -60,6 +62,18 @@ TEST_F(SavedRecord, EveryStoredValueComesBack) {
   for (const char* key : {"digest", "petStoreItems", "lastPetStoreUpdate"})
     EXPECT_EQ(saved.erase(key), 1u) << key;
   EXPECT_EQ(Engine::Json::diff(file, saved).dump(), "[]");
+
+  // The backend's copy lacks only what belongs to the device, the session or the title.
+  const auto* upload = Actions().Waiting<PlayFabSaveUserDataAndIslandProgressAction>().at(0);
+  const auto online = Engine::Json::parse(*Vexo::FindValue(upload->Record().data, "UserData"));
+  std::istringstream onlyHere(
+      "facebookToken currentIsland currentlyProcessingReroll lastSeedUpdate deviceId lastTuningUpdate "
+      "tuningVersion sessionStart energySaverModeEnabled tunedHoppers updateData facebookName "
+      "playFabFacebookId lastLogin playSFX playMusic notificationStatusTracked promotionData "
+      "softNotificationOptIn hardLevelIds links PlayfabId petBonusItems convertCoinsGemsTable "
+      "levelSeedsList");
+  for (std::string key; onlyHere >> key;) EXPECT_EQ(file.erase(key), 1u) << key;
+  for (const auto& [key, value] : file.items()) EXPECT_EQ(online.value(key, Engine::Json()), value) << key;
 }
 
 TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy) {
