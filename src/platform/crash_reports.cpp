@@ -3,6 +3,7 @@
 #include <future>
 #include <map>
 
+#include "engine/base/log.h"
 #include "platform/service_log.h"
 
 namespace Platform {
@@ -22,6 +23,8 @@ class CrashReportFile : public ICrashReports {
     // Some come every minute: the same one again is counted, and written the 10th, 100th … time.
     const int times = ++timesSent[std::hash<std::string>{}(entry)];
     if (!IsPowerOfTen(times)) return;
+    const std::string_view firstLine = reason.substr(0, reason.find('\n'));  // what was sent may follow
+    Engine::Log::Info("crash report: " + std::string(name) + ": " + std::string(firstLine));
     if (times > 1) entry += std::to_string(times) + " times\n";
     if (!user.empty()) entry += "player " + user + '\n';
     writing = std::async(std::launch::async,

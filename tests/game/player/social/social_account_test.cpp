@@ -742,6 +742,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   };
   EXPECT_NE(holders("currentLevel").find("user_data.dat"), std::string::npos);
   EXPECT_NE(holders("HTTP Error").find("crash_reports.txt"), std::string::npos);
+  EXPECT_NE(holders("HTTP Error").find("the log"), std::string::npos);
   for (const auto& [name, secret] : secrets) EXPECT_EQ(holders(secret), "") << name;
 }
 
