@@ -17,7 +17,7 @@ namespace Platform {
 class EmbeddedBackend {
  public:
   static constexpr std::size_t largestBody = 1 << 20;
-  static constexpr const char* repeatedHeader = "X-Repeated-Action";
+  static constexpr const char* repeatedHeader = "X-Repeated-Action";  // for tests; the game ignores it
 
   struct Options {
     /// With the open content and the keys of the settings; for the main thread.
