@@ -59,9 +59,8 @@ void DailyChallengeService::Initialize() {
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
-  // Until the time server answers, a wrong clock may have made another challenge the current one.
   TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
-      Listen<&Self::UpdateCurrentChallenge>(this));
+      Listen<&Self::TimeServerAnswered>(this));
   LoadCacheFiles();
   UpdateCurrentChallenge();
   NoteChallengeThatEndedWhileAway();
@@ -75,8 +74,29 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
       entry && index < entry->Themes().size())
     endedDailyChallengeThemeId = entry->Themes()[index];
   if (dailyChallenge) return;  // its start replaces the record
+  KeepOvertakenRecord();
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the import of the login sends it
+}
+
+void DailyChallengeService::KeepOvertakenRecord() {
+  if (!overtakenPlayerData && !TimeProviderService::Instance().IsServerTimeAvailable())
+    overtakenPlayerData = playerData;
+}
+
+/// Until then a wrong clock may have made another challenge the current one, or none.
+void DailyChallengeService::TimeServerAnswered() {
+  if (const std::optional<Player> overtaken = std::exchange(overtakenPlayerData, {})) {
+    const std::optional<Player> latest = std::exchange(playerData, overtaken);
+    const std::optional<Challenge> current = CreateDailyChallengeData();
+    playerData = latest;
+    if (current && current->Id == overtaken->Id) {
+      endedDailyChallengeThemeId = ThemeId::None;
+      TakePlayerData(*overtaken);
+      return SavePlayerData(/*saveRemotely=*/true);
+    }
+  }
+  UpdateCurrentChallenge();
 }
 
 void DailyChallengeService::GameInitializationFinished() {
@@ -321,6 +341,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
                  .AffectedIslandIndex = island.Index(),
                  .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Looks())};
   if (!playerData) started.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
+  KeepOvertakenRecord();
   playerData = std::move(started);
   SetCurrentChallenge(CreateDailyChallengeData());
 

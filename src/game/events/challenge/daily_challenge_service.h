@@ -135,6 +135,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
  private:
   void NoteChallengeThatEndedWhileAway();
+  void KeepOvertakenRecord();
+  void TimeServerAnswered();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateChallengeOfEntry(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
@@ -157,6 +159,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
+  void TakePlayerData(const Player& record);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
 
@@ -171,6 +174,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
+  /// Its challenge is over by a clock that the time server has not confirmed yet.
+  std::optional<Player> overtakenPlayerData;
   std::optional<Player> playerDataAtLevelStart;  // until that challenge level has ended
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
   bool isIntroDialogDone = false, isLastOutroDue = false;

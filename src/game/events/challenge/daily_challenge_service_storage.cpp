@@ -53,18 +53,22 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read; ours stays");
   }
   if (playerData && !(remote && ReplacesLocal(*remote))) {
-    if (!remote || IsBehindLocal(*remote))
+    // A failure that only an unconfirmed clock sees would come back as that of another device.
+    const bool mayStillRun = overtakenPlayerData && overtakenPlayerData->Id == playerData->Id;
+    if (!mayStillRun && (!remote || IsBehindLocal(*remote)))
       ActionService::Instance().EnqueueAction(
           std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
     return;
   }
-  if (!remote) return;
+  if (remote) TakePlayerData(*remote);
+}
 
-  if (!playerData || playerData->Id != remote->Id || playerData->ThemeIndex != remote->ThemeIndex) {
+void DailyChallengeService::TakePlayerData(const Player& record) {
+  if (!playerData || playerData->Id != record.Id || playerData->ThemeIndex != record.ThemeIndex) {
     isIntroDialogDone = false;
     oldDailyChallenge.reset();
   }
-  playerData = std::move(remote);
+  playerData = record;
   SavePlayerData(/*saveRemotely=*/false);
   UpdateCurrentChallenge();
   OnRemotePlayerDataAdopted.CallListeners();
@@ -93,6 +97,7 @@ bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
 void DailyChallengeService::Clear() {
   CleanUp();
   playerData.reset();
+  overtakenPlayerData.reset();
   playerDataAtLevelStart.reset();
   playedDailyChallenge.reset();
   endedDailyChallengeThemeId = ThemeId::None;

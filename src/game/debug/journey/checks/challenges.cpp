@@ -31,12 +31,14 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
+  const auto& running = DailyChallengeService::Instance().DailyChallenge();
+  // What only a wrong clock has ended goes on once the time server has answered.
+  if (now.Failed && !running && !TimeProviderService::Instance().IsServerTimeAvailable()) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   if (const auto& last = seen.record;
       last && last->Id == now.Id &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
     // A device that has missed the rest of a challenge keeps its own record of it once that is over.
-    const auto& running = DailyChallengeService::Instance().DailyChallenge();
     if (!running || running->Id != now.Id) return;
     // The backend still knows a loss that a full disk has made the device forget.
     const bool isForgottenLoss = now.Failed && !last->Failed && robot.OfAccount<Earnings>().afterFullDisk;
