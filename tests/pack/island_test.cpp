@@ -155,6 +155,8 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
       {island, "Mehr\"\n  Pole", "Mehr\"\n  Unused", "Small.island:17: it has no neglected look"},
       {island, "Mehr\"\n  Pole", "Mehr\"\n  Poll", "Small.island:19: there is no thing \"Poll\""},
       {island, "  berth at=0,3.5\n", "", "Small.island:8: one place on the rim is needed"},
+      {island, "threats at=-2,2", "threats at=1,1", "Small.island:17: a threat stands there: threats at=1,1"},
+      {island, "3.5\n", "3.5\n  spot at=2.4,.5\n", "Small.island:18: a threat stands there: spot at=2.4,.5"},
       {island, "Mehr\"\n", "Mehr\"\n  icon with=[major2]\n", "Small.island:19: there is no major \"major2\""},
       {island, "cell=.5", "cel=.5", "Small.island:5: clay knows no \"cel\""},
       {island, "r=4,1", "r=4,x", "Small.island:6: r must be numbers"},

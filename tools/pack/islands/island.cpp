@@ -9,6 +9,7 @@ namespace {
 
 constexpr int mostPets = 20, leastPetsAtOnce = 2, paintCount = 3;
 constexpr int minorLag = 2;  // minor n waits for major n + 2
+constexpr float threatRadius = 1.6f, threatSpotRadius = 0.7f;
 
 int NumberOf(const Line& line, const std::string& word, const std::map<std::string, int>& numbers) {
   if (const auto found = numbers.find(word); found != numbers.end()) return found->second;
@@ -25,6 +26,12 @@ void CheckSaying(const Line& line, std::string_view moreWords = {}) {
 void CheckPlace(const Line& line, std::string_view moreWords = {}) {
   line.Allow({"at turn drop", moreWords});
   if (!line.Has("at")) line.Fail("its place is missing: at=x,z");
+}
+
+/// In x and z, with or without a height.
+Vec2 PlaceOf(const Line& line) {
+  const std::vector<float> at = line.Numbers("at");
+  return at.empty() ? Vec2(0) : Vec2(at.front(), at.back());
 }
 
 }  // namespace
@@ -114,9 +121,16 @@ void Island::Check() const {
   if (paints.empty()) head.Fail("the island has no paints");
   sky.Allow({"top middle horizon dawn"});
   CheckPlace(threats, "r");
+  const auto checkIsFree = [this](const Line& place, float radius) {
+    for (const Upgrade& upgrade : upgrades)
+      if (glm::distance(PlaceOf(place), PlaceOf(upgrade.line)) < radius)
+        upgrade.line.Fail("a threat stands there: " + place.head + " at=" + place.Text("at"));
+  };
+  checkIsFree(threats, threats.Number("r", threatRadius));
   for (const Line& place : threats.lines) {
     if (place.head != "berth" && place.head != "spot") place.Fail("berth or spot expected");
     CheckPlace(place);
+    if (place.head == "spot") checkIsFree(place, threatSpotRadius);
   }
   if (!chest.Has("at")) chest.Fail("its place is missing: at=x,z");
   if (!greets.head.empty()) CheckSaying(greets, "by");
