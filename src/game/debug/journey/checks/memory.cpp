@@ -1,5 +1,6 @@
 // A game that is never closed doesn't grow.
 #include "engine/base/memory.h"
+#include "engine/render/graphics.h"
 #include "engine/scene/frame.h"
 #include "engine/scene/world.h"
 #include "game/debug/journey/rule.h"
@@ -60,6 +61,7 @@ std::string TenthsOfMegabytes(double bytes) {
 bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::StandingScreen()); }
 
 void MeasureHeap(Robot& robot) {
+  if (Engine::Graphics::Drawing()) return;  // most of it is the driver's then, and comes and goes
   auto& heap = robot.Memory<HeapByHour>();
   if (heap.start != robot.Starts()) heap = {.mostGrowth = heap.mostGrowth, .start = robot.Starts()};
   if (Engine::Frame::Time() < (heap.hours + 1) * secondsOfAnHour || !IsOnTheIsland()) return;
