@@ -15,6 +15,7 @@
 #include "game/services/notifications/notification_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/ui/close_with_popups_above.h"
+#include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
@@ -126,6 +127,18 @@ void OutOfLivesUI::Update() {
   lives.DrawTimer(*nextLive);
   if (const std::string amount = std::to_string(lives.Lives.Value()); amount != livesAmount->Value())
     livesAmount->Set(amount);
+  CloseOnceThereAreLives();
+}
+
+/// They come back while the player waits, or is away. What is on its way ends the dialog by itself, and most
+/// popups above it come to their own end first.
+void OutOfLivesUI::CloseOnceThereAreLives() {
+  if (adIsPlaying || Vexo::LoadingScreen::IsSpinnerActive()) return;
+  const LivesService& lives = LivesService::Instance();
+  Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
+  const bool mayPlay = lives.Lives.Value() > 0 || lives.HasUnlimitedLives();
+  const bool offersUselessRefill = lives.IsAtMaxLives() && dynamic_cast<PurchaseConfirmUI*>(top);
+  if (offersUselessRefill || (mayPlay && top == this)) CloseWithPopupsAbove(this);
 }
 
 // ---- the ad

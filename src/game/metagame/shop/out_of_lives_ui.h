@@ -34,6 +34,7 @@ class OutOfLivesUI : public UI::UIContainer {
   using AdId = QIV::AdId;
   void ShowWayOut(bool withAd);
   void LabelAskFriendsButton();
+  void CloseOnceThereAreLives();
   void OnAdFailed();
   void OnAdFinished(AdId adId);
   void OnAdClosed(AdId adId);

@@ -94,6 +94,9 @@ void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std:
 
 void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
                                        PurchaseCallback onDone) {
+  // Lives come back while the dialog asks, or while gems are being bought for it.
+  const bool isRefill = ItemTypeStringExtension::ToItemType(item.ItemId) == ItemType::RefillLivesBundle;
+  if (isRefill && LivesService::Instance().IsAtMaxLives()) return CloseWithPopupsAbove(&asking);
   const auto purchase = PendingPurchase::Begin(item.ItemId, {.dialog = &asking});
   if (!purchase) return;
   const auto purchased = [purchase, onDone](const PlayFab::PurchaseItemResult& result) {

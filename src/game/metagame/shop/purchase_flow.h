@@ -29,7 +29,7 @@ class PurchaseFlow {
   static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
                            PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel = {},
                            Action onOffline = {});
-  /// Buys behind the spinner, and closes the screen after a success.
+  /// Buys behind the spinner, and closes the screen after a success. At full lives it buys no refill.
   static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
 
   /// NotOutOfLives at once, or what the player does in the out-of-lives dialog.

@@ -1,3 +1,4 @@
+#include "engine/app/app.h"
 #include "engine/base/memory.h"
 #include "engine/render/screen.h"
 #include "engine/render/skinned_renderer.h"
@@ -297,6 +298,61 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   EXPECT_EQ(BalanceOnBackend("EN"), 5);
 }
 
+TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
+  constexpr double hour = 3600;
+  const struct {
+    const char* name;
+    double secondsAway;
+    bool asksForRefill;
+    int popupsLeft;
+  } cases[] = {{"one", 0.7 * hour, false, 0},
+               {"one, and a refill still adds four", 0.7 * hour, true, 2},
+               {"all", 3 * hour, false, 0},
+               {"all, and a refill would add none", 3 * hour, true, 0}};
+  std::vector<OutOfLivesUserActionEnum> answers;
+  const auto lookAtDialog = [&](bool asksForRefill) {
+    LoseAllLives();
+    PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
+    if (!asksForRefill) return;
+    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    lookAtDialog(c.asksForRefill);
+    Engine::App::Away(c.secondsAway);
+    Play(1);
+    EXPECT_EQ(Screens().PopupCount(), c.popupsLeft);
+    Screens().CloseAllPopups();
+  }
+  EXPECT_TRUE(answers.empty());
+
+  lookAtDialog(/*asksForRefill=*/true);
+  BackendFaults().SetDelay(3);
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+  Engine::App::Away(3 * hour);
+  EXPECT_TRUE(Until([&] { return !answers.empty(); }, 10)) << "a purchase that was on its way leads on";
+  EXPECT_EQ(Screens().PopupCount(), 0);
+}
+
+TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
+  const int gems = User().Gems;
+  LoseAllLives();
+  ASSERT_TRUE(Tap("MetagameUI/Play"));
+  ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  User().Gems.Set(0);
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+  ASSERT_TRUE(OnTop<DiamondShopUI>());
+  Engine::App::Away(3 * 3600);
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(Tap("Gems/Gems1"));
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  Play(1);
+  EXPECT_EQ(Screens().PopupCount(), 0);
+  ExpectBalances(User().Coins, gems + 40);
+}
+
 TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
   Launch();
   Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // only the other network's can fail
@@ -320,23 +376,36 @@ TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
 }
 
 TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
-  LoseAllLives();
   const std::string player = User().PlayFabUserId();
-  ASSERT_TRUE(Start("friend"));
-  LivesService::Instance().SendLives({player});
-  ASSERT_TRUE(EmptyQueue());
+  const struct {
+    const char* name;
+    int others;  // that come back meanwhile
+    double secondsUntilAnswer;
+  } cases[] = {{"the only one", 0, 0}, {"the last that was missing, and later than the spinner", 4, 12}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    LoseAllLives();
+    ASSERT_TRUE(Start("friend"));
+    LivesService::Instance().SendLives({player});
+    ASSERT_TRUE(EmptyQueue());
 
-  Launch();
-  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives", "video_out_of_lives"};
-  ASSERT_TRUE(Load());
-  ASSERT_TRUE(AwaitIsland());
-  ASSERT_TRUE(Tap("MetagameUI/Play"));
-  ASSERT_TRUE(Tap("OutOfLivesUI/AskFriends"));
-  ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
-  ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
-  EXPECT_EQ(Lives(), 1);
+    Launch();
+    Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives", "video_out_of_lives"};
+    ASSERT_TRUE(Load());
+    ASSERT_TRUE(AwaitIsland());
+    ASSERT_TRUE(Tap("MetagameUI/Play"));
+    ASSERT_TRUE(Tap("OutOfLivesUI/AskFriends"));
+    ASSERT_TRUE(OnTop<AskForLivesUI>());
+    LivesService::Instance().SetLives(c.others);
+    BackendFaults().SetDelay(c.secondsUntilAnswer);
+    ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
+    ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(20));
+    EXPECT_EQ(Lives(), c.others + 1);
+    Platform::Faults::Clear();
+  }
 
   // What else a player finds behind that button when he has looked at it for long.
+  LoseAllLives();
   ASSERT_TRUE(Start("friend"));
   LivesService::Instance().SendLives({player});
   ASSERT_TRUE(EmptyQueue());
@@ -809,6 +878,7 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
   };
   for (const auto& [name, open] : dialogs) {
     SCOPED_TRACE(name);
+    LoseAllLives();  // or else the dialog about them closes by itself
     std::size_t afterFirst = 0, heap = 0;
     for (int opening = 0; opening < 100; ++opening) {
       open();
