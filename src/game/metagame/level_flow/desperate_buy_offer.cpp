@@ -5,6 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/events/i_event_screens.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
@@ -22,6 +23,14 @@
 namespace QIV::Gameplay {
 
 using Backend::UserService;
+
+namespace {
+/// Its level has nothing left to win.
+bool IsEventOver() {
+  const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
+  return !LevelPlay::Current().GetCurrentLevelData(mode);
+}
+}  // namespace
 
 std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int collectiblesLeft) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
@@ -68,6 +77,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
 }
 
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
+  if (screen && IsEventOver()) return CancelDesparatBuy(*screen);
   if (std::exchange(isPaidAhead, false)) {
     GiveBubbles();
     return CloseIfOpen(screen);
@@ -92,7 +102,8 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  if (!item || (screen && !screen->InitializedOrOpen())) return;  // declined while gems were being bought
+  if (!item || (screen && !screen->InitializedOrOpen())) return;   // declined while gems were being bought
+  if (screen && IsEventOver()) return CancelDesparatBuy(*screen);  // ended meanwhile
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);

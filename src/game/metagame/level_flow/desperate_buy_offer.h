@@ -6,7 +6,8 @@
 namespace QIV::Gameplay {
 
 /// Stays open until it is bought or declined, also when a purchase fails or the player is offline. A purchase
-/// that is answered after the player has declined pays for the next offer.
+/// that is answered after the player has declined pays for the next offer. Once the level's event has
+/// ended it sells nothing, and the level is lost.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = "DesperateBuy";

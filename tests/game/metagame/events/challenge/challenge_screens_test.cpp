@@ -9,6 +9,7 @@
 #include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/tutorial/toasters.h"
 #include "game/ui/confirm_ui.h"
+#include "platform/store/embedded_store.h"
 
 namespace QIV::DailyChallenge {
 namespace {
@@ -195,6 +196,33 @@ TEST(ChallengeContinueOffer, SellsItsBubblesAtThePriceItShowsAndLetsThePlayerGoO
   EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price);
   EXPECT_EQ(game.Screens().PopupCount(), 0);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
+  for (const bool lacksGems : {false, true}) {
+    SCOPED_TRACE(lacksGems);
+    Game game;
+    ASSERT_TRUE(game.Begin({.online = true}));
+    ASSERT_TRUE(game.EnterChallengeLevel());
+    const int gems = game.BalanceOnBackend("GE");
+    game.Level().CheatDesperateBuy();
+    ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+    if (lacksGems) {
+      game.User().Gems.Set(0);
+      ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
+      ASSERT_TRUE(game.Until([] { return Game::Reaches("Gems/Gems1"); }, 5));
+    }
+    Engine::App::Away(3 * Game::hour);
+    Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
+    ASSERT_TRUE(game.Tap(lacksGems ? "Gems/Gems1" : "DesperateBuy/Buy"));
+    if (lacksGems) {
+      ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
+    }
+    ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
+    EXPECT_TRUE(game.ReturnsToIsland());
+    EXPECT_EQ(game.BalanceOnBackend("GE"), lacksGems ? gems + 40 : gems);
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
 }
 
 TEST(ChallengeContinueOffer, StillOpensWhenTheChallengeHasEndedDuringItsLevel) {

@@ -244,8 +244,9 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
 }
 
 TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
-  enum class End { BeforeTheStart, DuringALostLevel, BeforeTheRetry };
-  for (const End end : {End::BeforeTheStart, End::DuringALostLevel, End::BeforeTheRetry}) {
+  enum class End { BeforeTheStart, DuringALostLevel, DuringAContinueOffer, BeforeTheRetry };
+  for (const End end :
+       {End::BeforeTheStart, End::DuringALostLevel, End::DuringAContinueOffer, End::BeforeTheRetry}) {
     SCOPED_TRACE(static_cast<int>(end));
     EventScreensGame game;
     game.LaunchWithEvent();
@@ -267,7 +268,16 @@ TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
       if (end == End::DuringALostLevel) {
         ASSERT_TRUE(endEvent());
       }
-      game.Level().OnLevelEnded().CallListeners(false);
+      if (end == End::DuringAContinueOffer) {
+        const int gems = game.User().Gems;
+        game.Level().CheatDesperateBuy();
+        ASSERT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }));
+        ASSERT_TRUE(endEvent());
+        ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+        EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+      } else {
+        game.Level().OnLevelEnded().CallListeners(false);
+      }
       if (end == End::BeforeTheRetry) {
         ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
         ASSERT_TRUE(endEvent());
