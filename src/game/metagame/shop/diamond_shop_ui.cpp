@@ -2,6 +2,7 @@
 
 #include "game/backend/actions/reward_actions.h"
 #include "game/backend/queue/action_service.h"
+#include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/events/collection/collection_event_service.h"
@@ -52,6 +53,12 @@ void DiamondShopUI::Created() {
   UIContainer::Created();
   UserService::Instance().Coins.Get(this, Listen<&DiamondShopUI::ShowCoins>(this));
   UserService::Instance().Gems.Get(this, Listen<&DiamondShopUI::ShowGems>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&DiamondShopUI::ApplicationPaused>(this));
+}
+
+/// The free gems may be there again, and an offer may have ended.
+void DiamondShopUI::ApplicationPaused(bool paused) {
+  if (!paused && InitializedOrOpen()) Setup();
 }
 
 void DiamondShopUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins)); }

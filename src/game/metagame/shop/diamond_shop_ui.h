@@ -25,6 +25,7 @@ class DiamondShopUI : public QIV::UI::UIContainer {
 
  private:
   using Items = std::vector<Engine::Ref<DiamondShopItem>>;
+  void ApplicationPaused(bool paused);
   void OpenShop();
   void CreateItems();
   void Setup();

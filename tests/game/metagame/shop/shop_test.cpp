@@ -454,6 +454,12 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
     Wait(day);
     ASSERT_TRUE(Arrive());
   }
+  ASSERT_TRUE(Tap("MetagameUI/Gems"));
+  TapTwice("Gems/Gems0");
+  ASSERT_TRUE(Tap("Claim"));
+  ASSERT_TRUE(OnTop<DiamondShopUI>());
+  Engine::App::Away(day);
+  EXPECT_TRUE(Until([] { return Reaches("Gems/Gems0"); }, 2)) << "in the shop that is still open";
 }
 
 TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
