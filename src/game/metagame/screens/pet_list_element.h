@@ -21,7 +21,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
 
   void Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement);
   const PetOffer& Offer() const { return offer; }
-  const PetUIDisplay& Display() const { return *petDisplay3D; }
+  PetUIDisplay& Display() const { return *petDisplay3D; }
   /// From its button.
   void UserAcceptedPurchase();
 

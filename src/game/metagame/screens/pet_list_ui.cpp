@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
@@ -56,6 +57,16 @@ EventList<PetListUI::PetId>& PetListUI::OnPurchasedNewPet() {
 void PetListUI::Created() {
   UIContainer::Created();
   UserService::Instance().Coins.Get(this, Engine::Listen<&PetListUI::ShowCoins>(this));
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&PetListUI::ApplicationPaused>(this));
+}
+
+void PetListUI::ApplicationPaused(bool paused) {
+  if (paused || !InitializedOrOpen()) return;
+  ShowRefreshHeader();
+  if (SecondsUntilPetsWake() > 0) return;
+  for (const PageRef& page : pages)
+    if (page)
+      for (const auto& element : page->GetElements()) element->Display().WakeUp();
 }
 
 void PetListUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins)); }
@@ -65,7 +76,6 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   if (Open()) return;
   UserService& user = UserService::Instance();
   user.LatestUnlockedPet.clear();
-  user.CheckPetRefresh();
   ShowRefreshHeader();
   ReadTables();
   currentTable = TableOfSection(sectionToJumpTo);
@@ -89,6 +99,7 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
 
 void PetListUI::ShowRefreshHeader() {
   namespace PetList = Loc::ScriptLocalization::PetList;
+  UserService::Instance().CheckPetRefresh();
   const int seconds = SecondsUntilPetsWake();
   petRefreshHeader->Set(seconds <= 0
                             ? PetList::AllPetsReady()

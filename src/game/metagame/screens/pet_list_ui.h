@@ -57,6 +57,7 @@ class PetListUI : public QIV::UI::UIContainer {
   void OfferArrowHolders();
   void CreateNavigationBalls();
   void SelectNavigationBall(std::size_t table);
+  void ApplicationPaused(bool paused);
   void ShowRefreshHeader();
   void ShowCoins(int coins);
 

@@ -1,6 +1,7 @@
 #include "game/metagame/screens/pet_stats_ui.h"
 
 #include "engine/system/files.h"
+#include "game/core/app.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
 #include "game/core/service_locator.h"
@@ -45,6 +46,11 @@ void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {
       .Operations<&P::Continue, &P::Share>();
 }
 
+void PetStatsUI::Created() {
+  UIContainer::Created();
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&PetStatsUI::ApplicationPaused>(this));
+}
+
 void PetStatsUI::Present(PetId newPet) {
   const auto show = [newPet] {
     PetListUI::OnPurchasedNewPet().CallListeners(newPet);
@@ -67,15 +73,28 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   nameText->Set(justUnlocked ? FormatTerm(Texts::PetStats::Unlocked(), petName) : petName);
   petFrameText->Set(petName);
   petStatusText->Object().SetActive(!justUnlocked);
-  petStatusText->Set(pet.IsSleeping() ? FormatTerm(Texts::PetList::PetIsNotReadyToHelp(), petName,
-                                                   TimeHelper::FormatDuration(SecondsUntilPetsWake()))
-                                      : FormatTerm(Texts::PetList::PetIsReadyToHelp(), petName));
+  ShowStatus(id);
   selectButtonText->SetKey(justUnlocked ? "Misc/Continue" : "PetStats/ButtonBack");
   ShowBonusItem(id);
   showShareButton->SetInteractable(true);
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true});
   Show();
   if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE)) StartRoutine(CloseInNextFrame());
+}
+
+void PetStatsUI::ShowStatus(PetId id) {
+  namespace PetList = Loc::ScriptLocalization::PetList;
+  petStatusText->Set(QIV::UI::PetOffer::For(id).IsSleeping()
+                         ? FormatTerm(PetList::PetIsNotReadyToHelp(), petName,
+                                      TimeHelper::FormatDuration(SecondsUntilPetsWake()))
+                         : FormatTerm(PetList::PetIsReadyToHelp(), petName));
+}
+
+void PetStatsUI::ApplicationPaused(bool paused) {
+  if (paused || !InitializedOrOpen()) return;
+  Backend::UserService::Instance().CheckPetRefresh();
+  ShowStatus(petDisplay->CurrentPetId());
+  if (SecondsUntilPetsWake() == 0) petDisplay->WakeUp();
 }
 
 void PetStatsUI::ShowBonusItem(PetId id) {

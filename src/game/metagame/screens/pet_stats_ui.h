@@ -27,12 +27,15 @@ class PetStatsUI : public QIV::UI::UIContainer {
 
   float PhysicalThickness() const override { return 3.5f; }
   void BackButtonPressed() override { Continue(); }
+  void Created() override;
   void Close() override;
 
  protected:
   void Closed() override;
 
  private:
+  void ShowStatus(PetId id);
+  void ApplicationPaused(bool paused);
   void ShowBonusItem(PetId id);
   Engine::Routine CloseInNextFrame();
   void TakeScreenShot();

@@ -3,6 +3,7 @@
 #include "engine/render/screen.h"
 #include "engine/render/skinned_renderer.h"
 #include "game/backend/backend_client.h"
+#include "game/core/time/date_utilities.h"
 #include "game/metagame/dialogs/rate_us_ui.h"
 #include "game/metagame/dialogs/screen_shot_confirm_ui.h"
 #include "game/metagame/dialogs/settings_ui.h"
@@ -22,6 +23,8 @@
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
+#include "game/util/format_term.h"
+#include "game/util/script_localization.h"
 #include "platform/ads/embedded_ads.h"
 #include "platform/faults.h"
 #include "platform/store/embedded_store.h"
@@ -562,6 +565,38 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
             '#' + std::to_string(tables[0].Pets.size() + 1));
   EXPECT_TRUE(first.Display().Model());
   EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
+}
+
+TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
+  namespace Terms = Loc::ScriptLocalization::PetList;
+  const PetId pet = BuyPet();
+  const auto nap = [pet] {
+    User().exhaustedPets = {.nextRefresh = Vexo::DateUtilities::GetCurrentTimestamp() + 7200, .pets = {pet}};
+  };
+  const auto anySleeps = [](Vexo::UIContainer& screen) {
+    std::vector<UI::PetUIDisplay*> displays;
+    screen.Object().GetAllBelow(displays);
+    return std::ranges::any_of(displays, [](const UI::PetUIDisplay* display) {
+      return display->Model() && display->Model()->AnimationStateMachine()->State().name == "Sleep";
+    });
+  };
+  const auto wakesPets = [&](Vexo::UIContainer& screen) {
+    ASSERT_TRUE(Until([&] { return anySleeps(screen); }, 5));
+    Engine::App::Away(3 * 3600);
+    EXPECT_TRUE(Until([&] { return !anySleeps(screen); }, 5));
+  };
+  nap();
+  Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+  wakesPets(Screen<PetListUI>());
+  EXPECT_EQ(TextAt(Screen<PetListUI>(), "Panel/Frame/Head/Refresh"), Terms::AllPetsReady());
+  Screens().CloseAllPopups();
+
+  nap();
+  Screen<PetStatsUI>().Show(pet, /*justUnlocked=*/false, PetListUI::firstSection);
+  wakesPets(Screen<PetStatsUI>());
+  EXPECT_EQ(
+      TextAt(Screen<PetStatsUI>(), "Panel/Card/Texts/Status"),
+      FormatTerm(Terms::PetIsReadyToHelp(), Backend::Data::PetData::PetIdExtension::ToTranslation(pet)));
 }
 
 TEST_F(Shop, ASecondTryFindsTheNetworkThatIsBack) {
