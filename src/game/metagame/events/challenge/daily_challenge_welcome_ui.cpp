@@ -41,10 +41,17 @@ void DailyChallengeWelcomeUI::Initialize() {
       pet == Pets::PetId::None
           ? std::string_view(Loc::ScriptLocalization::Get("DailyChallengesGeneric/unnamed_pet"))
           : std::string_view(Pets::PetIdExtension::ToTranslation(pet)));
-  timerText->Set(DailyChallengeService::Instance().TimeLeftFormated());
+  StartRoutine(RunTimer());
   headlineText->SetKey(ThemeTerm("welcome_header"));
   contentText->Set(FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), name));
   continueButtonText->SetKey(ThemeTerm("welcome_button"));
+}
+
+Engine::Routine DailyChallengeWelcomeUI::RunTimer() {
+  for (;;) {
+    timerText->Set(DailyChallengeService::Instance().TimeLeftFormated());
+    co_await Engine::Seconds(1);
+  }
 }
 
 void DailyChallengeWelcomeUI::OnClosed() {

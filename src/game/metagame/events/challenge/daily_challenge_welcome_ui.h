@@ -26,6 +26,7 @@ class DailyChallengeWelcomeUI : public ThemedContent {
   void Close() { parentUiContainer->Close(); }
 
  private:
+  Engine::Routine RunTimer();
   void Answer(std::string_view order);
 
   Engine::Ref<Engine::Text> headlineText, contentText, continueButtonText, timerText;

@@ -44,7 +44,7 @@ void CollectionEventWelcomeView::Reskin(CollectionEventThemeId) {
 
 void CollectionEventWelcomeView::UpdateTimer() {
   const CollectionEventService& event = CollectionEventService::Instance();
-  if (event.EventTimeLeft() >= 0) timerText->Set(event.FormatedEventTimeLeft());
+  timerText->Set(event.EventTimeLeft() < 0 ? "-" : event.FormatedEventTimeLeft());
 }
 
 void CollectionEventWelcomeView::Disabled() {

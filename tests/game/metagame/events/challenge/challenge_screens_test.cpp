@@ -273,6 +273,17 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
+  for (const char* left : {"1h 59m", "59m", "-"}) {
+    game.Play(1.5);
+    EXPECT_TRUE(Game::TextOf("Countdown/Plate/Timer").starts_with(left)) << left;
+    Engine::App::Away(Game::hour);
+  }
+}
+
 TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
   Game game;
   ASSERT_TRUE(game.Begin({}));

@@ -289,6 +289,20 @@ TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
   }
 }
 
+TEST(CollectionEventScreens, WelcomeNobodyWithTheTimeOfAnEventThatHasEnded) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.Tap("CollectionEvent/Button"));
+  ASSERT_TRUE(game.Shows("CollectionEventWelcomeView"));
+  EXPECT_EQ(game.TextOf("WelcomeView/Timer/Left"), "1d 13h");
+  Engine::App::Away(3 * game.day);
+  game.Play(1.5);
+  EXPECT_EQ(game.TextOf("WelcomeView/Timer/Left"), "-");
+  ASSERT_TRUE(game.Tap("WelcomeView/Play"));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+}
+
 TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   EventScreensGame game;
   game.LaunchWithEvent();
