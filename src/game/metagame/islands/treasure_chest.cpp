@@ -62,13 +62,16 @@ void TreasureChest::Disabled() {
 }
 
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
-  if (treasureChestContentsGranted || !IslandUpgradeService::Instance().WasTreasureChestGranted()) return;
+  if (treasureChestContentsGranted) return;
+  if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
+    return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);  // a new pet has no home yet
   treasureChestContentsGranted = true;
   animator->Fire(animatorOpenedTrigger);
 }
 
-void TreasureChest::IslandUpgradeUnlocked(const IslandUpgradeEntryVO&) {
-  if (IslandUpgradeService::Instance().IsTreasureChestAvailable()) animator->Fire(animatorReadyToBeOpened);
+void TreasureChest::ShowWhenReady() {
+  if (Object().Active() && IslandUpgradeService::Instance().IsTreasureChestAvailable())
+    animator->Fire(animatorReadyToBeOpened);
 }
 
 void TreasureChest::GrantTreasureChest() {

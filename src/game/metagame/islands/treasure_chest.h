@@ -26,9 +26,10 @@ class TreasureChest : public Vexo::SceneBehaviour {
   void Disabled() override;
 
  private:
-  /// Another device may have opened it.
+  /// The last pet may have come, or another device may have opened it.
   void InventoryUpdated(InventoryService::Update);
-  void IslandUpgradeUnlocked(const IslandUpgradeEntryVO&);
+  void IslandUpgradeUnlocked(const IslandUpgradeEntryVO&) { ShowWhenReady(); }
+  void ShowWhenReady();
   void HandleUnlockCameraAnimation(CameraService::State state);
   void PlayOpenSound();
   void OnRewardPopupClosed(Vexo::UIContainer* popup);

@@ -317,7 +317,10 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "one pet is missing";
   ASSERT_TRUE(ComesToRest());
+  EXPECT_EQ(ChestState(), "Locked");
   BuyPet();
+  Play(0.1);
+  EXPECT_EQ(ChestState(), "Ready");
   SetOnline(false);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Confirm")) << "offline";
