@@ -180,7 +180,10 @@ void MetagameProgressBar::ToggleToaster() {
 
 void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorState&) {
   MetagameProgressBar* bar = MetagameProgressBar::Instance();
-  if (bar && bar->Object().Active() && !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);
+  if (!bar || !bar->Object().Active()) return;
+  const bool waits =
+      bar->JustUnlocked3rdStar() && !IslandUpgradeService::Instance().WasTreasureChestGranted();
+  if (!waits) bar->UpdateWidth(nullptr, /*tween=*/true);
 }
 
 // ---- In the island selection

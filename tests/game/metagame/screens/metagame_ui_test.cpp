@@ -110,6 +110,27 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+  game.MarkBuilt(99, 99);
+  while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
+  const auto& bar = game.Screen().ProgressBar();
+  const auto comesIn = [&] {
+    game.Screens().ShowLetterBox();
+    game.Play(1);
+    game.Screens().HideLetterBox();
+    game.Play(1);
+  };
+  comesIn();
+  EXPECT_TRUE(bar.JustUnlocked3rdStar());
+  game.Upgrades().GrantTreasureChest();  // without its flight, as from another device
+  ASSERT_TRUE(game.EmptyQueue());
+  comesIn();
+  EXPECT_FALSE(bar.JustUnlocked3rdStar());
+}
+
 TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
   ScreensGame game;
   game.Launch();
