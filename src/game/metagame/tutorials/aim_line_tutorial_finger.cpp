@@ -49,12 +49,15 @@ void AimLineTutorialFinger::Update() {
                                                    : nullptr;
   if (!showing || showing->Step() != fingerStep) return Deactivate();
   if (!showAimLine) return Activate();
+  if (LauncherOfTheLevel().CurrentState() == Gameplay::Launcher::LauncherState::Idle)
+    return Deactivate();  // the launcher has cancelled this touch, as it does when the game loses the focus
   fakeInputInfo.last = std::exchange(fakeInputInfo.current, CurrentFingerTipUIPosition());
   LauncherOfTheLevel().UserInputUpdated(fakeInputInfo);
 }
 
 void AimLineTutorialFinger::Activate() {
-  if (!LauncherOfTheLevel().AllowInput() || ServiceLocator::GetInputService()->TouchCount() > 0) return;
+  const auto& input = *ServiceLocator::GetInputService();
+  if (!LauncherOfTheLevel().AllowInput() || input.IsPaused() || input.TouchCount() > 0) return;
   showAimLine = true;
   animatorHolder->Get<Engine::Canvas>()->SetCamera(ServiceLocator::GetMainCamera());
   animatorHolder->SetActive(true);

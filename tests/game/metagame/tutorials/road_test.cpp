@@ -2,6 +2,7 @@
 #include <set>
 #include "engine/system/device.h"
 
+#include "engine/app/app.h"
 #include "engine/input/input.h"
 #include "engine/system/settings.h"
 #include "game/debug/journey/journey.h"
@@ -491,6 +492,11 @@ TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
     game.Play(0.1);
     ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
     ASSERT_TRUE(game.Shows(Step::StartLevel1Step5DisplayFinger));
+    for (const bool focused : {false, true}) Engine::App::OnFocus()(focused);
+    game.Play(0.2);
+    EXPECT_EQ(game.Level().LauncherOfLevel().CurrentState(),
+              QIV::Gameplay::Launcher::LauncherState::PreviewShot)
+        << "the line is back";
     std::vector<Engine::Vec2> shown;
     for (int i = 0; i < 30; ++i) {
       game.Play(0.1);
