@@ -171,10 +171,11 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
 void IslandService::IslandUpgradeCompletedForceInput() {
   Vexo::Input::IEventInput& input = *gameService->Input();
   upgradeToasterIsOpen = UpgradeToaster().InitializedOrOpen();
-  if (input.IsPaused() || !upgradeToasterIsOpen) return;
+  if (!upgradeToasterIsOpen) return;
   input.Pause(this, {.ui = true});
-  input.OnTapInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
-  input.OnLastingInputReleased().RegisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
+  // A screen below the toaster may have paused the gestures.
+  input.OnUnpausableTapInputReleased().RegisterListener(
+      Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
@@ -207,8 +208,8 @@ void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();
   input.UnPause(this);
-  input.OnTapInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
-  input.OnLastingInputReleased().DeregisterListener(Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
+  input.OnUnpausableTapInputReleased().DeregisterListener(
+      Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
   toaster->OnClose.DeregisterListener(Listen<&IslandService::OnToasterClosed>(this));
   toaster->OnPopupOpenedOnTop.DeregisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }

@@ -3,7 +3,9 @@
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
 #include "game/metagame/screens/pet_stats_ui.h"
+#include "game/metagame/shop/out_of_lives_ui.h"
 #include "game/player/economy/doobering_service.h"
+#include "game/player/economy/lives_service.h"
 #include "game/ui/confirm_ui.h"
 
 namespace {
@@ -267,6 +269,12 @@ TEST_F(IslandLifeTest, WhatOpensAtAnyMomentOfABuildingCanBeClosed) {
     const char* button;
   } cases[] = {{"a dialog", [] { Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); },
                 "Dialog/Confirm"},
+               {"a screen that pauses the gestures",
+                [] {
+                  QIV::LivesService::Instance().SetLives(0);
+                  Screens().GetUIContainer<QIV::OutOfLivesUI>().Show({});
+                },
+                "OutOfLivesUI/Close"},
                {"a pet", presentPet, "PetStatsUI/Continue"},
                {"a late pet", [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
   const auto* site = Island().FindUpgrade("major1", true)->Object().GetBelow<QIV::Metagame::CameraTarget>();
