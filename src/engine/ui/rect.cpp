@@ -246,8 +246,11 @@ std::optional<Vec2> Rect::PointAt(Vec2 pixel, const Camera* camera) const {
 }
 
 bool Rect::Contains(Vec2 pixel, const Camera* camera) {
+  constexpr float rounding = 0.1f;  // units; or the screen's outermost pixels would miss what fills it
   const auto point = PointAt(pixel, camera);
-  return point && Area().Contains(*point);
+  if (!point) return false;
+  const Vec2 outside = glm::abs(*point - Area().Centre()) - Size() / 2.f;
+  return outside.x <= rounding && outside.y <= rounding;
 }
 
 }  // namespace Engine

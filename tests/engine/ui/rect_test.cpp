@@ -82,6 +82,8 @@ TEST(Rect, StandsBeforeItsCameraWhereverThatGoes) {
     EXPECT_NEAR(camera.WorldToScreen(shop.GetTransform().Position()).z, 10, 1e-3);
     EXPECT_TRUE(Rect::Of(*shop.Find("Bar/Close"))->Contains({1010, 90}, &camera));
     EXPECT_FALSE(Rect::Of(*shop.Find("Bar/Close"))->Contains({950, 90}, &camera));
+    for (const Vec2 edge : {Vec2(0, 500), Vec2(1080, 500), Vec2(500, 0), Vec2(500, 1920)})
+      EXPECT_TRUE(Rect::Of(shop)->Contains(edge, &camera)) << edge.x << ", " << edge.y;
   }
 }
 
