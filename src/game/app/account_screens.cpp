@@ -5,6 +5,7 @@
 #include "game/events/collection/themed_graphic.h"
 #include "game/metagame/dialogs/facebook_conflict_ui.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/player/islands/island_data.h"
 #include "game/player/social/social_account.h"
 #include "game/player/user_service/user_service.h"
@@ -29,6 +30,7 @@ void AccountScreens::LoadActiveIsland() {
   // What they offer, and what still waits to open, is for the game before.
   ServiceLocator::GetMetagameService()->ForgetWaiting();
   game->UI()->CloseAllPopups();
+  game->UI()->GetUIContainer<Gameplay::UI::PreGameUI>().ForgetAdReward();
   const Metagame::IslandData* island = Backend::UserService::Instance().GetActiveIsland();
   game->Metagame()->TravelTo(island ? island->Index() : 0);
   if (!game->IsMetagameActive()) game->StartMetagame(/*levelWon=*/false);

@@ -335,4 +335,11 @@ void PreGameUI::BringAdReward() {
       {.powerUp = entry ? entry->rewardItemType : ItemType::Undefined});
 }
 
+void PreGameUI::ForgetAdReward() {
+  adRewardIsUnused = false;
+  if (gameService)
+    gameService->Gameplay()->OnObjectiveUIClosed().DeregisterListener(
+        Listen<&PreGameUI::GrantAdReward>(this));
+}
+
 }  // namespace QIV::Gameplay::UI

@@ -68,6 +68,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;
   void Update() override;
+  /// For a change of account.
+  void ForgetAdReward();
 
   // ---- buttons
   void StartLevel();

@@ -15,6 +15,8 @@
 #include "engine/system/settings.h"
 #include "game/backend/actions/account_actions.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/shop/out_of_lives_ui.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/services/chat/helpshift_service.h"
@@ -509,6 +511,32 @@ TEST(AccountConflict, WhatWaitsForTheIslandIsNotShownToAnotherAccount) {
   ASSERT_TRUE(comesToRest());
   game.Play(1);
   EXPECT_FALSE(isShown);
+}
+
+TEST(AccountConflict, LeavesAnAdsFireballToTheAccountThatWatchedIt) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", 30));
+  const std::string ann = game.User().PlayFabUserId();
+  ASSERT_TRUE(game.Begin("bob", 30));
+  ASSERT_TRUE(game.EnterLevel());
+  game.Level().InstantLose();
+  ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
+  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  const auto armed = [] { return LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
+  ASSERT_TRUE(game.Until(armed));
+
+  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  ASSERT_TRUE(game.Until([&] { return game.User().PlayFabUserId() == ann; }));
+  ASSERT_TRUE(game.Until([] {
+    ServiceLocator::GetUIService()->CloseAllPopups();
+    return ServiceLocator::GetMetagameService()->IsAtRest();
+  }));
+  ASSERT_TRUE(game.EnterLevel());
+  game.Play(2);
+  EXPECT_FALSE(armed());
 }
 
 TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
