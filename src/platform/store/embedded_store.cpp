@@ -70,7 +70,7 @@ void EmbeddedStore::InitiatePurchase(const std::string& productId) {
 
   prompt = Prompts::Post(this,
                          {.kind = Prompt::Kind::Purchase,
-                          .title = listing->definition.title,
+                          .title = listing->definition.title(),
                           .detail = listing->product.localizedPriceString,
                           .picture = listing->definition.picture,
                           .choices = {{"buy"}, {"cancel"}},

@@ -1,5 +1,6 @@
 // The store that sells products for real money.
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -21,8 +22,8 @@ Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PurchasingUnavaila
 struct ProductDefinition {
   std::string id{};
   ProductType type = ProductType::Consumable;
-  std::string title{};
-  std::string picture{};  // a sprite of the content
+  std::function<std::string()> title{};  // asked for anew, since the language may change
+  std::string picture{};                 // a sprite of the content
   int usdCents = 0;
 };
 

@@ -62,14 +62,16 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   catalog.TryGetItemPrice(item.ItemId, product.usdCents);
 
   if (item.ItemId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) {
-    product.title = Bank::UnlimitedLives();
+    product.title = Bank::UnlimitedLives;
     product.picture = "icons/life";
   } else if (const auto* only = OnlyCurrency(item)) {
     const ItemType content = MainContent(&item);
-    product.title = std::to_string(only->second) + ' ' + ItemTypeStringExtension::ToTranslation(content);
+    product.title = [content, amount = std::to_string(only->second)] {
+      return amount + ' ' + ItemTypeStringExtension::ToTranslation(content);
+    };
     product.picture = content == ItemType::Coins ? "icons/coin" : "icons/gem";
   } else {
-    product.title = Bank::SpecialOffer();
+    product.title = Bank::SpecialOffer;
     product.picture = "shop/chest";
   }
   return product;

@@ -91,10 +91,11 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   const int gems = game.User().Gems.Value();
 
   game.heard.clear();
+  Engine::Terms::SetLanguage("German", "de");
   game.Buy();
   ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
   EXPECT_EQ(game.Prompt().detail, '$' + Dollars(gemProduct));
-  EXPECT_TRUE(game.Prompt().title.starts_with("520 ")) << game.Prompt().title;
+  EXPECT_EQ(game.Prompt().title, "520 Juwelen");
   game.Pass(60);
   EXPECT_EQ(game.heard, "");
   game.Buy("Gems1400");
