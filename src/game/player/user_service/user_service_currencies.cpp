@@ -42,6 +42,20 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 /// backend will have: offline, the player would spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
+void PullInventory() {
+  if (auto* backend = ServiceLocator::GetBackendService())
+    backend->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+}
+
+/// The backend refuses a purchase when another device has spent the money or bought the same. During a level
+/// no pull would tell so, and the player could try again for ever.
+UserService::ErrorCallback PullAnd(UserService::ErrorCallback onError) {
+  return [onError = std::move(onError)](const std::string& error) {
+    PullInventory();
+    if (onError) onError(error);
+  };
+}
+
 /// The backend refuses a use that it has seen already: after a kill on a full disk the cache can hold more than
 /// is left. What it says then replaces the cache.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
@@ -49,8 +63,7 @@ void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallba
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
               [itemId = item.ItemId, onError = std::move(onError)](const std::string& error) {
                 Engine::Log::Warning("Consume failed " + itemId + ": " + error);
-                if (auto* backend = ServiceLocator::GetBackendService())
-                  backend->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+                PullInventory();
                 if (onError) onError();
               });
 }
@@ -207,7 +220,7 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
   SendRequest(
       PlayFabPurchaseItemVO{
           .itemId = item.ItemId, .currency = cost.currency, .price = static_cast<int>(cost.price)},
-      purchased, std::move(onError));
+      purchased, PullAnd(std::move(onError)));
 }
 
 void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
@@ -221,7 +234,7 @@ void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, 
   SendRequest(
       PlayFabPurchaseItemVO{
           .itemType = itemType, .currency = currency, .price = price, .buyAsBundle = buyAsBundle},
-      purchased, std::move(onError));
+      purchased, PullAnd(std::move(onError)));
 }
 
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
@@ -236,7 +249,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
         ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
     if (onDone) onDone(items);
   };
-  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, purchased, std::move(onError));
+  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, purchased, PullAnd(std::move(onError)));
 }
 
 void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {

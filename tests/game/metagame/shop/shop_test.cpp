@@ -84,6 +84,14 @@ class Shop : public testing::Test, public IslandGame {
     EXPECT_EQ(User().Coins, coins);
     EXPECT_EQ(User().Gems, gems);
   }
+  /// As another device of the account does it: this one hears of it with its next pull.
+  void ChangeElsewhere(std::string_view currency, int amount) {
+    const Engine::Json parameter{{"Currency", currency}, {"Amount", std::abs(amount)}};
+    bool isDone = false;
+    Backend::BackendClient::Instance().ExecuteCloudScript(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
+                                                          parameter, [&](const auto&) { isDone = true; }, {});
+    ASSERT_TRUE(Until([&] { return isDone; }, 5));
+  }
   void LoseAllLives() {
     LivesService::Instance().SetLives(0);
     ASSERT_TRUE(EmptyQueue());
@@ -463,6 +471,17 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   ASSERT_TRUE(OnTop<DiamondShopUI>());
   Engine::App::Away(day);
   EXPECT_TRUE(Until([] { return Reaches("Gems/Gems0"); }, 2)) << "in the shop that is still open";
+}
+
+TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
+  ASSERT_TRUE(EnterLevel());
+  Level().CheatDesperateBuy();
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  ChangeElsewhere("GE", -User().Gems);
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
+  ASSERT_TRUE(Tap("Dialog/Confirm")) << "it was refused";
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
+  EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
 
 TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
