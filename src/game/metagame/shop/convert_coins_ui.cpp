@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "game/backend/actions/currency_actions.h"
+#include "game/backend/backend_service.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
@@ -42,11 +43,9 @@ int ConvertCoinsUI::CalculateGemCosts(int missing) {
 
 void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function<void()> done) {
   EndClosing();
-  const UserService& user = UserService::Instance();
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
-  missingCoins = coinPrice - user.Coins.Value();
-  gemCost = CalculateGemCosts(missingCoins);
+  ShowCost();
   onDone = std::move(done);
   ++showings;
   if (gemCost < 1) {
@@ -59,12 +58,18 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
         PetList::NotEnoughCoinsHeader(), PetList::NotEnoughCoinsInfo(), PetList::NotEnoughCoinsButton(),
         toShop, {}, /*confirmOnly=*/false);
   }
+  ShowCloseButtons(MayDeclineConversion());
+  Show();
+}
+
+void ConvertCoinsUI::ShowCost() {
+  const UserService& user = UserService::Instance();
+  missingCoins = coinPrice - user.Coins.Value();
+  gemCost = CalculateGemCosts(missingCoins);
   coinText->Set(QIV::UI::Grouped(user.Coins.Value()));
   gemText->Set(QIV::UI::Grouped(user.Gems.Value()));
   coinAmount->Set(QIV::UI::Grouped(missingCoins));
   diamondAmount->Set(QIV::UI::Grouped(gemCost));
-  ShowCloseButtons(MayDeclineConversion());
-  Show();
 }
 
 void ConvertCoinsUI::ShowCloseButtons(bool visible) {
@@ -79,7 +84,12 @@ void ConvertCoinsUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
   if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
-  if (UserService::Instance().Gems.Value() < gemCost) return OpenDiamondShop();
+  // Another device may have earned or spent coins meanwhile, and the backend charges for those that are
+  // missing now.
+  const UserService& user = UserService::Instance();
+  if (user.Coins.Value() >= coinPrice) return Converted(showings);
+  if (coinPrice - user.Coins.Value() != missingCoins) return ShowCost();
+  if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;
 
@@ -90,6 +100,7 @@ void ConvertCoinsUI::Confirm() {
         if (self) self->Converted(showing);
       }));
   action->RegisterErrorEvent(purchase->WhenRefused([] {
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
   }));

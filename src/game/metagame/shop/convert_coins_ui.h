@@ -29,6 +29,7 @@ class ConvertCoinsUI : public UI::UIContainer {
   void BackButtonPressed() override;
 
  private:
+  void ShowCost();
   void ShowCloseButtons(bool visible);
   void Converted(int showing);
 

@@ -484,6 +484,38 @@ TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
   EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
 
+TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins) {
+  constexpr int price = 300, coins = 100;
+  const struct {
+    const char* name;
+    int change;
+    bool isPulled;
+  } cases[] = {{"earned some", 150, true}, {"spent some", -90, true}, {"earned enough", 250, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    User().ConsumeCoins(User().Coins);
+    User().AddCoins(coins);
+    ASSERT_TRUE(EmptyQueue());
+    const int gems = User().Gems;
+    bool isDone = false;
+    Screen<ConvertCoinsUI>().Show(Game(), price, [&] { isDone = true; });
+    ASSERT_TRUE(OnTop<ConvertCoinsUI>());
+    ChangeElsewhere("CO", c.change);
+    if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // as once a minute, and when the player comes back
+    Play(1);
+    for (int taps = 0; taps < 2 && !isDone; ++taps) {
+      ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
+      Play(1);
+      if (Reaches("Dialog/Confirm")) Tap("Dialog/Confirm");
+    }
+    EXPECT_TRUE(isDone);
+    const int missing = price - coins - c.change;
+    const int cost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
+    ExpectBalances(std::max(price, coins + c.change), gems - cost);
+    Screens().CloseAllPopups();
+  }
+}
+
 TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   constexpr PetId pet{20};
   User().ConsumeCoins(User().Coins - 10);
