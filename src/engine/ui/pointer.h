@@ -14,7 +14,8 @@ struct Pointer {
 };
 
 /// Gets what happens to its rectangle or its Volume, and to all below that reacts to nothing itself. Of
-/// several that lie over each other only the topmost one gets anything.
+/// several that lie over each other only the topmost one gets anything, and none gets the second half of a
+/// double tap whose first half has hit another.
 class PointerTarget : public Behaviour {
  public:
   static void Describe(Description<PointerTarget>& d);

@@ -3,6 +3,7 @@
 #include "engine/base/state.h"
 #include "engine/input/input.h"
 #include "engine/render/screen.h"
+#include "engine/scene/frame.h"
 #include "engine/scene/world.h"
 #include "engine/ui/canvas.h"
 
@@ -21,8 +22,14 @@ void HitTest::Attached() { Rect::Of(Object())->ownCanvas->hitTest = this; }
 
 namespace {
 
-constexpr float dragFrom = 12;  // units of a canvas; a shorter way is a tap that slipped
-constexpr int mouse = -1;       // that hovers, without a button
+constexpr float dragFrom = 12;         // units of a canvas; a shorter way is a tap that slipped
+constexpr float doubleTapTime = 0.3f;  // seconds from the end of the first tap to the second press
+constexpr float doubleTapReach = 60;   // units of a canvas between the two
+constexpr int mouse = -1;              // that hovers, without a button
+
+float PixelsPerUnit() {
+  return std::min(float(Screen::Width()) / Canvas::area.x, float(Screen::Height()) / Canvas::area.y);
+}
 
 /// One finger, from going down to going up.
 struct Press {
@@ -33,8 +40,15 @@ struct Press {
   bool inside = true, decided = false;
 };
 
+struct LastTap {
+  Ref<SceneObject> object;
+  Vec2 position{0};
+  float passed = doubleTapTime;  // seconds of frames since then: a slow one shows nothing new
+};
+
 struct Events {
   bool enabled = true;
+  LastTap lastTap;
   Ref<SceneObject> modal;
   std::vector<Press> presses;
   std::vector<UIHit> hits;
@@ -46,6 +60,7 @@ struct Events {
     return top && (!UIEvents::Modal() || UIEvents::Reach(*top)) ? top : nullptr;
   }
   void Begin(const Touch& touch);
+  bool IsBlindTap(const Press& press) const;
   void LosePresses();
   void Continue(Press& press, const Touch& touch);
   void End(Press& press, bool click);
@@ -78,6 +93,13 @@ void Send(const Press& press, void (PointerTarget::*event)(const Pointer&)) {
   ForEachTarget(press.object.Get(), [&](PointerTarget& t) { (t.*event)(press.pointer); });
 }
 
+/// The second half of a double tap, when the first has opened or closed a screen: the player has not seen yet
+/// what lies below his finger now.
+bool Events::IsBlindTap(const Press& press) const {
+  return !hits[0].inWorld && press.object.Get() != lastTap.object.Get() && lastTap.passed < doubleTapTime &&
+         glm::distance(press.pointer.position, lastTap.position) < doubleTapReach * PixelsPerUnit();
+}
+
 void Events::Begin(const Touch& touch) {
   Press press;
   press.pointer = {touch.finger, touch.position, {0, 0}, touch.position, nullptr};
@@ -88,6 +110,7 @@ void Events::Begin(const Touch& touch) {
   else if (Canvas* canvas = Rect::Of(*press.hit)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
   press.object = ControlAbove(press.hit.Get());
+  if (IsBlindTap(press)) press.object = nullptr;  // it can still become a drag
   // The scroll views above it are told too: a finger stops a gliding list.
   for (SceneObject* o = press.hit.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
@@ -115,9 +138,7 @@ void Events::Continue(Press& press, const Touch& touch) {
     return;
   }
   const Vec2 way = touch.position - press.pointer.pressedAt;
-  const float unit =
-      std::min(float(Screen::Width()) / Canvas::area.x, float(Screen::Height()) / Canvas::area.y);
-  if (!press.decided && glm::length(way) > dragFrom * unit) {
+  if (!press.decided && glm::length(way) > dragFrom * PixelsPerUnit()) {
     press.decided = true;
     for (SceneObject* o = press.hit.Get(); o && !press.dragger; o = o->Parent())
       ForEachTarget(o, [&](PointerTarget& t) {
@@ -148,7 +169,10 @@ void Events::End(Press& press, bool click) {
   if (PointerTarget* dragger = press.dragger.Get())
     Guarded(dragger, [&] { dragger->DragEnded(press.pointer); });
   Send(press, &PointerTarget::PointerUp);
-  if (click && press.inside && !press.dragger) Send(press, &PointerTarget::PointerClick);
+  if (click && press.inside && !press.dragger && press.object) {
+    lastTap = {press.object, press.pointer.position, 0};
+    Send(press, &PointerTarget::PointerClick);
+  }
   if (press.inside) Send(press, &PointerTarget::PointerExit);
 }
 
@@ -206,6 +230,7 @@ void UIEvents::SetEnabled(bool on) {
 
 void UIEvents::Update() {
   Events& now = EventsState();
+  now.lastTap.passed += Frame::UnscaledDelta();
   // Also what was pressed in a modal that has closed meanwhile: its finger would be taken for the next one.
   if (!now.enabled && !Modal()) return now.LosePresses();
   for (const Touch& touch : Input::Touches()) {

@@ -6,6 +6,7 @@
 #include "engine/app/test_world.h"
 #include "engine/base/memory.h"
 #include "engine/input/input.h"
+#include "engine/system/clock.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/dropdown.h"
 #include "engine/ui/event_trigger.h"
@@ -109,6 +110,10 @@ TEST_F(Fingers, HitTheTopmostControl) {
 
   above.Get<HitTest>()->SetEnabled(false);
   EXPECT_EQ(HitsAt({540, 960}), "Deep Below ");
+  Clock::Skip(1);  // a slow frame, as when a screen opens
+  Tap({540, 960});
+  EXPECT_EQ(said(above) + said(below), "") << "the second half of a double tap meant what was there before";
+  Step(20);
   Tap({540, 960});
   EXPECT_EQ(said(above) + said(below), "Deep ");
   above.Get<HitTest>()->SetEnabled(true);
@@ -179,6 +184,12 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   Tap({540, 1700});
   EXPECT_EQ(shop.GetBelow<Clicks>()->said, "A ");
   EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing is hit outside of its window";
+
+  SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");
+  Tap({540, 1850});
+  Destroy(&dialog);
+  Drag({540, 1850}, {540, 1300});
+  EXPECT_GT(list.VerticalPosition(), 0.1f) << "a drag that follows a tap at once is no double tap";
 }
 
 TEST_F(Fingers, ValuesTellOfChangesOnce) {

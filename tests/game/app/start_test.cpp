@@ -64,6 +64,7 @@ TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
             Engine::Terms::Get("Error/GameFilesMissing"));
   EXPECT_EQ(game.Errors().size(), 1u);
   Engine::Files::SetPackage(package);
+  game.Play(0.5);
   ASSERT_TRUE(game.Tap("Retry"));
   EXPECT_TRUE(game.Load());
 }

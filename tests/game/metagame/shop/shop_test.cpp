@@ -473,6 +473,19 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   EXPECT_TRUE(Until([] { return Reaches("Gems/Gems0"); }, 2)) << "in the shop that is still open";
 }
 
+TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
+  ASSERT_TRUE(Tap("MetagameUI/Play"));
+  ASSERT_TRUE(Tap("Boost1/Button"));
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  const Engine::Vec2 pixel = Engine::TapTargets::Find("PurchaseConfirmUI/Cancel")->pixel;
+  Press(pixel);
+  Play(0.22);  // the dialog has gone, and Play lies there
+  Press(pixel);
+  Play(1);
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
+  EXPECT_EQ(Lives(), 5);
+}
+
 TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
   ASSERT_TRUE(EnterLevel());
   Level().CheatDesperateBuy();
