@@ -1,5 +1,6 @@
 #include "game/metagame/screens/pet_list_element.h"
 
+#include "engine/animate/tween.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/economy/catalog_service.h"
@@ -23,7 +24,7 @@ void PetListElement::Describe(Engine::Description<PetListElement>& d) {
               &E::index, &E::petName, &E::petText, &E::petUnlockText, &E::petPrice, &E::boostAmount,
               &E::button, &E::highlighter, &E::purchaseButtonArrowHolder, &E::mask, &E::locked, &E::common,
               &E::uncommon, &E::rare, &E::mythic, &E::petIconColorLocked>()
-      .Operations<&E::UserAcceptedPurchase>();
+      .Operations<&E::TapCard, &E::UserAcceptedPurchase>();
 }
 
 void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement) {
@@ -92,6 +93,12 @@ void PetListElement::ShowBonusItem(bool reachable) {
   const bool counted = reachable && ItemTypeStringExtension::IsPreGameBoost(item);
   boostAmount->Object().SetActive(counted);
   if (counted) boostAmount->Set(GrantedAmountText(CatalogHelper::GetAdditionalBubblesAmount(item)));
+}
+
+void PetListElement::TapCard() {
+  if (!button->ActiveSelf()) return UserAcceptedPurchase();
+  Engine::Tween::Stop(*button, /*complete=*/true);
+  Engine::Tween::Punch(*button, {0.12f, 0.12f, 0}, 0.4f, /*vibrato=*/6);
 }
 
 void PetListElement::UserAcceptedPurchase() {

@@ -22,7 +22,9 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement);
   const PetOffer& Offer() const { return offer; }
   PetUIDisplay& Display() const { return *petDisplay3D; }
-  /// From its button.
+  /// From its card. A look at a pet costs nothing, so one that is for sale only shows where to buy it.
+  void TapCard();
+  /// From its price button, and from the card of any other pet.
   void UserAcceptedPurchase();
 
   void Spawned() override {}

@@ -213,7 +213,7 @@ TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
     SCOPED_TRACE(isRefused);
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
     BackendFaults().FailNext(1000);
-    TapTwice("PetListUI/" + offer.item.ItemId);
+    TapTwice(offer.item.ItemId + "/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
@@ -536,6 +536,9 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   const int gems = User().Gems;
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  Play(0.5);
+  ASSERT_TRUE(OnTop<PetListUI>()) << "a look at the picture buys nothing";
+  ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(OnTop<ConvertCoinsUI>());
   Screens().BackButtonPressed();
   EXPECT_FALSE(Reaches("ConvertCoinsUI/CloseButton"));
@@ -561,7 +564,7 @@ TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   BackendFaults().FailNext(1000, 503);
-  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  ASSERT_TRUE(Tap("Pet20/Buy"));
   Play(1);
   bool mayPay = false;
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, 100, [&] { mayPay = true; });
@@ -614,13 +617,13 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   Play(0.5);
   const auto level = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
   const auto& tables = *InventoryService::Instance().PetDropTables();
-  const Engine::Vec2 tile = Engine::TapTargets::Find("PetListUI/Pet20")->pixel;
+  const Engine::Vec2 price = Engine::TapTargets::Find("Pet20/Buy")->pixel;
   const float far = static_cast<float>(Engine::Screen::Width()) / 8;
-  Swipe(tile, far / 3.5f);
+  Swipe(price, far / 3.5f);
   EXPECT_EQ(level(), 1) << "too short";
-  Swipe(tile, far);
+  Swipe(price, far);
   EXPECT_EQ(level(), tables.back().UnlockedAt);
-  Swipe(tile, -far);
+  Swipe(price, -far);
   ASSERT_TRUE(Tap("PetListUI/Next"));
   Play(1);
   EXPECT_EQ(level(), tables[1].UnlockedAt);
@@ -734,7 +737,7 @@ TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
   ASSERT_FALSE(Island().HasFreeSpaceForNewPets());
 
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(User().InventoryContainsPet(last));
   EXPECT_TRUE(ComesToRest());
@@ -858,7 +861,7 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     buy(mishap, "PurchaseConfirmUI/Confirm");
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    buy(mishap, "PetListUI/" + offer.item.ItemId);
+    buy(mishap, offer.item.ItemId + "/Buy");
 
     ExpectBalances(coins, gems);
     EXPECT_EQ(Lives(), 5);

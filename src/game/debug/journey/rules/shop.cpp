@@ -61,7 +61,8 @@ const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame:
   if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
     const auto& tiles = page->GetElements();
     const int any = robot.Random().Int(0, static_cast<int>(tiles.size()));
-    if (robot.Tap(tiles[static_cast<std::size_t>(any)]->Object().Name())) return robot.NoteDelicateMoment();
+    const std::string pet(tiles[static_cast<std::size_t>(any)]->Object().Name());
+    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.NoteDelicateMoment();
   }
   if (robot.Chance(chanceOfTurning))
     robot.Tap(robot.Chance(0.7f) ? "PetListUI/Next" : "PetListUI/Previous");

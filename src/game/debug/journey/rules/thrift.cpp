@@ -134,7 +134,7 @@ void ShopForPets(Robot& robot, const Metagame::UI::PetListUI& list) {
   }
   const auto& tiles = list.CurrentPage()->GetElements();
   if (std::ranges::any_of(tiles, [&](const auto& tile) { return tile->Object().Name() == pet->name; }))
-    robot.Tap(pet->name);
+    robot.Tap(pet->name + "/Buy");
   else
     robot.Tap(pet->level < list.CurrentPage()->SectionLevel() ? "PetListUI/Previous" : "PetListUI/Next");
 }
