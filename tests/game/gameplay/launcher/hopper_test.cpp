@@ -111,8 +111,8 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
 TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   PlayedLevel level("shots 9 next 1 2 3 4", allColors);
   GameplayService& service = level.Service();
-  const auto third = [&] {
-    return service.LauncherOfLevel().BubbleHolder().Slots()[2].Anchor()->GetTransform().Position().x;
+  const auto second = [&] {
+    return service.LauncherOfLevel().BubbleHolder().Slots()[1].Anchor()->GetTransform().Position().x;
   };
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
@@ -123,15 +123,15 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   level.Settle();
   EXPECT_EQ(Loaded(level), "2 3 1");
 
-  const float ofThree = third();
+  const float ofThree = second();
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
   EXPECT_EQ(Loaded(level), "38 2 3 1");
-  EXPECT_LT(third(), ofThree);
+  EXPECT_GT(second(), ofThree) << "it makes room";
   level.ShootAt(20);
   level.world.Play(0.5);
   EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
-  EXPECT_FLOAT_EQ(third(), ofThree);
+  EXPECT_FLOAT_EQ(second(), ofThree);
   level.Start("shots 9 next 1 2", allColors);
   EXPECT_EQ(Loaded(level), "1 2");
 }
