@@ -10,6 +10,8 @@
 #include "game/core/service_locator.h"
 #include "game/debug/journey/checks/levels_won.h"
 #include "game/debug/journey/sight.h"
+#include "game/player/economy/catalog_service.h"
+#include "game/player/economy/lives_service.h"
 #include "game/player/user_service/user_service.h"
 #include "platform/prompt.h"
 #include "platform/service_settings.h"
@@ -48,6 +50,12 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
                                                 true);
        }},
       {"earned:", [] { UserService::Instance().AddCoins(5); }},
+      {"has paid for RefillLivesBundle and got nothing",
+       [] {
+         LivesService::Instance().SetLives(5);
+         UserService::Instance().PurchaseItem(*CatalogService::Instance().GetItem("RefillLivesBundle"), {},
+                                              {});
+       }},
   };
   for (const auto& c : cases)
     EXPECT_THAT(

@@ -90,7 +90,11 @@ void CompareWithEarnings(Robot& robot) {
   // An opened chest is seen as such only once its island is known.
   if (earnings.storeOrderIsOpen || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   if (earnings.areUnknown) earnings = {.first = owned, .afterFullDisk = true};
-  if (earnings.Explain(owned, user.CurrentLevel)) return;
+  if (earnings.Explain(owned, user.CurrentLevel)) {
+    if (!earnings.awaited.itemId.empty())
+      robot.Fail("has paid for " + earnings.awaited.itemId + " and got nothing");
+    return;
+  }
   const Earnings::Amounts earned = earnings.Expected(user.CurrentLevel);
   robot.Fail("earned:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
              ", but owns:" + TextOf(CountsOfGame()));

@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -27,6 +28,11 @@ struct Earnings {
   bool storeOrderIsOpen = false;  // paid, and perhaps not granted yet: nothing can be compared
   bool afterFullDisk = false;     // what is known begins there, and not with the account
   bool areUnknown = false;        // a full disk may have cost some: the next sure balances are the first
+  /// The item that was bought last, until some of its contents have come.
+  struct {
+    std::string itemId;
+    int owned = 0;  // of its contents, when last seen
+  } awaited{};
   std::vector<Amounts> unsure{};  // from the frame of a kill: each counts wholly or not at all
 
   /// The coins and gems that an item of the catalog holds.

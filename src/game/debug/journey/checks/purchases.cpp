@@ -1,5 +1,5 @@
-// A purchase needs a press of its own, costs what its dialog said, and is paid once. They are counted as they
-// enter the queue, so it doesn't matter which finger has made them.
+// A purchase needs a press of its own, costs what its dialog said, is paid once and brings something. They
+// are counted as they enter the queue, so it doesn't matter which finger has made them.
 #include "engine/system/simulation.h"
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
@@ -8,6 +8,8 @@
 #include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
+#include "game/metagame/level_flow/desperate_buy_offer.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/shop/convert_coins_ui.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/player/economy/catalog_service.h"
@@ -33,6 +35,26 @@ std::vector<const Action*> PendingOf() {
   return all;
 }
 
+/// How much the player has of all that the bundle holds.
+int CountOwned(std::string_view itemId) {
+  auto& inventory = InventoryService::Instance();
+  int owned = 0;
+  if (const auto* contents = CatalogService::Instance().GetItemRewards(itemId))
+    for (const Reward& reward : *contents)
+      owned += inventory.GetRemainingUses(reward.itemType).value_or(0) +
+               inventory.GetCurrencyAmount(ItemTypeStringExtension::ToPlayfabString(reward.itemType));
+  return owned;
+}
+
+/// The bubbles of a continue offer go to its level, and all else to the inventory.
+void AwaitContents(Robot& robot, const std::string& itemId) {
+  if (itemId != Gameplay::DesperateBuyOffer::DESPERATE_BUY_ID)
+    robot.OfAccount<Earnings>().awaited = {itemId, CountOwned(itemId)};
+  else if (const auto* level = Sight::Level();
+           level && !LevelPlay::Current().GetCurrentLevelData(level->GameplayMode()))
+    robot.Fail("buys bubbles for a level whose event has ended");
+}
+
 void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
   auto& purchases = robot.Memory<Purchases>();
   const auto& order = purchase.Record();
@@ -48,10 +70,9 @@ void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool may
   Earnings::Amounts change = Earnings::ContentsOf(purchase.ItemId());
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
   auto& earnings = robot.OfAccount<Earnings>();
-  if (mayBeRefused || Engine::Simulation::Killed())
-    earnings.unsure.push_back(change);
-  else
-    earnings.other += change;
+  if (mayBeRefused || Engine::Simulation::Killed()) return earnings.unsure.push_back(change);
+  earnings.other += change;
+  AwaitContents(robot, purchase.ItemId());
 }
 
 /// False while the catalog is missing.
@@ -68,6 +89,10 @@ void CountPurchases(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& purchases = robot.Memory<Purchases>();
   if (!purchases.knowsCatalog) purchases.knowsCatalog = ListWhatGemsBuy(robot.Memory<Coverage>());
+  // From frame to frame, since the player may use at once what has come.
+  auto& awaited = robot.OfAccount<Earnings>().awaited;
+  const int owned = CountOwned(awaited.itemId);
+  if (std::exchange(awaited.owned, owned) < owned) awaited = {};
   const auto items = PendingOf<PlayFabPurchaseItemAction>();
   const auto conversions = PendingOf<PlayFabConvertCoinsAction>();
   // Gems that an earlier purchase will take still stand in the balance.
