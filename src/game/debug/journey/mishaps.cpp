@@ -11,6 +11,8 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/gameplay/level/gameplay_service.h"
+#include "game/metagame/events/challenge/daily_challenge_level_ui.h"
+#include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/tutorial/ftue_service.h"
 #include "platform/faults.h"
 #include "platform/social/embedded_social.h"
@@ -95,6 +97,7 @@ void Mishaps::Step(Robot& robot, double seconds) {
   const bool stalls = robot.SecondsWithoutProgress() > suspiciousStall;
   EndSpells(robot, seconds, stalls);
   if (deck->Has(Mishap::OfflineLessons)) DisturbLesson(robot);
+  if (deck->Has(Mishap::Pause)) LeaveOffer(robot);
   if (robot.TakeDelicateMoment() && Chance(chanceAtDelicateMoment))
     untilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
   if ((untilNext -= seconds) > 0 || stalls) return;
@@ -153,6 +156,16 @@ void Mishaps::DisturbLesson(Robot& robot) {
     return;
   const int lesson = static_cast<int>(tutorials->CurrentlyActiveFTUEFlowStep());
   if (std::exchange(lastLesson, lesson) != lesson && Chance(chanceAtEachLesson)) GoOffline(robot, longest);
+}
+
+/// What it sells may be of no use any more when the player comes back.
+void Mishaps::LeaveOffer(Robot& robot) {
+  constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
+  const Vexo::UIContainer* screen = Sight::StandingScreen();
+  const bool isOffer = dynamic_cast<const PurchaseConfirmUI*>(screen) ||
+                       dynamic_cast<const DailyChallenge::DailyChallengesDesperateBuyUIContainer*>(screen);
+  if (!std::exchange(offerStands, isOffer) && isOffer && Chance(chanceAtEachOffer))
+    robot.GoAway(double(random.Float(1, SparesChallenge(robot) ? 10 : day)));
 }
 
 /// So that it ends before the player's eyes, wherever that is. Most are left to be played out, unless one of

@@ -48,6 +48,7 @@ class Mishaps {
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);
   void DisturbLesson(Robot& robot);
+  void LeaveOffer(Robot& robot);
   void DisturbService(Robot& robot);
   void SlowServices(Robot& robot);
   void PutBoxOnTheWay(Robot& robot);
@@ -62,6 +63,7 @@ class Mishaps {
   double sinceFullDisk = 1e9;  // seconds
   bool wantsQuit = false;
   int lastLesson = 0;
+  bool offerStands = false;
 };
 
 }  // namespace QIV::Debug
