@@ -12,8 +12,8 @@ using Engine::Vec2, Engine::Vec3, Engine::Listen;
 ENGINE_REGISTER(Launcher);
 
 namespace {
-constexpr float shortestPull = 0.4f;        // units; a finger that only taps moves less
-constexpr float reachOfSpareBubble = 1.1f;  // units around it in which a tap means it
+constexpr float shortestPull = 0.4f;          // units; a finger that only taps moves less
+constexpr float reachOfWaitingBubble = 1.1f;  // units around it in which a tap means it
 }  // namespace
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
@@ -35,7 +35,7 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
   gameplayService = &service;
   pregameBoost = &boosts;
   gameplayUI = ui;
-  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::SwapButtonPressed>(this));
+  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::LoadTappedBubble>(this));
   up = GetTransform().Up();
   bubbleHolder->Inject(levelHopper, service, levelRack);
 }
@@ -192,11 +192,20 @@ bool Launcher::IsOnSwapButton(Vec3 point) const {
 }
 
 bool Launcher::IsOnSpareBubble(Vec3 point) const {
-  for (const auto& slot :
-       bubbleHolder->Slots().subspan(LauncherComponents::LauncherBubbleHolder::basicBubbleSlotAmount))
-    if (slot.Bubble() && glm::distance(Vec2(slot.TargetPosition()), Vec2(point)) < reachOfSpareBubble)
-      return true;
-  return false;
+  return SlotToLoad(point) >= LauncherComponents::LauncherBubbleHolder::basicBubbleSlotAmount;
+}
+
+std::size_t Launcher::SlotToLoad(Vec3 point) const {
+  const auto slots = bubbleHolder->Slots();
+  std::size_t nearest = 1;
+  float reach = reachOfWaitingBubble;
+  for (std::size_t i = 1; i < slots.size(); ++i) {
+    const float distance = glm::distance(Vec2(slots[i].TargetPosition()), Vec2(point));
+    if (!slots[i].Bubble() || distance >= reach) continue;
+    nearest = i;
+    reach = distance;
+  }
+  return nearest;
 }
 
 void Launcher::UserInputBegan(const InputInfo& info) {
@@ -252,8 +261,7 @@ void Launcher::UserInputUpdated(const InputInfo& info) {
 void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
   if (!AllowInput() || std::exchange(lostFocus, false) || inputHandler->TouchCount() > 1) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    bubbleHolder->ExchangeBubble();
-    onAimCancelled.CallListeners({0, 1});
+    LoadTappedBubble();
   } else if (launcherState == LauncherState::PreviewShot) {
     Launch(info);
     inputStartPositionState = lastInputState = InputPositionState::Invalid;
@@ -266,7 +274,7 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   if (!AllowInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
   if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    SwapButtonPressed();
+    LoadTappedBubble();
   } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
     Launch(info);
     inputStartPositionState = lastInputState = InputPositionState::Invalid;
@@ -277,6 +285,12 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
 void Launcher::SwapButtonPressed() {
   if (!AllowInput()) return;
   bubbleHolder->ExchangeBubble();
+  onAimCancelled.CallListeners({0, 1});
+}
+
+void Launcher::LoadTappedBubble() {
+  if (!AllowInput()) return;
+  bubbleHolder->ExchangeBubble(SlotToLoad(touchBeganAt));
   onAimCancelled.CallListeners({0, 1});
 }
 

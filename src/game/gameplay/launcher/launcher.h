@@ -140,6 +140,9 @@ class Launcher : public Vexo::SceneBehaviour,
   bool IsOnSwapButton(const InputInfo& info) const;
   bool IsOnSwapButton(Engine::Vec3 point) const;
   bool IsOnSpareBubble(Engine::Vec3 point) const;
+  /// The slot whose bubble a tap there loads. The swap button loads the second.
+  std::size_t SlotToLoad(Engine::Vec3 point) const;
+  void LoadTappedBubble();
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
 
   // ---- set up by content

@@ -75,14 +75,14 @@ bool LauncherBubbleHolder::ContainsSpecialPower() const { return CountBubbles(sl
 
 // ---- swapping and refilling
 
-void LauncherBubbleHolder::ExchangeBubble() {
+void LauncherBubbleHolder::ExchangeBubble(std::size_t slot) {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
   if (!AllowInput() || !AllowSwapping || (tutorials && tutorials->SwappingIsHeldBack())) return;
-  ChangeBubbles(/*reverse=*/false);
+  ChangeBubbles(/*reverse=*/false, slot);
   OnBubbleExchanged.CallListeners();
 }
 
-void LauncherBubbleHolder::ChangeBubbles(bool reverse) {
+void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
   if (currentState == States::ChangingPositions) return;
   if (currentState != States::AfterDequeueDelay) currentState = States::ChangingPositions;
   struct Held {
@@ -93,9 +93,11 @@ void LauncherBubbleHolder::ChangeBubbles(bool reverse) {
   const std::span<LauncherBubbleSlot> used = Slots();
   const std::size_t last = used.size() - 1;
   auto at = [&](std::size_t i) -> LauncherBubbleSlot& { return used[reverse ? last - i : i]; };
-  const Held first{at(0).Bubble(), at(0).IsShotOfThree()};
-  for (std::size_t i = 0; i < last; ++i) at(i).Take(at(i + 1).Bubble(), at(i + 1).IsShotOfThree());
-  at(last).Take(first.bubble, first.shotOfThree);
+  for (; times > 0; --times) {
+    const Held first{at(0).Bubble(), at(0).IsShotOfThree()};
+    for (std::size_t i = 0; i < last; ++i) at(i).Take(at(i + 1).Bubble(), at(i + 1).IsShotOfThree());
+    at(last).Take(first.bubble, first.shotOfThree);
+  }
 }
 
 ILaunchableBubble* LauncherBubbleHolder::Dequeue() {

@@ -51,9 +51,10 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   const LauncherBubbleSlot& FirstSlot() const { return slots.front(); }
 
   bool AllowSwapping = true;
-  void ExchangeBubble();
-  /// The second bubble comes first, or in reverse the last one.
-  void ChangeBubbles(bool reverse);
+  /// The bubbles turn forward until the one in this slot is the first.
+  void ExchangeBubble(std::size_t slot = 1);
+  /// Each time the second bubble comes first, or in reverse the last one.
+  void ChangeBubbles(bool reverse, std::size_t times = 1);
   /// Takes the first bubble out. The others follow when the turn is over.
   ILaunchableBubble* Dequeue();
   void Refresh();

@@ -23,7 +23,9 @@ class LauncherByHand : public testing::Test {
  protected:
   struct Watcher : Engine::Tracked {
     std::vector<BubbleInformation> shots;
+    int exchanges = 0;
     void Launched(BubbleInformation shot) { shots.push_back(shot); }
+    void Exchanged() { ++exchanges; }
   };
 
   void SetUp() override {
@@ -241,9 +243,54 @@ TEST_F(LauncherByHand, ATapBelowTheLauncherShootsNothing) {
       tap(c.fromBubble, seconds);
       EXPECT_TRUE(watcher.shots.empty());
     }
-  const ILaunchableBubble* second = Second();
-  tap({2.2f, -1.5f}, 0.05);  // the third bubble
-  EXPECT_EQ(launcher->ActiveBubble(), second);
+}
+
+TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
+  auto& holder = launcher->BubbleHolder();
+  holder.OnBubbleExchanged.RegisterListener(Engine::Listen<&Watcher::Exchanged>(&watcher));
+  const auto tap = [&](Vec3 at, double seconds) {
+    const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+    world.Play(seconds);
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+    world.Play(0.5);
+  };
+  constexpr std::size_t arrows = 0;  // of the swap button
+  const auto placeOf = [&](std::size_t tapped) {
+    return tapped == arrows ? holder.FirstSlot().BubblePosition() + Vec3(-2.2f, -2.8f, 0)
+                            : holder.Slots()[tapped].TargetPosition();
+  };
+  const struct {
+    std::size_t tapped;
+    std::string_view before, after;
+  } cases[] = {{1, "ABC", "BCA"},   {2, "ABC", "CAB"},   {arrows, "ABC", "BCA"},  {1, "ABCD", "BCDA"},
+               {2, "ABCD", "CDAB"}, {3, "ABCD", "DABC"}, {arrows, "ABCD", "BCDA"}};
+  for (const auto& c : cases)
+    for (const double seconds : {0.05, 0.5}) {
+      SCOPED_TRACE(std::string(c.before) + " to " + std::string(c.after) + ", for " +
+                   std::to_string(seconds));
+      while (holder.Slots().size() < c.before.size()) {
+        holder.AddBubbleSlot({.refill = true, .showVisuals = true});
+        world.Play(0.5);
+      }
+      std::vector<const ILaunchableBubble*> before;
+      for (const auto& slot : holder.Slots()) before.push_back(slot.Bubble());
+      const auto order = [&] {
+        std::string letters;
+        for (const auto& slot : holder.Slots())
+          letters += static_cast<char>('A' + (std::ranges::find(before, slot.Bubble()) - before.begin()));
+        return letters;
+      };
+      watcher.exchanges = 0;
+      tap(placeOf(c.tapped), seconds);
+      EXPECT_EQ(order(), c.after);
+      EXPECT_EQ(watcher.exchanges, 1);
+      holder.AllowSwapping = false;  // as with a power-up
+      tap(placeOf(c.tapped), seconds);
+      EXPECT_EQ(order(), c.after);
+      EXPECT_EQ(watcher.exchanges, 1);
+      holder.AllowSwapping = true;
+    }
   EXPECT_TRUE(watcher.shots.empty());
 }
 
