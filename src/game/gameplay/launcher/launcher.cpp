@@ -212,6 +212,7 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   aimingFinger = info.Finger();
   touchBeganAt = info.SingleInputWorldPosition();
   touchHasMoved = false;
+  touchFollowsScreen = afterScreen.Running();
   lostFocus = false;
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
   if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
@@ -275,6 +276,8 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
     LoadTappedBubble();
+  } else if (touchFollowsScreen && !touchHasMoved) {
+    return UserInputCancel();
   } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
     Launch(info);
     inputStartPositionState = lastInputState = InputPositionState::Invalid;
@@ -419,10 +422,18 @@ void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   WatchForTrappedBubbles();
+  // No second tap follows a screen that closes untouched, such as the banner before a level.
+  if (IsBelowScreen() && (inputHandler->TouchCount() > 0 || afterScreen.Running())) afterScreen.Restart();
   const bool aiming =
       launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
   // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.
   if (aiming && inputHandler->IsPaused() && inputHandler->TouchCount() == 0) UserInputCancel();
+}
+
+/// Between two shots the rack pauses the input itself.
+bool Launcher::IsBelowScreen() const {
+  return Initialized() && inputHandler->IsPaused() && !gameplayService->RackIsMoving() &&
+         gameplayService->RackEvents()->IsReadyForNextMove();
 }
 
 /// A shot that bounces between walls for ever would never end its turn.

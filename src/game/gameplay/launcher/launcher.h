@@ -136,6 +136,8 @@ class Launcher : public Vexo::SceneBehaviour,
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialShows() const;
+  /// A screen, a popup or a tutorial's text has the input.
+  bool IsBelowScreen() const;
   /// A tap on a bubble beyond the second, which has the button, swaps as well.
   bool IsOnSwapButton(const InputInfo& info) const;
   bool IsOnSwapButton(Engine::Vec3 point) const;
@@ -172,6 +174,8 @@ class Launcher : public Vexo::SceneBehaviour,
   int aimingFinger = 0;
   Engine::Vec3 touchBeganAt{0};  // in the world
   bool touchHasMoved = false;
+  Vexo::Duration afterScreen{0.5f};  // a tap that begins meanwhile may be the second of a double tap
+  bool touchFollowsScreen = false;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;

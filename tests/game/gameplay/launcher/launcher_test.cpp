@@ -294,6 +294,38 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
   EXPECT_TRUE(watcher.shots.empty());
 }
 
+TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
+  const struct {
+    const char* name;
+    double secondsAfterScreen;
+    std::string touch;
+    bool shoots;
+  } cases[] = {{"a tap at once", 0.05, "1 down 700,1200\n6 up 705,1200", false},
+               {"a slow second tap", 0.4, "1 down 700,1200\n6 up 705,1200", false},
+               {"a tap later", 0.6, "1 down 700,1200\n6 up 705,1200", true},
+               {"a finger that rests", 0.05, "1 down 700,1200\n30 up 700,1200", true},
+               {"a quick aim", 0.05, "1 down 700,1200\n4 move 600,1200\n6 up 600,1200", true}};
+  auto& input = *ServiceLocator::GetInputService();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    WaitForShot();
+    watcher.shots.clear();
+    input.Pause(level, {.inputHandler = true});
+    Play("1 tap 700,1200");
+    world.Play(0.7);  // it closes slowly
+    input.UnPause(level);
+    world.Play(c.secondsAfterScreen);
+    Play(c.touch);
+    EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
+    EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle);
+  }
+  watcher.shots.clear();
+  Play("1 tap 540,1200");  // while the last shot's turn runs
+  WaitForShot();
+  Play("1 tap 540,1200");
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the rack's own pause is no screen";
+}
+
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   Engine::Input::SetMultiTouch(true);
   const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
