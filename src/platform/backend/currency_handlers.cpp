@@ -57,11 +57,14 @@ std::string SetLives(Call& call) {
   return ToText(call.account->InventoryResult());
 }
 
-/// The amount is the balance to reach.
+/// The amount is the balance to reach. "Gems", if given, is the price that the player has seen: another
+/// device may have changed the balance since.
 std::string ConvertCoins(Call& call) {
   const int wanted = call.arguments.Int("Amount", saneAmount);
   const int price = GemsForCoins(call.title.coinPrices, wanted - call.account->Balance(coins));
   if (price < 1) throw ScriptError("NothingToConvert", "The player has that many coins");
+  if (call.arguments.Has("Gems") && call.arguments.Int("Gems", saneAmount) != price)
+    throw ScriptError("WrongPrice", "The missing coins cost something else");
   if (!call.account->Pay(gems, price)) throw ScriptError("InsufficientFunds", "The player has too few gems");
   call.account->SetBalance(coins, wanted);
   return Json{{"Coins", wanted}, {"Gems", call.account->Balance(gems)}}.dump();

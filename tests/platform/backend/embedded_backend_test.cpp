@@ -161,12 +161,13 @@ TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   EXPECT_EQ(ada.Run("subtractCurrency", {{"Currency", "CO"}, {"Amount", 400}}).dump(),
             R"({"Status":true,"Balance":120})");
 
-  const auto convert = [&](int coins) {
-    return ada.Send("ExecuteCloudScript", Client::Script("convertCoins", {{"Amount", coins}}))["data"];
+  const auto convert = [&](const Json& parameter) {
+    return ada.Send("ExecuteCloudScript", Client::Script("convertCoins", parameter))["data"];
   };
-  EXPECT_EQ(convert(120)["Error"]["Error"], "NothingToConvert");
-  EXPECT_EQ(convert(5000)["Error"]["Error"], "InsufficientFunds");
-  EXPECT_TRUE(convert(500).contains("FunctionResult"));
+  EXPECT_EQ(convert({{"Amount", 120}})["Error"]["Error"], "NothingToConvert");
+  EXPECT_EQ(convert({{"Amount", 5000}})["Error"]["Error"], "InsufficientFunds");
+  EXPECT_EQ(convert({{"Amount", 500}, {"Gems", 21}})["Error"]["Error"], "WrongPrice");
+  EXPECT_TRUE(convert({{"Amount", 500}, {"Gems", 22}}).contains("FunctionResult"));
   EXPECT_EQ(ada.Balance("CO"), 500);
   EXPECT_EQ(ada.Balance("GE"), 50 - 22);
 }

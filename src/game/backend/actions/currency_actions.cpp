@@ -78,7 +78,8 @@ bool PlayFabSetLivesAction::Send() {
 }
 
 bool PlayFabConvertCoinsAction::Send() {
-  CallScript("convertCoins", {{"Amount", record.coins}}, [this](const ExecuteCloudScriptResult&) {
+  const Engine::Json parameter{{"Amount", record.coins}, {"Gems", record.gems}};
+  CallScript("convertCoins", parameter, [this](const ExecuteCloudScriptResult&) {
     auto& user = QIV::Backend::UserService::Instance();
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);

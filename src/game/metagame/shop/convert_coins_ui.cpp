@@ -36,6 +36,17 @@ void ConvertCoinsUI::Describe(Engine::Description<ConvertCoinsUI>& d) {
       .Operations<&C::Confirm, &C::OpenDiamondShop>();
 }
 
+void ConvertCoinsUI::Created() {
+  UIContainer::Created();
+  for (const auto* balance : {&UserService::Instance().Coins, &UserService::Instance().Gems})
+    balance->Get(this, Engine::Listen<&ConvertCoinsUI::BalanceChanged>(this));
+}
+
+/// Another device may earn or spend some meanwhile.
+void ConvertCoinsUI::BalanceChanged(int) {
+  if (InitializedOrOpen() && UserService::Instance().Coins.Value() < coinPrice) ShowCost();
+}
+
 int ConvertCoinsUI::CalculateGemCosts(int missing) {
   const auto& table = UserService::Instance().ConvertCoinsGemsTable;
   return table ? Platform::GemsForCoins(table->Table, missing) : -1;
@@ -84,11 +95,8 @@ void ConvertCoinsUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
   if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
-  // Another device may have earned or spent coins meanwhile, and the backend charges for those that are
-  // missing now.
   const UserService& user = UserService::Instance();
-  if (user.Coins.Value() >= coinPrice) return Converted(showings);
-  if (coinPrice - user.Coins.Value() != missingCoins) return ShowCost();
+  if (user.Coins.Value() >= coinPrice) return Converted(showings);  // another device has earned them
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;

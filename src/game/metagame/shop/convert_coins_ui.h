@@ -27,8 +27,10 @@ class ConvertCoinsUI : public UI::UIContainer {
   void OpenDiamondShop();
 
   void BackButtonPressed() override;
+  void Created() override;
 
  private:
+  void BalanceChanged(int);
   void ShowCost();
   void ShowCloseButtons(bool visible);
   void Converted(int showing);

@@ -503,7 +503,10 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     const char* name;
     int change;
     bool isPulled;
-  } cases[] = {{"earned some", 150, true}, {"spent some", -90, true}, {"earned enough", 250, false}};
+  } cases[] = {{"earned some", 150, true},
+               {"earned enough just now", 250, false},
+               {"spent some", -90, true},
+               {"spent some just now", -90, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     User().ConsumeCoins(User().Coins);
@@ -516,11 +519,13 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     ChangeElsewhere("CO", c.change);
     if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // as once a minute, and when the player comes back
     Play(1);
-    for (int taps = 0; taps < 2 && !isDone; ++taps) {
+    ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
+    if (!c.isPulled) {
+      ASSERT_TRUE(Tap("Dialog/Confirm")) << "it was refused";
+      ExpectBalances(coins + c.change, gems);
       ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
-      Play(1);
-      if (Reaches("Dialog/Confirm")) Tap("Dialog/Confirm");
     }
+    Play(1);
     EXPECT_TRUE(isDone);
     const int missing = price - coins - c.change;
     const int cost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
