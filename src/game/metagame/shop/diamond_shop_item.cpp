@@ -99,7 +99,7 @@ void DiamondShopItem::Update() {
   if (sinceCountdownStep < 1) return;
   sinceCountdownStep -= 1;
   --shopItemVO.countdown;
-  DrawCountdown();
+  UpdatePrice();
 }
 
 }  // namespace QIV::Metagame::UI

@@ -469,8 +469,11 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   TapTwice("Gems/Gems0");
   ASSERT_TRUE(Tap("Claim"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
-  Engine::App::Away(day);
-  EXPECT_TRUE(Until([] { return Reaches("Gems/Gems0"); }, 2)) << "in the shop that is still open";
+  std::chrono::milliseconds untilTomorrow{};
+  EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
+  Engine::App::Away(std::chrono::duration<double>(untilTomorrow).count() - 3);
+  EXPECT_FALSE(Until([] { return Reaches("Gems/Gems0"); }, 2));
+  EXPECT_TRUE(Until([] { return Reaches("Gems/Gems0"); }, 3)) << "in the shop that is still open";
 }
 
 TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
