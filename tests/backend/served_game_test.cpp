@@ -6,6 +6,7 @@
 #include "game/account_game.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/inventory_service.h"
+#include "game/player/economy/lives_service.h"
 #include "platform/addresses.h"
 #include "platform/crash_reports_for_tests.h"
 
@@ -32,6 +33,7 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   auto& user = game.User();
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript("cheatGems", {{"Amount", 5000}}, {}, {});
   user.AddCoins(100'000);
+  QIV::LivesService::Instance().SetLives(0);  // or else no refill is sold
   ASSERT_TRUE(game.EmptyQueue());
   user.Gems.Set(user.Gems.Value() + 5000);
   const auto failed = [](const std::string& error) { ADD_FAILURE() << error; };

@@ -21,6 +21,13 @@ std::string GetDropTables(Call& call) {
   return tables.dump();
 }
 
+/// An order may reach the backend hours late, or come from a device that doesn't know yet what another has
+/// bought.
+bool IsUselessRefill(const Call& call, const CatalogItem& item) {
+  return item.items.empty() && item.currencies.size() == 1 && item.currencies[0].id == lives &&
+         call.account->Balance(lives) >= call.title.FindCurrency(lives)->rechargeMax;
+}
+
 std::string PurchaseItem(Call& call) {
   call.CheckCatalog("CatalogVersion");
   const CatalogItem& item = call.Item("ItemId");
@@ -30,6 +37,7 @@ std::string PurchaseItem(Call& call) {
     throw Refusal(ErrorCode::WrongVirtualCurrency, "The item is not sold for that currency");
   if (item.price->count != price)
     throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(item.price->count));
+  if (IsUselessRefill(call, item)) throw Refusal(ErrorCode::LimitExceeded, "The lives are full");
   if (!call.account->Pay(code, price)) throw Refusal(ErrorCode::InsufficientFunds, "The balance is too low");
   return Granted(call.account->Grant(item));
 }

@@ -50,10 +50,14 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
                                                 true);
        }},
       {"earned:", [] { UserService::Instance().AddCoins(5); }},
-      {"has paid for RefillLivesBundle and got nothing",
+      {"has paid for FireballBundle and got nothing",
        [] {
-         LivesService::Instance().SetLives(5);
-         UserService::Instance().PurchaseItem(*CatalogService::Instance().GetItem("RefillLivesBundle"), {},
+         const auto takeAway = [](const auto&) {
+           UserService::Instance().ConsumeItem(
+               InventoryService::Instance().GetItem(ItemType::PowerUpFireball), {}, 3, {});
+         };
+         LivesService::Instance().SetLives(5);  // the purchase waits for it, so that the robot sees it
+         UserService::Instance().PurchaseItem(*CatalogService::Instance().GetItem("FireballBundle"), takeAway,
                                               {});
        }},
   };

@@ -123,6 +123,8 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   expect(4, 1700);
   ada.Buy("RefillLivesBundle", 15);
   expect(5, 0);
+  EXPECT_EQ(ada.Buy("RefillLivesBundle", 15)["error"], "LimitExceeded");
+  EXPECT_EQ(ada.Balance("GE"), 50 - 15);
   ada.Run("setLives", {{"Amount", 0}});
   expect(0, 1800);
   Clock::Skip(day / 2);

@@ -42,6 +42,11 @@ bool PlayFabPurchaseItemAction::Send() {
   return true;
 }
 
+std::optional<QIV::Backend::SerializedActionVO> PlayFabPurchaseItemAction::GetActionVO() const {
+  if (record.itemId == BackendSettings::PlayFabDesperateBuy) return {};
+  return InventoryAction::GetActionVO();
+}
+
 std::string PlayFabPurchaseItemAction::ItemId() const {
   namespace Names = QIV::ItemTypeStringExtension;
   namespace Pets = QIV::Backend::Data::PetData;

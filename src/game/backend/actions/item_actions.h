@@ -10,6 +10,8 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
+  /// None for the bubbles of a continue offer: at the next start there is no level for them.
+  std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 
  private:

@@ -10,7 +10,6 @@
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/records/backend_settings.h"
 #include "game/player/records/game_data.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"

@@ -1,6 +1,7 @@
 // The continue offer: more bubbles for gems when the hopper is empty.
 #pragma once
 #include "game/gameplay/level/i_level_host.h"
+#include "game/player/records/backend_settings.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV::Gameplay {
@@ -10,7 +11,7 @@ namespace QIV::Gameplay {
 /// ended it sells nothing, and the level is lost.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
-  static constexpr std::string_view DESPERATE_BUY_ID = "DesperateBuy";
+  static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;
 
   /// How near the player has come; empty without any progress.
   static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);

@@ -94,16 +94,22 @@ void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std:
 
 void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
                                        PurchaseCallback onDone) {
-  // Lives come back while the dialog asks, or while gems are being bought for it.
-  const bool isRefill = ItemTypeStringExtension::ToItemType(item.ItemId) == ItemType::RefillLivesBundle;
-  if (isRefill && LivesService::Instance().IsAtMaxLives()) return CloseWithPopupsAbove(&asking);
+  // Lives come back while the dialog asks, while gems are being bought for it, and before a late answer.
+  const auto isUseless = [type = ItemTypeStringExtension::ToItemType(item.ItemId)] {
+    return type == ItemType::RefillLivesBundle && LivesService::Instance().IsAtMaxLives();
+  };
+  if (isUseless()) return CloseWithPopupsAbove(&asking);
   const auto purchase = PendingPurchase::Begin(item.ItemId, {.dialog = &asking});
   if (!purchase) return;
   const auto purchased = [purchase, onDone](const PlayFab::PurchaseItemResult& result) {
     purchase->CloseDialog();
     if (onDone) onDone(result);
   };
-  UserService::Instance().PurchaseItem(item, purchase->WhenAnswered(purchased), purchase->WhenRefused());
+  const auto refused = [purchase, isUseless] {
+    isUseless() ? purchase->CloseDialog() : PendingPurchase::ShowFailure();
+  };
+  UserService::Instance().PurchaseItem(item, purchase->WhenAnswered(purchased),
+                                       purchase->WhenRefused(refused));
 }
 
 void PurchaseFlow::CheckForLives(LivesCallback onDoneCallback) {

@@ -58,6 +58,7 @@ class BackendSettings : public Engine::Resource {
   static constexpr const char* PlayFabPreGameBooster = "PreGameBooster";
   static constexpr const char* PlayFabValentinesBundle = "ValentinesBundle";
   static constexpr const char* PlayFabRefillLivesBundle = "RefillLivesBundle";
+  static constexpr const char* PlayFabDesperateBuy = "DesperateBuy";
   static constexpr const char* PlayFabBundlePurchaseSuffix = "Bundle";
   static constexpr const char* PlayFabPetPrefix = "Pet";
 

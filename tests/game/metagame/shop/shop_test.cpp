@@ -285,6 +285,48 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
   }
 }
 
+TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
+  constexpr double hours = 3 * 3600;
+  const int coins = User().Coins, gems = User().Gems;
+  const struct {
+    const char* name;
+    bool isContinue, isKilled;
+  } cases[] = {
+      {"refill", false, false}, {"refill, and a kill", false, true}, {"continue, and a kill", true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    if (c.isContinue) {
+      ASSERT_TRUE(EnterLevel());
+      Level().CheatDesperateBuy();
+    } else {
+      LoseAllLives();
+      Screen<OutOfLivesUI>().Show({});
+      ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    }
+    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+    BackendFaults().FailNext(1000);
+    ASSERT_TRUE(Tap(c.isContinue ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"));
+    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    if (c.isKilled) {
+      Kill();
+      Wait(hours);
+    } else {
+      Screens().CloseAllPopups();
+      Engine::App::Away(hours);
+    }
+    Platform::Faults::Clear();
+    if (c.isKilled) {
+      ASSERT_TRUE(Arrive());
+    }
+    ASSERT_TRUE(EmptyQueue());
+    Play(1);
+    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "nobody waits for it";
+    ExpectBalances(coins, gems);
+    EXPECT_EQ(Lives(), 5);
+    Screens().CloseAllPopups();
+  }
+}
+
 TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   LoseAllLives();
   const int coins = User().Coins, gems = User().Gems;
@@ -338,12 +380,18 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
   }
   EXPECT_TRUE(answers.empty());
 
-  lookAtDialog(/*asksForRefill=*/true);
-  BackendFaults().SetDelay(3);
-  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-  Engine::App::Away(3 * hour);
-  EXPECT_TRUE(Until([&] { return !answers.empty(); }, 10)) << "a purchase that was on its way leads on";
-  EXPECT_EQ(Screens().PopupCount(), 0);
+  const int gems = User().Gems;
+  for (const bool isOfUse : {false, true}) {
+    SCOPED_TRACE(isOfUse ? "the refill on its way leads on" : "the refill on its way is not paid");
+    lookAtDialog(/*asksForRefill=*/true);
+    BackendFaults().SetDelay(3);
+    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+    Engine::App::Away(isOfUse ? 0.7 * hour : 3 * hour);
+    EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
+    EXPECT_EQ(answers.size(), isOfUse ? 1u : 0u);
+    Platform::Faults::Clear();
+    ExpectBalances(User().Coins, gems - (isOfUse ? Price("RefillLivesBundle") : 0));
+  }
 }
 
 TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {

@@ -8,13 +8,15 @@
 #include "game/debug/journey/checks/coverage.h"
 #include "game/debug/journey/checks/earnings.h"
 #include "game/debug/journey/rule.h"
-#include "game/metagame/level_flow/desperate_buy_offer.h"
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/shop/convert_coins_ui.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/records/backend_settings.h"
 
 namespace QIV::Debug {
+
+using Backend::BackendSettings;
 
 namespace {
 
@@ -46,33 +48,35 @@ int CountOwned(std::string_view itemId) {
   return owned;
 }
 
-/// The bubbles of a continue offer go to its level, and all else to the inventory.
-void AwaitContents(Robot& robot, const std::string& itemId) {
-  if (itemId != Gameplay::DesperateBuyOffer::DESPERATE_BUY_ID)
-    robot.OfAccount<Earnings>().awaited = {itemId, CountOwned(itemId)};
-  else if (const auto* level = Sight::Level();
-           level && !LevelPlay::Current().GetCurrentLevelData(level->GameplayMode()))
-    robot.Fail("buys bubbles for a level whose event has ended");
+bool HasEventOfLevelEnded() {
+  const auto* level = Sight::Level();
+  return level && !LevelPlay::Current().GetCurrentLevelData(level->GameplayMode());
 }
 
 void CountItem(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
   auto& purchases = robot.Memory<Purchases>();
   const auto& order = purchase.Record();
-  const std::string what = purchase.ItemId() + " for " + std::to_string(order.price);
+  const std::string itemId = purchase.ItemId();
+  const std::string what = itemId + " for " + std::to_string(order.price);
   robot.Note("buys " + what);
   robot.NoteDelicateMoment();
-  robot.Memory<Coverage>().met["purchase " + purchase.ItemId()] = true;
+  robot.Memory<Coverage>().met["purchase " + itemId] = true;
   if (std::exchange(purchases.pressesAtLastItem, robot.Presses()) == robot.Presses())
     robot.Fail("buys " + what + " without a press of its own");
   if (purchases.priceShown.value_or(order.price) != order.price)
     robot.Fail("buys " + what + ", though the dialog said " + std::to_string(*purchases.priceShown));
 
-  Earnings::Amounts change = Earnings::ContentsOf(purchase.ItemId());
+  Earnings::Amounts change = Earnings::ContentsOf(itemId);
   (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
   auto& earnings = robot.OfAccount<Earnings>();
-  if (mayBeRefused || Engine::Simulation::Killed()) return earnings.unsure.push_back(change);
+  // When their answers are late, these two are paid only if they are still of use.
+  const bool isContinue = itemId == BackendSettings::PlayFabDesperateBuy;
+  const bool isRefill = itemId == BackendSettings::PlayFabRefillLivesBundle;
+  if (isContinue && HasEventOfLevelEnded()) robot.Fail("buys bubbles for a level whose event has ended");
+  if (mayBeRefused || isContinue || isRefill || Engine::Simulation::Killed())
+    return earnings.unsure.push_back(change);
   earnings.other += change;
-  AwaitContents(robot, purchase.ItemId());
+  earnings.awaited = {itemId, CountOwned(itemId)};
 }
 
 /// False while the catalog is missing.
