@@ -232,8 +232,7 @@ Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmo
                                                                      bool towardsAlternative) {
   for (float part = 0; part < 1; co_await Engine::NextFrame()) {
     part = std::min(1.f, part + Vexo::Time::DeltaTime() * bubbleRearrangementSpeed);
-    for (LauncherBubbleSlot& slot : Slots().subspan(1))
-      if (!slot.IsEmpty()) slot.PlaceBetween(part, towardsAlternative);
+    for (LauncherBubbleSlot& slot : Slots().subspan(1)) slot.PlaceBetween(part, towardsAlternative);
   }
   currentlyDisplayedAmountOfSlots = slotAmount;
 }

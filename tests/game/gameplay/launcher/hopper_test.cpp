@@ -132,6 +132,14 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   level.world.Play(0.5);
   EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
   EXPECT_FLOAT_EQ(second(), ofThree);
+
+  level.Start("shots 1", allColors);
+  service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
+  service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.showVisuals = true});
+  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
+  level.world.Play(0.5);
+  EXPECT_EQ(Loaded(level), "38 . . .") << "the last bubble has filled the charge bar";
+  EXPECT_GT(second(), ofThree) << "empty, it makes room too";
   level.Start("shots 9 next 1 2", allColors);
   EXPECT_EQ(Loaded(level), "1 2");
 }
