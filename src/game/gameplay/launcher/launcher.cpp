@@ -1,6 +1,7 @@
 #include "game/gameplay/launcher/launcher.h"
 
 #include "engine/app/app.h"
+#include "engine/input/input.h"
 #include "engine/render/camera.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
@@ -35,7 +36,7 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
   gameplayService = &service;
   pregameBoost = &boosts;
   gameplayUI = ui;
-  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::LoadTappedBubble>(this));
+  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::SwapButtonClicked>(this));
   up = GetTransform().Up();
   bubbleHolder->Inject(levelHopper, service, levelRack);
 }
@@ -262,7 +263,7 @@ void Launcher::UserInputUpdated(const InputInfo& info) {
 void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
   if (!AllowInput() || std::exchange(lostFocus, false) || inputHandler->TouchCount() > 1) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    LoadTappedBubble();
+    LoadBubble(SlotToLoad(info.SingleInputWorldPosition()));
   } else if (launcherState == LauncherState::PreviewShot) {
     Launch(info);
     inputStartPositionState = lastInputState = InputPositionState::Invalid;
@@ -275,7 +276,7 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   if (!AllowInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
   if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    LoadTappedBubble();
+    LoadBubble(SlotToLoad(info.SingleInputWorldPosition()));
   } else if (touchFollowsScreen && !touchHasMoved) {
     return UserInputCancel();
   } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
@@ -285,16 +286,21 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   launcherState = LauncherState::Idle;
 }
 
-void Launcher::SwapButtonPressed() {
+void Launcher::SwapButtonClicked() {
+  const auto touched = TouchedPoint();
+  LoadBubble(touched ? SlotToLoad(*touched) : 1);
+}
+
+void Launcher::LoadBubble(std::size_t slot) {
   if (!AllowInput()) return;
-  bubbleHolder->ExchangeBubble();
+  bubbleHolder->ExchangeBubble(slot);
   onAimCancelled.CallListeners({0, 1});
 }
 
-void Launcher::LoadTappedBubble() {
-  if (!AllowInput()) return;
-  bubbleHolder->ExchangeBubble(SlotToLoad(touchBeganAt));
-  onAimCancelled.CallListeners({0, 1});
+std::optional<Vec3> Launcher::TouchedPoint() const {
+  const auto touches = Engine::Input::Touches();
+  if (touches.empty()) return {};
+  return gameplayService->GameplayCamera()->ScreenToWorld(Vec3(touches[0].position, 0));
 }
 
 void Launcher::UserInputCancel() {

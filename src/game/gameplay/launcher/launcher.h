@@ -104,7 +104,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void UserInputCancel() override;
   /// The line goes, and comes back with the other bubble in front.
   void SecondFingerDown();
-  void SwapButtonPressed();
+  void SwapButtonPressed() { LoadBubble(1); }
 
   /// Where the outer two of three bubbles fly.
   struct Sides {
@@ -144,7 +144,10 @@ class Launcher : public Vexo::SceneBehaviour,
   bool IsOnSpareBubble(Engine::Vec3 point) const;
   /// The slot whose bubble a tap there loads. The swap button loads the second.
   std::size_t SlotToLoad(Engine::Vec3 point) const;
-  void LoadTappedBubble();
+  void LoadBubble(std::size_t slot);
+  void SwapButtonClicked();
+  /// Where the first finger is, also while the gestures are paused.
+  std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
 
   // ---- set up by content

@@ -292,6 +292,17 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
       holder.AllowSwapping = true;
     }
   EXPECT_TRUE(watcher.shots.empty());
+
+  const auto* fourth = holder.Slots()[3].Bubble();
+  const Vec2 pixel(level->GameplayCamera()->WorldToScreen(placeOf(3)));
+  auto& input = *ServiceLocator::GetInputService();
+  input.Pause(level, {.inputHandler = true});  // as while the rack scrolls in
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+  world.Play(0.1);
+  input.UnPause(level);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  world.Play(0.5);
+  EXPECT_EQ(launcher->ActiveBubble(), fourth) << "pressed during a pause";
 }
 
 TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
@@ -320,9 +331,9 @@ TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
     EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle);
   }
   watcher.shots.clear();
-  Play("1 tap 540,1200");  // while the last shot's turn runs
+  Play("1 down 540,1200");  // while the last shot's turn runs
   WaitForShot();
-  Play("1 tap 540,1200");
+  Play("1 up 540,1200\n4 tap 540,1200");
   EXPECT_EQ(watcher.shots.size(), 1u) << "the rack's own pause is no screen";
 }
 
