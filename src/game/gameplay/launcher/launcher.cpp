@@ -15,6 +15,7 @@ ENGINE_REGISTER(Launcher);
 namespace {
 constexpr float shortestPull = 0.4f;          // units; a finger that only taps moves less
 constexpr float reachOfWaitingBubble = 1.1f;  // units around it in which a tap means it
+constexpr float reachOfDoubleTap = 1.25f;     // units between the two
 }  // namespace
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
@@ -213,7 +214,8 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   aimingFinger = info.Finger();
   touchBeganAt = info.SingleInputWorldPosition();
   touchHasMoved = false;
-  touchFollowsScreen = afterScreen.Running();
+  touchFollowsScreen =
+      afterScreen.Running() && glm::distance(Vec2(touchBeganAt), Vec2(screenTouchedAt)) < reachOfDoubleTap;
   lostFocus = false;
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
   if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
@@ -428,8 +430,12 @@ void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   WatchForTrappedBubbles();
-  // No second tap follows a screen that closes untouched, such as the banner before a level.
-  if (IsBelowScreen() && (inputHandler->TouchCount() > 0 || afterScreen.Running())) afterScreen.Restart();
+  if (IsBelowScreen()) {
+    const auto touched = TouchedPoint();
+    if (touched) screenTouchedAt = *touched;
+    // No second tap follows a screen that closes untouched, such as the banner before a level.
+    if (touched || afterScreen.Running()) afterScreen.Restart();
+  }
   const bool aiming =
       launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
   // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.

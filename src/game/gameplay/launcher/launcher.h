@@ -177,7 +177,9 @@ class Launcher : public Vexo::SceneBehaviour,
   int aimingFinger = 0;
   Engine::Vec3 touchBeganAt{0};  // in the world
   bool touchHasMoved = false;
-  Vexo::Duration afterScreen{0.5f};  // a tap that begins meanwhile may be the second of a double tap
+  // A tap that begins meanwhile, and near this point, may be the second of a double tap.
+  Vexo::Duration afterScreen{0.5f};
+  Engine::Vec3 screenTouchedAt{0};
   bool touchFollowsScreen = false;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};

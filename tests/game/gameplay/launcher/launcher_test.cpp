@@ -314,6 +314,7 @@ TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
   } cases[] = {{"a tap at once", 0.05, "1 down 700,1200\n6 up 705,1200", false},
                {"a slow second tap", 0.4, "1 down 700,1200\n6 up 705,1200", false},
                {"a tap later", 0.6, "1 down 700,1200\n6 up 705,1200", true},
+               {"a tap elsewhere", 0.05, "1 tap 540,1200", true},
                {"a finger that rests", 0.05, "1 down 700,1200\n30 up 700,1200", true},
                {"a quick aim", 0.05, "1 down 700,1200\n4 move 600,1200\n6 up 600,1200", true}};
   auto& input = *ServiceLocator::GetInputService();
