@@ -181,9 +181,10 @@ void MetagameProgressBar::ToggleToaster() {
 void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorState&) {
   MetagameProgressBar* bar = MetagameProgressBar::Instance();
   if (!bar || !bar->Object().Active()) return;
-  const bool waits =
-      bar->JustUnlocked3rdStar() && !IslandUpgradeService::Instance().WasTreasureChestGranted();
-  if (!waits) bar->UpdateWidth(nullptr, /*tween=*/true);
+  // The third star waits for the chest, and then for the camera, since the chest's reward would hide it.
+  const bool isChestOpen = IslandUpgradeService::Instance().WasTreasureChestGranted() &&
+                           ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
+  if (isChestOpen || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);
 }
 
 // ---- In the island selection

@@ -111,24 +111,36 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
 }
 
 TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
-  ScreensGame game;
-  ASSERT_TRUE(game.Arrive());
-  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
-  game.MarkBuilt(99, 99);
-  while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
-  const auto& bar = game.Screen().ProgressBar();
-  const auto comesIn = [&] {
-    game.Screens().ShowLetterBox();
-    game.Play(1);
-    game.Screens().HideLetterBox();
-    game.Play(1);
-  };
-  comesIn();
-  EXPECT_TRUE(bar.JustUnlocked3rdStar());
-  game.Upgrades().GrantTreasureChest();  // without its flight, as from another device
-  ASSERT_TRUE(game.EmptyQueue());
-  comesIn();
-  EXPECT_FALSE(bar.JustUnlocked3rdStar());
+  for (const bool onThisDevice : {true, false}) {
+    SCOPED_TRACE(onThisDevice ? "tapped" : "opened on another device");
+    ScreensGame game;
+    ASSERT_TRUE(game.Arrive());
+    game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // for its level now
+    game.MarkBuilt(99, 99);
+    while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
+    const auto& bar = game.Screen().ProgressBar();
+    const auto comesIn = [&] {
+      game.Screens().ShowLetterBox();
+      game.Play(1);
+      game.Screens().HideLetterBox();
+      game.Play(1);
+    };
+    comesIn();
+    EXPECT_TRUE(bar.JustUnlocked3rdStar());
+    if (onThisDevice) {
+      ASSERT_TRUE(game.Tap("Chest"));
+      ASSERT_TRUE(game.Shows("RewardUIContainer"));
+      game.Play(1);
+      EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the reward would hide it";
+      game.Screens().BackButtonPressed();
+      ASSERT_TRUE(game.ReturnsToIslandScreen());
+    } else {
+      game.Upgrades().GrantTreasureChest();
+      ASSERT_TRUE(game.EmptyQueue());
+      comesIn();
+    }
+    EXPECT_FALSE(bar.JustUnlocked3rdStar());
+  }
 }
 
 TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
