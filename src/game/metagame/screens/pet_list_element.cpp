@@ -1,6 +1,5 @@
 #include "game/metagame/screens/pet_list_element.h"
 
-#include "engine/animate/tween.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/economy/catalog_service.h"
@@ -22,8 +21,8 @@ void PetListElement::Describe(Engine::Description<PetListElement>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&E::background, &E::pet, &E::petCurrencyImage, &E::petIcon, &E::rarityCircle, &E::petDisplay3D,
               &E::index, &E::petName, &E::petText, &E::petUnlockText, &E::petPrice, &E::boostAmount,
-              &E::button, &E::highlighter, &E::purchaseButtonArrowHolder, &E::mask, &E::locked, &E::common,
-              &E::uncommon, &E::rare, &E::mythic, &E::petIconColorLocked>()
+              &E::button, &E::priceHint, &E::highlighter, &E::purchaseButtonArrowHolder, &E::mask, &E::locked,
+              &E::common, &E::uncommon, &E::rare, &E::mythic, &E::petIconColorLocked>()
       .Operations<&E::TapCard, &E::UserAcceptedPurchase>();
 }
 
@@ -96,9 +95,10 @@ void PetListElement::ShowBonusItem(bool reachable) {
 }
 
 void PetListElement::TapCard() {
-  if (!button->ActiveSelf()) return UserAcceptedPurchase();
-  Engine::Tween::Stop(*button, /*complete=*/true);
-  Engine::Tween::Punch(*button, {0.12f, 0.12f, 0}, 0.4f, /*vibrato=*/6);
+  const bool isInLesson = purchaseButtonArrowHolder->ActiveSelf();
+  if (isInLesson || !button->Active()) return UserAcceptedPurchase();
+  parentUIContainer->PlayButtonSound();
+  priceHint->Fire("Show");
 }
 
 void PetListElement::UserAcceptedPurchase() {

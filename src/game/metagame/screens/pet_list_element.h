@@ -1,5 +1,6 @@
 // One pet's tile in the pet shop.
 #pragma once
+#include "engine/animate/animator.h"
 #include "engine/ui/text.h"
 #include "game/metagame/pets/pet_ui_display.h"
 #include "game/metagame/screens/pet_offer.h"
@@ -22,7 +23,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void Initialize(PetOffer petOffer, Vexo::UIContainer& parent, const Placement& placement);
   const PetOffer& Offer() const { return offer; }
   PetUIDisplay& Display() const { return *petDisplay3D; }
-  /// From its card. A look at a pet costs nothing, so one that is for sale only shows where to buy it.
+  /// From its card. A look at a pet costs nothing, so one that is for sale only shows where to buy it, but
+  /// for the pet of a lesson, which lights all of its card.
   void TapCard();
   /// From its price button, and from the card of any other pet.
   void UserAcceptedPurchase();
@@ -51,6 +53,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   Engine::Ref<PetUIDisplay> petDisplay3D;
   Engine::Ref<Engine::Text> index, petName, petText, petUnlockText, petPrice, boostAmount;
   Engine::Ref<Engine::SceneObject> button, highlighter, purchaseButtonArrowHolder;
+  Engine::Ref<Engine::Animator> priceHint;
   Engine::Ref<Vexo::UIMask> mask;
   Look locked, common, uncommon, rare, mythic;
   Engine::Colour petIconColorLocked;

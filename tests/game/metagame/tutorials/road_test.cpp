@@ -12,6 +12,7 @@
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
+#include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/screens/post_game_banner_ui.h"
 #include "game/metagame/tutorials/aim_line_tutorial_finger.h"
 #include "game/services/analytics/data_cortex_send_event_service.h"
@@ -354,6 +355,26 @@ TEST(TutorialRoad, LeadsToTheFreeGemsUntilTheyAreClaimed) {
     EXPECT_FALSE(game.Tutorials().ShowingComponent());
     return game.IsComplete(Step::FTUEFreeDailyDiamonds5);
   }));
+}
+
+TEST(TutorialRoad, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
+  const struct {
+    Step lesson;
+    const char* pet;
+  } cases[] = {{Step::IntroductionToThePetShop3, "Pet20"}, {Step::FTUEBuySecondPet, "Pet51"}};
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  const auto& list = QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::Metagame::UI::PetListUI>();
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.pet);
+    ASSERT_TRUE(game.PlayUntilShown(c.lesson));
+    ASSERT_TRUE(game.Until([] { return TutorialGame::Reaches("CoverButton"); }));
+    const auto& tiles = list.CurrentPage()->GetElements();
+    const auto tile = std::ranges::find(tiles, c.pet, [](const auto& any) { return any->Object().Name(); });
+    const Engine::Vec3 picture = (*tile)->Object().Find("Picture")->GetTransform().Position();
+    Engine::TapTargets::Tap(Engine::Vec2(Vexo::UIService::Camera()->WorldToScreen(picture)));
+    EXPECT_TRUE(game.Until([&] { return QIV::InventoryService::Instance().ContainsItem(c.pet); }, 5));
+  }
 }
 
 TEST(TutorialRoad, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
