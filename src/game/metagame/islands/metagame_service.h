@@ -36,6 +36,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
     waitingForRest.push_back({std::move(show), newPet});
   }
   bool HasYetToPresent(PetId pet) const;
+  /// What WhenAtRest was given still waits.
+  bool HasYetToShow() const { return !waitingForRest.empty(); }
   /// With a change of account.
   void ForgetWaiting() { waitingForRest.clear(); }
   UI::MetagameUI* UI() const override;

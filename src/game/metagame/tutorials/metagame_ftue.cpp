@@ -115,9 +115,11 @@ void MetagameFTUE::Update() {
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
   HoldButtonsBetweenSteps();
-  // After a start of the game nothing is under way that would need waiting for.
+  // After a start of the game nothing is under way that would need waiting for, except what a quick player
+  // has bought.
   const bool resting =
-      secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true));
+      !ServiceLocator::GetMetagameService()->HasYetToShow() &&
+      (secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true)));
   if (resting && ftueService->IsOnline() && !std::exchange(askedForReward, true))
     FTUE::RewardGrantingFlowElement::GrantIfOwed();
 

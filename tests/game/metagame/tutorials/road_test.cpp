@@ -377,6 +377,20 @@ TEST(TutorialRoad, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   }
 }
 
+TEST(TutorialRoad, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntilShown(Step::PetShopIntro2Step1));
+  game.Kill();
+  ASSERT_TRUE(game.Start());
+  for (const Step step : {Step::PetShopIntro2Step1, Step::FTUEBuySecondPet}) {
+    ASSERT_TRUE(game.Until([step] { return TutorialGame::Shows(step); }));
+    ASSERT_TRUE(game.Tap("CoverButton"));
+  }
+  ASSERT_TRUE(game.Until([] { return TutorialGame::Shows(Step::FTUEPlayLevelFour); }));
+  EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
+}
+
 TEST(TutorialRoad, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
