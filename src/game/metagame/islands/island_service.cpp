@@ -170,7 +170,6 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
 
 void IslandService::IslandUpgradeCompletedForceInput() {
   Vexo::Input::IEventInput& input = *gameService->Input();
-  upgradeToasterIsOpen = UpgradeToaster().InitializedOrOpen();
   if (!upgradeToasterIsOpen) return;
   input.Pause(this, {.ui = true});
   // A screen below the toaster may have paused the gestures.

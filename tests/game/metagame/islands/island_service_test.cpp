@@ -298,6 +298,14 @@ TEST_F(IslandLifeTest, WhatOpensAtAnyMomentOfABuildingCanBeClosed) {
   }
 }
 
+TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
+  auto& toaster = Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
+  toaster.Show(Vexo::FTUE::TalkingHeadCharacter::None, "Follow the arrow", {});
+  Island().IslandUpgradeCompletedForceInput();
+  Press(sky, 0.5);
+  EXPECT_TRUE(toaster.InitializedOrOpen());
+}
+
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
   const PetId bought = BuyPet();
   Island().ClearSpawnpoints();
