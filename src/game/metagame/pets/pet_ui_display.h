@@ -47,7 +47,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   float SizeFactor() const { return sizeFactor; }
   void SetSizeFactor(float value) { sizeFactor = value; }
   PetId CurrentPetId() const { return petID; }
-  void WakeUp() { isExhausted = false; }
+  void SetSleeping(bool value) { isExhausted = value; }
   State CurrentState() const { return currentState; }
   /// None before it has shown up.
   PetGraphicsTemplate* Model() const { return petTemplateInstance.Get(); }

@@ -63,10 +63,10 @@ void PetListUI::Created() {
 void PetListUI::ApplicationPaused(bool paused) {
   if (paused || !InitializedOrOpen()) return;
   ShowRefreshHeader();
-  if (SecondsUntilPetsWake() > 0) return;
   for (const PageRef& page : pages)
     if (page)
-      for (const auto& element : page->GetElements()) element->Display().WakeUp();
+      for (const auto& element : page->GetElements())
+        element->Display().SetSleeping(element->Offer().IsSleeping());
 }
 
 void PetListUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins)); }

@@ -93,8 +93,9 @@ void PetStatsUI::ShowStatus(PetId id) {
 void PetStatsUI::ApplicationPaused(bool paused) {
   if (paused || !InitializedOrOpen()) return;
   Backend::UserService::Instance().CheckPetRefresh();
-  ShowStatus(petDisplay->CurrentPetId());
-  if (SecondsUntilPetsWake() == 0) petDisplay->WakeUp();
+  const PetId pet = petDisplay->CurrentPetId();
+  ShowStatus(pet);
+  petDisplay->SetSleeping(QIV::UI::PetOffer::For(pet).IsSleeping());
 }
 
 void PetStatsUI::ShowBonusItem(PetId id) {
