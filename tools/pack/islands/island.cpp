@@ -9,7 +9,7 @@ namespace {
 
 constexpr int mostPets = 20, leastPetsAtOnce = 2, paintCount = 3;
 constexpr int minorLag = 2;  // minor n waits for major n + 2
-constexpr float threatRadius = 1.6f, threatSpotRadius = 0.7f;
+constexpr float threatSpotRadius = 0.7f;
 
 int NumberOf(const Line& line, const std::string& word, const std::map<std::string, int>& numbers) {
   if (const auto found = numbers.find(word); found != numbers.end()) return found->second;
@@ -126,7 +126,7 @@ void Island::Check() const {
       if (glm::distance(PlaceOf(place), PlaceOf(upgrade.line)) < radius)
         upgrade.line.Fail("a threat stands there: " + place.head + " at=" + place.Text("at"));
   };
-  checkIsFree(threats, threats.Number("r", threatRadius));
+  checkIsFree(threats, threats.Number("r", threatRoom));
   for (const Line& place : threats.lines) {
     if (place.head != "berth" && place.head != "spot") place.Fail("berth or spot expected");
     CheckPlace(place);

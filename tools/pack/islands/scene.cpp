@@ -15,7 +15,7 @@ namespace {
 
 using Model::Bounds, Model::Builder, Model::Piece, Model::Shape;
 
-constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatRoom = 1.6f, threatSpotRoom = 0.6f;
+constexpr float petRoom = 0.7f, chestRoom = 1.2f, threatSpotRoom = 0.6f;
 constexpr float neighbourhood = 2;  // so far round a look the ground takes its light away
 // The camera's distance from a new upgrade, by the radius of its look. Screens hang at 10, and nothing may
 // come before them.
@@ -192,7 +192,7 @@ Line Maker::Rooms() const {
   }
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
-  add(island.threats, island.threats.Number("r", threatRoom) / 2);
+  add(island.threats, island.threats.Number("r", Island::threatRoom) / 2);
   for (const Line& place : island.threats.lines) add(place, threatSpotRoom);
   return rooms;
 }
