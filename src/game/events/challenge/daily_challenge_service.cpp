@@ -59,8 +59,9 @@ void DailyChallengeService::Initialize() {
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
+  // Until the time server answers, a wrong clock may have made another challenge the current one, or none.
   TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
-      Listen<&Self::TimeServerAnswered>(this));
+      Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
   UpdateCurrentChallenge();
   NoteChallengeThatEndedWhileAway();
@@ -80,23 +81,26 @@ void DailyChallengeService::NoteChallengeThatEndedWhileAway() {
 }
 
 void DailyChallengeService::KeepOvertakenRecord() {
-  if (!overtakenPlayerData && !TimeProviderService::Instance().IsServerTimeAvailable())
-    overtakenPlayerData = playerData;
+  if (!playerData || overtakenPlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
+  overtakenPlayerData = playerData;
+  overtakenFile.Write(Engine::ToJsonText(*playerData));
 }
 
-/// Until then a wrong clock may have made another challenge the current one, or none.
-void DailyChallengeService::TimeServerAnswered() {
-  if (const std::optional<Player> overtaken = std::exchange(overtakenPlayerData, {})) {
-    const std::optional<Player> latest = std::exchange(playerData, overtaken);
-    const std::optional<Challenge> current = CreateDailyChallengeData();
-    playerData = latest;
-    if (current && current->Id == overtaken->Id) {
-      endedDailyChallengeThemeId = ThemeId::None;
-      TakePlayerData(*overtaken);
-      return SavePlayerData(/*saveRemotely=*/true);
-    }
+void DailyChallengeService::GoOnWithOvertakenRecord() {
+  if (!overtakenPlayerData) return;
+  const std::optional<Player> latest = std::exchange(playerData, overtakenPlayerData);
+  const std::optional<Challenge> current = CreateDailyChallengeData();
+  playerData = latest;
+  const bool goesOn = current && current->Id == overtakenPlayerData->Id;
+  if (!goesOn && !TimeProviderService::Instance().IsServerTimeAvailable()) return;
+
+  const Player overtaken = *std::exchange(overtakenPlayerData, {});
+  if (goesOn) {
+    endedDailyChallengeThemeId = ThemeId::None;
+    TakePlayerData(overtaken);
+    SavePlayerData(/*saveRemotely=*/gameIsInitialized);  // before that the import of the login sends it
   }
-  UpdateCurrentChallenge();
+  overtakenFile.Delete();
 }
 
 void DailyChallengeService::GameInitializationFinished() {
@@ -235,6 +239,7 @@ void DailyChallengeService::CorrectTutorialFinish() {
 /// After any change of time, configuration or record. It changes nothing while all is as it should be.
 void DailyChallengeService::UpdateCurrentChallenge() {
   CorrectTutorialFinish();
+  GoOnWithOvertakenRecord();
   std::optional<Challenge> fresh = CreateDailyChallengeData();
   if (dailyChallenge && (!fresh || fresh->Id != dailyChallenge->Id)) EndCurrentChallenge();
   SetCurrentChallenge(std::move(fresh));

@@ -34,6 +34,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   static constexpr const char* LEVEL_DATA_FILE = "DailyChallengeLevelData";
   static constexpr const char* CONFIG_FILE = "daily_challenge_config.dat";
   static constexpr const char* PLAYER_FILE = "daily_challenge_player.dat";
+  static constexpr const char* OVERTAKEN_FILE = "daily_challenge_overtaken.dat";
   static constexpr QIV::Backend::CacheFile::Salt FILE_ENCRYPTION_KEY{"daily_challenge_file_salt",
                                                                      "Hd3QwL9xTn6BvKe2RpYm8FzCs4JaUg7N"};
 
@@ -136,7 +137,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
  private:
   void NoteChallengeThatEndedWhileAway();
   void KeepOvertakenRecord();
-  void TimeServerAnswered();
+  void GoOnWithOvertakenRecord();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateChallengeOfEntry(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
@@ -168,13 +169,15 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
                                      "Was not able to load daily challenge config from disk"};
   QIV::Backend::CacheFile playerFile{PLAYER_FILE, FILE_ENCRYPTION_KEY,
                                      "Was not able to load daily challenge player data from disk"};
+  QIV::Backend::CacheFile overtakenFile{OVERTAKEN_FILE, FILE_ENCRYPTION_KEY,
+                                        "Was not able to load overtaken daily challenge data from disk"};
   std::optional<vo::dailychallenge::DailyChallengeConfigVO> config;
   std::string remoteConfigJson;  // as it was last adopted
   Engine::RoutineHandle eventExecution;
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
-  /// Its challenge is over by a clock that the time server has not confirmed yet.
+  /// Its challenge is over by a clock that the time server has not confirmed yet. Also kept in a file.
   std::optional<Player> overtakenPlayerData;
   std::optional<Player> playerDataAtLevelStart;  // until that challenge level has ended
   std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;

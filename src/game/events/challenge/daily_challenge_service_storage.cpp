@@ -29,6 +29,7 @@ Record ReadChallengeRecord(std::string_view text) {
 void DailyChallengeService::LoadCacheFiles() {
   configFile.Read([&](std::string_view json) { config = ReadChallengeRecord<DailyChallengeConfigVO>(json); });
   playerFile.Read([&](std::string_view json) { playerData = ReadChallengeRecord<Player>(json); });
+  overtakenFile.Read([&](std::string_view json) { overtakenPlayerData = ReadChallengeRecord<Player>(json); });
 }
 
 void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
@@ -102,6 +103,7 @@ void DailyChallengeService::Clear() {
   playedDailyChallenge.reset();
   endedDailyChallengeThemeId = ThemeId::None;
   playerFile.Delete();
+  overtakenFile.Delete();
   SetCurrentChallenge(CreateDailyChallengeData());
 }
 

@@ -244,31 +244,40 @@ TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
 
 TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
   for (const bool isOnBackend : {false, true})
-    for (const double nextStart : {2, 10}) {  // by the wrong clock that one runs, or none
-      SCOPED_TRACE(testing::Message() << "on backend: " << isOnBackend << ", next: " << nextStart);
-      ChallengeRules game;
-      ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("next", nextStart, 20)}));
-      game.PlayLevel(/*won=*/true);
-      if (isOnBackend) {
-        game.SetOnline(true);
-        ASSERT_TRUE(game.Until([&] { return game.RecordOnBackend()["LevelIndex"] == 1; }));
-      }
-      game.Launch();
-      game.SetOnline(false);
-      const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
-      Engine::Clock::SetDeviceError(std::llround(3 * hour * 1000), sinceBoot);
-      ASSERT_TRUE(game.Load());
-      game.DoWithoutScreens();
-      ASSERT_TRUE(game.AwaitIsland());
-      EXPECT_EQ(game.CurrentId(), nextStart == 2 ? "next" : "none");
+    for (const bool isKilled : {false, true})  // before the time server has answered
+      for (const double nextStart : {2, 10}) {  // by the wrong clock that one runs, or none
+        SCOPED_TRACE(testing::Message() << "on backend: " << isOnBackend << ", killed: " << isKilled
+                                        << ", next: " << nextStart);
+        ChallengeRules game;
+        ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("next", nextStart, 20)}));
+        game.PlayLevel(/*won=*/true);
+        if (isOnBackend) {
+          game.SetOnline(true);
+          ASSERT_TRUE(game.Until([&] { return game.RecordOnBackend()["LevelIndex"] == 1; }));
+        }
+        game.Launch();
+        game.SetOnline(false);
+        const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
+        Engine::Clock::SetDeviceError(std::llround(3 * hour * 1000), sinceBoot);
+        ASSERT_TRUE(game.Load());
+        game.DoWithoutScreens();
+        ASSERT_TRUE(game.AwaitIsland());
+        EXPECT_EQ(game.CurrentId(), nextStart == 2 ? "next" : "none");
 
-      game.SetOnline(true);
-      ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
-      game.Play(1);
-      EXPECT_TRUE(game.Service().IsAbleToPlay());
-      EXPECT_EQ(game.Record().LevelIndex, 1);
-      EXPECT_EQ(game.RecordOnBackend(), Json::parse(Engine::ToJsonText(game.Record())));
-    }
+        if (isKilled) {
+          game.Kill();
+          game.Launch();
+          ASSERT_TRUE(game.Load());
+          game.DoWithoutScreens();
+          ASSERT_TRUE(game.AwaitIsland());
+        }
+        game.SetOnline(true);
+        ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
+        game.Play(1);
+        EXPECT_TRUE(game.Service().IsAbleToPlay());
+        EXPECT_EQ(game.Record().LevelIndex, 1);
+        EXPECT_EQ(game.RecordOnBackend(), Json::parse(Engine::ToJsonText(game.Record())));
+      }
 }
 
 TEST(DailyChallenge, FollowsATutorialThatADeviceWithAWrongClockHasDatedAhead) {
