@@ -5,6 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/islands/metagame_service.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/player/economy/reward_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
@@ -143,8 +144,9 @@ void Overview::OnCloseButtonClicked() {
 void Overview::OnContinueButtonClicked() {
   using Metagame::MetagameService;
   if (!Click() || IsStandaloneScene()) return;
-  // Another device may have ended the challenge while the overview was open.
-  if (!CanPlayOn() || !DailyChallengeService::Instance().IsAbleToPlay()) return Close(/*startMetagame=*/true);
+  // While the overview was open, another device may have ended the challenge or reached its next theme.
+  if (!CanPlayOn() || !LevelPlay::Current().GetCurrentLevelData(Gameplay::GameplayMode::DailyChallenge))
+    return Close(/*startMetagame=*/true);
   ServiceLocator::GetMetagameService()->StartLevel(MetagameService::PreGameUIState::DailyChallengeStandard);
 }
 

@@ -48,17 +48,21 @@ void DailyChallengeWelcomeUI::Initialize() {
 }
 
 Engine::Routine DailyChallengeWelcomeUI::RunTimer() {
-  for (;;) {
-    timerText->Set(DailyChallengeService::Instance().TimeLeftFormated());
+  const auto& service = DailyChallengeService::Instance();
+  const std::string welcomed = service.IsRunning() ? service.DailyChallenge()->Id : "";
+  while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == welcomed) {
+    timerText->Set(service.TimeLeftFormated());
     co_await Engine::Seconds(1);
   }
+  timerText->Set("-");
 }
 
 void DailyChallengeWelcomeUI::OnClosed() {
   if (petUIController) petUIController->DespawnPet();
   const IGameService* game = ServiceLocator::GetGameService();
-  // A change of the view closes all popups, and the overview must not come up in the next one.
-  if (game && !Vexo::LoadingScreen::IsActive())
+  // A change of the view closes all popups, and the overview must not come up in the next one. Nor before the
+  // introduction of a challenge that has begun while this popup was open.
+  if (game && !Vexo::LoadingScreen::IsActive() && !DailyChallengeService::Instance().IsIntroductionDue())
     game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt);
 }
 

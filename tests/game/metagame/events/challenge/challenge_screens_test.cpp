@@ -275,13 +275,27 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
 
 TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
   Game game;
-  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
   ASSERT_TRUE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
   for (const char* left : {"1h 59m", "59m", "-"}) {
     game.Play(1.5);
     EXPECT_TRUE(Game::TextOf("Countdown/Plate/Timer").starts_with(left)) << left;
     Engine::App::Away(Game::hour);
   }
+  ASSERT_TRUE(game.Tap("Welcome/Continue"));
+  game.Play(1);
+  EXPECT_EQ(game.Open<Game::Overview>(), nullptr) << "the island introduces the next one first";
+}
+
+TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
+  game.Challenges().DeserializeRemotePlayerData(R"({"Id": "today", "ThemeIndex": 1})");
+  ASSERT_TRUE(game.Tap("Overview/Continue"));
+  game.Play(1);
+  EXPECT_EQ(game.Open<Game::Overview>(), nullptr) << "the island introduces it first";
 }
 
 TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
