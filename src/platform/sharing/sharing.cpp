@@ -19,12 +19,12 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
                    .title = item.subject,
                    .text = item.text,
                    .picture = item.picturePath,
-                   .choices = {{"folder"}, {.name = "copy", .closes = false}},
+                   .choices = {{"save"}, {.name = "copy", .closes = false}},
                    .defaultChoice = "close",
                    .backChoice = "close"},
                   [item](const Prompt::Answer& answer) {
                     if (answer.choice == "copy") Engine::Device::CopyToClipboard(item.text);
-                    if (answer.choice == "folder") KeepPicture(item.picturePath);
+                    if (answer.choice == "save") KeepPicture(item.picturePath);
                   });
   }
 

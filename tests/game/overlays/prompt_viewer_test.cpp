@@ -92,7 +92,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
        {"resolve"},
        "resolve "},
       {"Share",
-       {.kind = Prompt::Kind::Share, .text = text, .choices = {{"folder"}, {"copy"}}},
+       {.kind = Prompt::Kind::Share, .text = text, .choices = {{"save"}, {"copy"}}},
        {"copy"},
        "copy "},
       {"Notice",

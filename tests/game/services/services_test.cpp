@@ -226,7 +226,7 @@ TEST(Sharing, KeepsThePictureInAFolderThatItOpens) {
   const std::string picture = Engine::Files::DataFolder() + "/shot.png";
   ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
   NativeShareService::Share("My island", picture, "Share");
-  Platform::Prompts::Choose("folder");
+  Platform::Prompts::Choose("save");
   world.Play(0.1);
   const std::string folder = Engine::Files::DataFolder() + "/Shared";
   ASSERT_EQ(Engine::Device::LastOpened(), "file://" + folder);
