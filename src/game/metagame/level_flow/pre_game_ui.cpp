@@ -84,7 +84,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   LevelPlay::Current().PreGameBoost().ClearCurrentlyActivePreGameBoosts();
   const Engine::Asset<LevelData> levelData = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
   if (!levelData) {  // its event is over
-    if (!game.IsMetagameActive()) game.StartMetagame(false);
+    if (!game.IsMetagameActive()) QIV::UI::UIHelper::LeaveFinishedLevel(game, /*levelWon=*/false);
     return;
   }
 

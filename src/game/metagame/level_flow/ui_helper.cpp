@@ -49,8 +49,15 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
 }
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
-  if (!game.StartedGameplayFromCollectionUI() || !IEventScreens::Get().ShowCollectionMain())
-    game.StartMetagame(levelWon);
+  if (!game.StartedGameplayFromCollectionUI()) return game.StartMetagame(levelWon);
+  if (IEventScreens::Get().ShowCollectionMain()) return;
+  using Loc::ScriptLocalization::Get;
+  auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();
+  dialog.Show(Get("CollectionEvent/EventOverHeader"), Get("CollectionEvent/EventOverText"), {}, {},
+              /*confirmOnly=*/true);
+  dialog.OnClosed.RegisterOnce([game = Engine::Ref<IGameService>(&game), levelWon](Vexo::UIContainer*) {
+    if (game) game->StartMetagame(levelWon);
+  });
 }
 
 }  // namespace QIV::UI

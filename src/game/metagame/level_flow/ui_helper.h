@@ -12,8 +12,8 @@ class UIHelper {
   /// Asks first, unless no bubble has been shot yet.
   static void QuitGameplay(IGameService& game);
   static void ConfirmedQuitGameplay(IGameService& game);
-  /// To the collection event's screen if the level came from there and the event still runs; else to the
-  /// island.
+  /// To the collection event's screen if the level came from there. If that event has ended, the player is
+  /// told so, and comes to the island as from any other level.
   static void LeaveFinishedLevel(IGameService& game, bool levelWon);
 };
 

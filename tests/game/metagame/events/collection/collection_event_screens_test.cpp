@@ -9,6 +9,7 @@
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "platform/faults.h"
+#include "platform/store/embedded_store.h"
 
 namespace {
 
@@ -243,10 +244,17 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
-  enum class End { BeforeTheStart, DuringALostLevel, DuringAContinueOffer, BeforeTheRetry };
-  for (const End end :
-       {End::BeforeTheStart, End::DuringALostLevel, End::DuringAContinueOffer, End::BeforeTheRetry}) {
+TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
+  enum class End {
+    BeforeTheStart,
+    InALostLevel,
+    InAContinueOffer,
+    WhileGemsAreBought,
+    BeforeTheRetry,
+    InAWonLevel
+  };
+  for (const End end : {End::BeforeTheStart, End::InALostLevel, End::InAContinueOffer,
+                        End::WhileGemsAreBought, End::BeforeTheRetry, End::InAWonLevel}) {
     SCOPED_TRACE(static_cast<int>(end));
     EventScreensGame game;
     game.LaunchWithEvent();
@@ -263,28 +271,49 @@ TEST(CollectionEventScreens, LeadToTheIslandOnceTheEventHasEnded) {
       ASSERT_TRUE(endEvent());
       ASSERT_TRUE(game.Tap("PreGameUI/Play"));
       ASSERT_TRUE(game.Tap("MainUI/Close"));
-    } else {
-      ASSERT_TRUE(game.EnterEventLevel());
-      if (end == End::DuringALostLevel) {
-        ASSERT_TRUE(endEvent());
-      }
-      if (end == End::DuringAContinueOffer) {
-        const int gems = game.User().Gems;
-        game.Level().CheatDesperateBuy();
-        ASSERT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }));
-        ASSERT_TRUE(endEvent());
-        ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-        EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
-      } else {
-        game.Level().OnLevelEnded().CallListeners(false);
-      }
-      if (end == End::BeforeTheRetry) {
-        ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
-        ASSERT_TRUE(endEvent());
-        ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-      }
+      EXPECT_TRUE(game.ReturnsToIslandScreen());
+      continue;
     }
+
+    ASSERT_TRUE(game.EnterEventLevel());
+    if (end == End::InALostLevel || end == End::InAWonLevel) {
+      ASSERT_TRUE(endEvent());
+    }
+    if (end == End::InAContinueOffer || end == End::WhileGemsAreBought) {
+      const int gems = game.User().Gems;
+      const bool buysGems = end == End::WhileGemsAreBought;
+      game.Level().CheatDesperateBuy();
+      ASSERT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }));
+      if (buysGems) {
+        game.User().Gems.Set(0);
+        ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+        ASSERT_TRUE(game.Until([&] { return game.Reaches("Gems/Gems1"); }));
+      }
+      ASSERT_TRUE(endEvent());
+      Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
+      ASSERT_TRUE(game.Tap(buysGems ? "Gems/Gems1" : "PurchaseConfirmUI/Continue"));
+      if (buysGems) {
+        ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
+      }
+      EXPECT_EQ(game.BalanceOnBackend("GE"), buysGems ? gems + 40 : gems);
+    } else if (end == End::InAWonLevel) {
+      ASSERT_TRUE(game.WinLevel());
+      ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
+    } else {
+      game.Level().OnLevelEnded().CallListeners(false);
+    }
+    if (end == End::BeforeTheRetry) {
+      ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
+      ASSERT_TRUE(endEvent());
+      ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+    }
+    ASSERT_TRUE(game.Shows("ConfirmUI"));
+    EXPECT_EQ(game.TextOf("Dialog/Body"), Engine::Terms::Get("CollectionEvent/EventOverText"));
+    game.Play(1);
+    game.PressBack();
     EXPECT_TRUE(game.ReturnsToIslandScreen());
+    game.Play(3);
+    EXPECT_EQ(game.Top(), "MetagameUI");
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
