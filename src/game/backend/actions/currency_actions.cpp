@@ -9,6 +9,7 @@
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/player/economy/inventory_service.h"
 #include "game/player/economy/lives_service.h"
 #include "game/player/records/backend_settings.h"
@@ -23,12 +24,15 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// A repeated answer may lack a change that has ended since the first.
-static bool PullIfOvertaken() {
+/// A repeated answer may lack a change that has ended since the first. One that a pause has held up still has
+/// the wait for the next life from before it.
+static bool PullIfOutdated(Vexo::DateTime sent = QIV::ServerNow()) {
+  constexpr std::chrono::seconds longestWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();
-  const bool isOvertaken = backend && service::ActionService::Instance().HasOvertakenInventoryChange();
-  if (isOvertaken) backend->UpdateCombinedPlayerInfo();
-  return isOvertaken;
+  const bool isOutdated = backend && (service::ActionService::Instance().HasOvertakenInventoryChange() ||
+                                      QIV::ServerNow() - sent > longestWithoutPause);
+  if (isOutdated) backend->UpdateCombinedPlayerInfo();
+  return isOutdated;
 }
 
 template <class VO, int VO::*amount>
@@ -68,8 +72,8 @@ bool PlayFabSetLivesAction::Send() {
     const std::int64_t age = Vexo::DateUtilities::GetCurrentTimestamp() - record.countedAt;
     parameter["Age"] = std::clamp<std::int64_t>(age, 0, std::numeric_limits<int>::max());
   }
-  CallScript("setLives", parameter, [this](const ExecuteCloudScriptResult& result) {
-    if (!PullIfOvertaken())
+  CallScript("setLives", parameter, [this, sent = QIV::ServerNow()](const ExecuteCloudScriptResult& result) {
+    if (!PullIfOutdated(sent))
       service::InventoryService::Instance().UpdateInventory(
           util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
@@ -84,7 +88,7 @@ bool PlayFabConvertCoinsAction::Send() {
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
     service::InventoryService::Instance().CacheToDiskDeferred();
-    PullIfOvertaken();
+    PullIfOutdated();
     Succeed();
   });
   return true;

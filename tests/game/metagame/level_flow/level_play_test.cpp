@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "engine/app/app.h"
 #include "engine/ui/text.h"
 #include "game/account_game.h"
 #include "game/backend/actions/tuning_actions.h"
@@ -10,6 +11,7 @@
 #include "game/metagame/level_flow/post_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
 #include "game/ui/ui_service.h"
+#include "platform/faults.h"
 
 namespace QIV {
 namespace {
@@ -143,6 +145,19 @@ TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
     ASSERT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
     EXPECT_EQ(game.Lives(), lives);
   }
+}
+
+TEST(LevelPlay, APauseWhileTheBackendAnswersMakesNoLifeLate) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.EmptyQueue());
+  Platform::Faults::Of(Platform::Service::Backend).DelayNextAnswers(1, /*seconds=*/0.1);
+  LivesService::Instance().ConsumeLives(1);
+  game.Step();
+  Engine::App::Away(900);
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_NEAR(LivesService::Instance().NextLifeGainInSeconds(), 900, 20);
 }
 
 }  // namespace
