@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/base/stack.h"
+#include "engine/render/camera.h"
 #include "engine/render/mesh.h"
 
 namespace Engine {
@@ -145,11 +146,20 @@ void DrawList::Add(const DrawItem& look, const Mesh& mesh, int part, const Mat4&
   item.call.tint = Multiplied(tint, light);
 }
 
+/// Before a camera with perspective, where model_text.h gives it the depth for that.
+static bool StaysBehindScreens(const DrawItem& look) {
+  static const int lit = Material::Id("_Lit");
+  const Vec4* own = look.own ? look.own->Find(lit) : nullptr;
+  return (own ? own->x : look.material->Number(lit)) > 0.5f;
+}
+
 float DrawList::NearestSolid(std::size_t since) const {
   float nearest = std::numeric_limits<float>::infinity();
+  const bool hasPerspective = camera && camera->FieldOfView() > 0;
   for (std::size_t i = since; i < items.size(); ++i) {
     const Call& call = items[i].call;
     if (!call.mesh || !call.look.material || !call.look.material->Solid()) continue;
+    if (hasPerspective && StaysBehindScreens(call.look)) continue;
     if (!call.mesh->IsModel())
       for (int corner = 0; corner < 8; ++corner)
         nearest = std::min(nearest, view.Distance(Vec3(call.toWorld * Vec4(call.mesh->Corner(corner), 1))));

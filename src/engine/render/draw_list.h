@@ -88,7 +88,8 @@ class DrawList {
   std::uint8_t NewHole();
 
   std::size_t Count() const { return items.size(); }
-  /// How near the solid things come that were added since the count was this; infinite when there are none.
+  /// How near the solid things come that were added since the count was this and could hide a screen;
+  /// infinite when there are none.
   float NearestSolid(std::size_t since) const;
 
   // For the painter:

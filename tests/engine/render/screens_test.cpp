@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
+#include "engine/assets/bundle.h"
+#include "engine/assets/packed_mesh.h"
 #include "engine/render/blur.h"
 #include "engine/render/camera.h"
 #include "engine/render/debug_lines.h"
@@ -96,19 +98,54 @@ TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
   EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself stays sharp";
 }
 
+/// Counts the lines of the log that tell of the model.
+struct Reports : Tracked {
+  Reports() {
+    DebugLines::Show(true);
+    Log::Quiet(true);
+    Log::OnLine().Add(Listen<&Reports::Read>(this));
+  }
+  void Read(const LogLine& line) { count += line.text.find("Model") != std::string::npos; }
+  int count = 0;
+};
+
 TEST_F(Screens, ReportWhatStandsBeforeThem) {
-  DebugLines::Show(true);
-  Log::Quiet(true);
-  int reports = 0;
-  struct Reader : Tracked {
-    int& count;
-    explicit Reader(int& count) : count(count) {}
-    void Read(const LogLine& line) { count += line.text.find("Model") != std::string::npos; }
-  } reader(reports);
-  Log::OnLine().Add(Listen<&Reader::Read>(&reader));
+  const Reports reports;
   MakeModel(*game.Child("Model"));
   world.Step(), world.Step(), world.Step();
-  EXPECT_EQ(reports, 1) << "once";
+  EXPECT_EQ(reports.count, 1) << "once";
+}
+
+TEST_F(Screens, StandBeforeWhatIsLitHoweverNearItComes) {
+  const ModelVertex corners[] = {
+      {.at = {-1, -1, 0}}, {.at = {1, -1, 0}}, {.at = {-1, 1, 0}}, {.at = {1, 1, 0}}};
+  const PackedTone palette[1] = {};
+  const std::uint16_t triangles[] = {0, 2, 1, 2, 3, 1};
+  BundleWriter writer;
+  writer.Add("square", "", AssetKind::Mesh,
+             PackedMesh::Write({.least = {-1, -1, 0},
+                                .greatest = {1, 1, 0},
+                                .palette = palette,
+                                .vertices = corners,
+                                .indices = std::as_bytes(std::span(triangles))}));
+  Assets::Add("models", BundleFile::Open(writer.Pack()));
+  game.SetActive(false);
+  SceneObject& island = world.Place(
+      "Island\n"
+      "  Eye +Camera fieldOfView=50 nearest=0.5 farthest=200\n"
+      "  Screen at=fill +Canvas camera=../Eye distance=10\n"
+      "    Ground at=fill +Image colour=#00ff00\n"
+      "  Model pos=0,0,5 +MeshRenderer mesh=square\n");
+  auto material = MakeAsset<Material>(Shader::Find("model"));
+  material->SetSolid(true);
+  island.Child("Model")->Get<MeshRenderer>()->SetMaterial(material);
+  const Reports reports;
+  for (const bool lit : {true, false}) {
+    material->Set(Material::Id("_Lit"), lit ? 1.f : 0.f);
+    world.Step(), world.Step();
+    EXPECT_EQ(Graphics::ReadScreen().At(54, 96) == green, lit);
+    EXPECT_EQ(reports.count, lit ? 0 : 1);
+  }
 }
 
 }  // namespace
