@@ -23,14 +23,6 @@ namespace QIV::Gameplay {
 
 using Backend::UserService;
 
-namespace {
-/// Its level has nothing left to win.
-bool IsEventOver() {
-  const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
-  return !LevelPlay::Current().GetCurrentLevelData(mode);
-}
-}  // namespace
-
 std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int collectiblesLeft) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
   if (offer.objectiveValue < 1) {
@@ -75,8 +67,15 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
                                   levelId);
 }
 
+/// A level of a challenge counts once, on whichever device; one of the collection event always does.
+bool DesperateBuyOffer::HasNothingToWin() const {
+  const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
+  const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(mode);
+  return !next || (mode == GameplayMode::DailyChallenge && next->LevelId() != levelId);
+}
+
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
-  if (screen && IsEventOver()) return CancelDesparatBuy(*screen);
+  if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
   if (std::exchange(isPaidAhead, false)) {
     GiveBubbles();
     return CloseIfOpen(screen);
@@ -101,8 +100,8 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  if (!item || (screen && !screen->InitializedOrOpen())) return;   // declined while gems were being bought
-  if (screen && IsEventOver()) return CancelDesparatBuy(*screen);  // ended meanwhile
+  if (!item || (screen && !screen->InitializedOrOpen())) return;  // declined while gems were being bought
+  if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);

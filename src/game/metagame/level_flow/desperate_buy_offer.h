@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 
 /// Stays open until it is bought or declined, also when a purchase fails or the player is offline. A purchase
 /// that is answered after the player has declined pays for the next offer. Once the level's event has
-/// ended it sells nothing, and the level is lost.
+/// ended, or another device has won the challenge's level, it sells nothing, and the level is lost.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;
@@ -23,6 +23,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   void DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId);
 
  private:
+  bool HasNothingToWin() const;
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
   void GiveBubbles();
   void TrackPurchase(int price);

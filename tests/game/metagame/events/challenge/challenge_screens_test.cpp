@@ -225,6 +225,23 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
   }
 }
 
+TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.online = true}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  const int gems = game.BalanceOnBackend("GE");
+  game.Level().CheatDesperateBuy();
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  game.Challenges().DeserializeRemotePlayerData(
+      R"({"Id": "today", "LevelIndex": 1, "IntroductionDoneIndex": 9})");
+  ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
+  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
+  EXPECT_EQ(Waypoints(), "Completing Active ");
+  EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+  EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level doesn't count";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
 TEST(ChallengeContinueOffer, StillOpensWhenTheChallengeHasEndedDuringItsLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
