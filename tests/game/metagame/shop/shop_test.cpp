@@ -285,6 +285,21 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
   }
 }
 
+TEST_F(Shop, ARefillIsSoldThoughTheBackendHasNotHeardOfTheLostLivesYet) {
+  const int coins = User().Coins, gems = User().Gems;
+  BackendFaults().FailNext(1000);
+  LivesService::Instance().SetLives(0);
+  Play(5);
+  Platform::Faults::Clear();  // they are told again only after a pause
+  Screen<OutOfLivesUI>().Show({});
+  ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+  EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
+  ExpectBalances(coins, gems - Price("RefillLivesBundle"));
+  EXPECT_EQ(BalanceOnBackend("EN"), 5);
+}
+
 TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
   constexpr double hours = 3 * 3600;
   const int coins = User().Coins, gems = User().Gems;
