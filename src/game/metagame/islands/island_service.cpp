@@ -169,14 +169,12 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
 }
 
 void IslandService::IslandUpgradeCompletedForceInput() {
-  Vexo::Input::IEventInput& input = *gameService->Input();
   if (!upgradeToasterIsOpen) return;
+  Vexo::Input::IEventInput& input = *gameService->Input();
   input.Pause(this, {.ui = true});
   // A screen below the toaster may have paused the gestures.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&IslandService::HideTalkingHeadOnNextTap>(this));
-  UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
-  UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
 void IslandService::HideTalkingHeadOnNextTap(const Vexo::Input::IInputInformation&) {
