@@ -86,8 +86,9 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetRateUsConfigJson() const;
 
   /// The pull: title data, inventory and balances, but not the backend's copy of the player's record. It can
-  /// wait until the backend has heard of all changes of the player's own.
-  void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false);
+  /// wait until the backend has heard of all changes of the player's own. `onTaken` is called once its
+  /// inventory, or a newer one, was taken.
+  void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onTaken = {});
   struct InventoryAnswer {
     int changesBefore = 0;                      // ActionService::EndedInventoryChanges when it was asked for
     const ActionBaseGeneric* change = nullptr;  // whose own answer it is

@@ -59,7 +59,8 @@ std::string BackendService::TitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges) {
+void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onTaken) {
+  if (onTaken) onInventoryTaken.push_back(std::move(onTaken));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   request->OnDone().RegisterListener([this, pull = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;

@@ -107,11 +107,13 @@ void ConvertCoinsUI::Confirm() {
       purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
         if (self) self->Converted(showing);
       }));
-  action->RegisterErrorEvent(purchase->WhenRefused([] {
-    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  const auto refused = purchase->WhenRefused([] {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
-  }));
+  });
+  action->RegisterErrorEvent([refused](const std::string&) {
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, refused);
+  });
   ActionService::Instance().ExecuteImmediate(action);
 }
 

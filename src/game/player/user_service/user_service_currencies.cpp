@@ -42,28 +42,26 @@ void SendRequest(Request request, OnDone onDone, UserService::ErrorCallback onEr
 /// backend will have: offline, the player would spend it again.
 void CacheSpending() { InventoryService::Instance().CacheToDisk(); }
 
-void PullInventory() {
-  if (auto* backend = ServiceLocator::GetBackendService())
-    backend->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
-}
-
-/// The backend refuses a purchase when another device has spent the money or bought the same. During a level
-/// no pull would tell so, and the player could try again for ever.
-UserService::ErrorCallback PullAnd(UserService::ErrorCallback onError) {
+/// The backend refuses a purchase when another device has spent the money or bought the same. The player
+/// hears of it when the game knows what is left, or he could try the same again for ever.
+UserService::ErrorCallback AfterPull(UserService::ErrorCallback onError) {
   return [onError = std::move(onError)](const std::string& error) {
-    PullInventory();
-    if (onError) onError(error);
+    const auto tell = [onError, error] {
+      if (onError) onError(error);
+    };
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, tell);
   };
 }
 
-/// The backend refuses a use that it has seen already: after a kill on a full disk the cache can hold more than
-/// is left. What it says then replaces the cache.
+/// The backend refuses a use that it has seen already: after a kill on a full disk the cache can hold more
+/// than is left. What it says then replaces the cache.
 void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallback onDone,
                      UserService::Action onError) {
   SendRequest(PlayFabConsumeItemVO{item.ItemInstanceId, amount}, std::move(onDone),
               [itemId = item.ItemId, onError = std::move(onError)](const std::string& error) {
                 Engine::Log::Warning("Consume failed " + itemId + ": " + error);
-                PullInventory();
+                if (auto* backend = ServiceLocator::GetBackendService())
+                  backend->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
                 if (onError) onError();
               });
 }
@@ -220,7 +218,7 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
   SendRequest(
       PlayFabPurchaseItemVO{
           .itemId = item.ItemId, .currency = cost.currency, .price = static_cast<int>(cost.price)},
-      purchased, PullAnd(std::move(onError)));
+      purchased, AfterPull(std::move(onError)));
 }
 
 void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
@@ -234,7 +232,7 @@ void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, 
   SendRequest(
       PlayFabPurchaseItemVO{
           .itemType = itemType, .currency = currency, .price = price, .buyAsBundle = buyAsBundle},
-      purchased, PullAnd(std::move(onError)));
+      purchased, AfterPull(std::move(onError)));
 }
 
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
@@ -249,7 +247,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
         ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
     if (onDone) onDone(items);
   };
-  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, purchased, PullAnd(std::move(onError)));
+  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, purchased, AfterPull(std::move(onError)));
 }
 
 void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {

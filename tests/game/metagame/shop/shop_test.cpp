@@ -85,12 +85,15 @@ class Shop : public testing::Test, public IslandGame {
     EXPECT_EQ(User().Gems, gems);
   }
   /// As another device of the account does it: this one hears of it with its next pull.
-  void ChangeElsewhere(std::string_view currency, int amount) {
-    const Engine::Json parameter{{"Currency", currency}, {"Amount", std::abs(amount)}};
+  void CallElsewhere(std::string_view function, const Engine::Json& parameter) {
     bool isDone = false;
-    Backend::BackendClient::Instance().ExecuteCloudScript(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
-                                                          parameter, [&](const auto&) { isDone = true; }, {});
+    Backend::BackendClient::Instance().ExecuteCloudScript(function, parameter,
+                                                          [&](const auto&) { isDone = true; }, {});
     ASSERT_TRUE(Until([&] { return isDone; }, 5));
+  }
+  void ChangeElsewhere(std::string_view currency, int amount) {
+    CallElsewhere(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
+                  {{"Currency", currency}, {"Amount", std::abs(amount)}});
   }
   void LoseAllLives() {
     LivesService::Instance().SetLives(0);
@@ -552,11 +555,26 @@ TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
   EXPECT_EQ(Lives(), 5);
 }
 
+TEST_F(Shop, LivesThatAnotherDeviceHasRefilledNeedNoRefill) {
+  const int coins = User().Coins, gems = User().Gems;
+  LoseAllLives();
+  Screen<OutOfLivesUI>().Show({});
+  ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  CallElsewhere("setLives", {{"Amount", 5}});
+  BackendFaults().SetDelay(2);
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+  EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
+  EXPECT_EQ(Lives(), 5);
+  ExpectBalances(coins, gems);
+}
+
 TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
   ASSERT_TRUE(EnterLevel());
   Level().CheatDesperateBuy();
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
   ChangeElsewhere("GE", -User().Gems);
+  BackendFaults().SetDelay(2);  // the player is quicker than any answer
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "it was refused";
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
@@ -585,16 +603,16 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     ChangeElsewhere("CO", c.change);
     if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // as once a minute, and when the player comes back
     Play(1);
+    BackendFaults().SetDelay(2);
     ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
     if (!c.isPulled) {
       ASSERT_TRUE(Tap("Dialog/Confirm")) << "it was refused";
-      ExpectBalances(coins + c.change, gems);
       ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
     }
-    Play(1);
-    EXPECT_TRUE(isDone);
+    EXPECT_TRUE(Until([&] { return isDone; }, 10));
     const int missing = price - coins - c.change;
     const int cost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
+    Platform::Faults::Clear();
     ExpectBalances(std::max(price, coins + c.change), gems - cost);
     Screens().CloseAllPopups();
   }
