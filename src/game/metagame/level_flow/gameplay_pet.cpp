@@ -5,6 +5,7 @@
 #include "game/core/service_locator.h"
 #include "game/core/time/date_utilities.h"
 #include "game/gameplay/contracts/i_rack.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/pets/pet_graphics_pools.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/backend_settings.h"
@@ -80,6 +81,7 @@ void GameplayPet::ListenToLevel(bool listen) {
 
 void GameplayPet::Update() {
   if (!animator) return;
+  if (jumpInDelay.Running() && LevelPlay::Current().IsCovered()) jumpInDelay.Restart();
   if (jumpInDelay.JustEnded()) {
     jumpInDelay.Reset(false);
     TriggerAnimation(AnimationParameter::shooter_jumpIn);

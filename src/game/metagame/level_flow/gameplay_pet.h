@@ -8,7 +8,8 @@
 
 namespace QIV::Gameplay {
 
-/// Jumps in, cheers for good shots, and once between two rests brings bubbles or a power-up.
+/// Jumps in once the player sees the level, cheers for good shots, and once between two rests brings bubbles
+/// or a power-up.
 class GameplayPet : public PetBase {
  public:
   using PetId = Backend::Data::PetData::PetId;

@@ -140,6 +140,12 @@ void LevelPlay::ObjectiveUIClosed() {
 
 Gameplay::ITutorialsInLevel* LevelPlay::Tutorials() const { return FTUE::FTUEService::Current(); }
 
+bool LevelPlay::IsCovered() const {
+  const Gameplay::ITutorialsInLevel* tutorials = Tutorials();
+  return game->Input()->IsPaused() &&
+         (game->UI()->PopupCount() > 0 || (tutorials && tutorials->IsAnimatedPanelActive()));
+}
+
 void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
   continueOffer.Show(offer, eventLevels ? eventLevels->RemaingPumpkinsInLevel() : 0);
 }

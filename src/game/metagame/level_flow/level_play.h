@@ -47,6 +47,9 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Gameplay::UI::PowerUpUI& PowerUpUI() const { return *powerUpUI; }
   Gameplay::GameplayPet& Pet() const { return *pet; }
   Gameplay::DesperateBuyOffer& DesperateBuy() { return continueOffer; }
+  /// A popup or a tutorial holds the level, and hides what happens in it. Hints that let the player shoot
+  /// don't.
+  bool IsCovered() const;
 
   // ---- ILevelHost
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;

@@ -2,6 +2,7 @@
 
 #include "game/core/audio/audio_action_names.h"
 #include "game/metagame/level_flow/item_helper.h"
+#include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/shop/pending_purchase.h"
 #include "game/metagame/shop/purchase_confirm_ui.h"
 #include "game/metagame/shop/purchase_flow.h"
@@ -172,7 +173,9 @@ void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
 }
 
 void PowerUpUI::ActivatePowerUp(ItemType type) {
-  if (!pause && FindPowerUpDataByItemType(type)) gifts.push_back(type);
+  if (pause || !FindPowerUpDataByItemType(type)) return;
+  gifts.push_back(type);
+  beforeGift.Restart();
 }
 
 void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
@@ -186,7 +189,9 @@ bool PowerUpUI::LessonComesFirst() const {
 }
 
 void PowerUpUI::Update() {
-  if (gifts.empty() || !CanArm() || LessonComesFirst()) return;
+  if (gifts.empty()) return;
+  if (LevelPlay::Current().IsCovered()) beforeGift.Restart();
+  if (!beforeGift.Ended() || !CanArm() || LessonComesFirst()) return;
   if (level->Hopper().PendingAdditionalHopperBubbles() > 0 || !level->LauncherOfLevel().AllowInput()) return;
   const ItemType type = gifts.front();
   gifts.erase(gifts.begin());

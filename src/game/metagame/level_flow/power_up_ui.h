@@ -6,6 +6,7 @@
 //   by the pet, the continue offer, an ad   nothing                    no
 #pragma once
 #include "game/core/i_game_service.h"
+#include "game/core/time/duration.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/power_up_item_ui.h"
 #include "game/player/economy/inventory_service.h"
@@ -26,8 +27,8 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   bool HasActivePowerup() const { return panelIsOpen; }
   PowerUpItemUI* FindPowerUpDataByItemType(ItemType type) const;
 
-  /// A free use. It waits until the launcher is ready, bought bubbles have arrived, and no other power-up is
-  /// armed or being explained; the end of the level drops it.
+  /// A free use. It waits until the launcher is ready and nothing covers it, bought bubbles have arrived, and
+  /// no other power-up is armed or being explained; the end of the level drops it.
   void ActivatePowerUp(ItemType type);
   /// Opens the panel for the armed power-up. For the special power the bar only steps aside, and nothing can
   /// be armed until HidePowerUpInfo.
@@ -73,8 +74,9 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<IGameService> gameService;
   Engine::Ref<GameplayService> level;
   Engine::Ref<PowerUpItemUI> activeButton;
-  Source source = Source::Gift;  // of the armed one
-  std::vector<ItemType> gifts;   // that wait
+  Source source = Source::Gift;             // of the armed one
+  std::vector<ItemType> gifts;              // that wait
+  Vexo::DurationGamePlay beforeGift{0.3f};  // uncovered; a lesson's text opens just after the banner
   bool pause = true, panelIsOpen = false, showsSpecialPower = false, tutorialUseWasFired = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;

@@ -10,6 +10,7 @@
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/metagame/level_flow/level_play.h"
+#include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/level_flow/pre_game_ui.h"
 #include "game/metagame/level_flow/ui_helper.h"
 #include "game/metagame/screens/pet_list_ui.h"
@@ -19,6 +20,7 @@
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
+#include "platform/prompt.h"
 #include "platform/social/embedded_social.h"
 #include "tutorial_game.h"
 
@@ -512,6 +514,37 @@ TEST(TutorialRoad, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
   screen.Close();
   QIV::LevelPlay::Current().SetEventLevels(nullptr);
   EXPECT_TRUE(game.PlayUntilShown(lesson));
+}
+
+TEST(TutorialRoad, PresentsComeIntoALevelOnceItsTextHasClosed) {
+  constexpr Step text = Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished;
+  TutorialGame game;
+  game.StartAsOlderPlayer(9);
+  const auto bubbles = [&] { return game.Level().Hopper().RemainingBubbles(); };
+  const auto fireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
+  const auto readAllUntil = [&](const std::function<bool()>& holds) {
+    return game.Until(
+        [&] {
+          if (game.Tutorials().ShowingComponent()) Engine::TapTargets::Tap({10, 10});
+          return holds();
+        },
+        10);
+  };
+  ASSERT_TRUE(game.PlayUntilShown(text));
+  const int own = bubbles();
+  game.Play(4);
+  EXPECT_EQ(bubbles(), own);
+  EXPECT_TRUE(game.User().exhaustedPets.pets.empty()) << "a kill would lose its present";
+  EXPECT_TRUE(readAllUntil([&] { return bubbles() > own; })) << "from the pet";
+
+  game.Level().InstantLose();
+  ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
+  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
+  game.Play(4);
+  EXPECT_FALSE(fireball());
+  EXPECT_TRUE(readAllUntil(fireball)) << "from the ad";
 }
 
 TEST(TutorialRoad, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
