@@ -89,7 +89,9 @@ void PostGameBannerUI::SetUpAndShow() {
     collectionEventCurrencyImage->SetSprite(items->icon);
     collectionEventCurrencyLabel->SetKey(items->localizationPrefix + "/CEPostGame");
   }
-  DrawAmounts(1);
+  QIV::UI::AppendGrouped(amount.Clear(), totalCoinsToGrant).Draw(*coinAmount);
+  QIV::UI::AppendGrouped(amount.Clear(), totalCollectionEventCurrencyToGrant)
+      .Draw(*collectionEventCurrencyAmount);
 
   gameService->Input()->OnTapInputReleased().RegisterListener(
       Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
@@ -108,7 +110,7 @@ void PostGameBannerUI::Opened() {
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonPostGameBanner, UserService::Instance().LastFinishedLevel);
 }
 
-// ---- Counting down
+// ---- While it is open
 
 void PostGameBannerUI::Update() {
   if (Vexo::LoadingScreen::IsActive() || !InitializedOrOpen()) return;
@@ -119,9 +121,8 @@ void PostGameBannerUI::Update() {
   animationDelay -= Engine::Frame::Delta();
   if (animationDelay > 0) return;
   if (!dooberingStarted) StartFlight();
-  DrawAmounts(animationDuration.PercentageRemaining());
   animationIsDone = animationDuration.Ended();
-  if (animationIsDone) EndFlight();
+  if (animationIsDone) autoCloseAfterSeconds.Start();
 }
 
 void PostGameBannerUI::StartFlight() {
@@ -134,25 +135,6 @@ void PostGameBannerUI::StartFlight() {
     screen.SpawnItemParticles(ItemType::CI,
                               collectionEventCurrencyParticleTransform->GetTransform().Position(),
                               totalCollectionEventCurrencyToGrant);
-}
-
-/// Until the banner closes it says what was won, since a box with a 0 looks like no reward.
-void PostGameBannerUI::EndFlight() {
-  autoCloseAfterSeconds.Start();
-  DrawAmounts(1);
-  for (Engine::Text* text : {coinAmount.Get(), collectionEventCurrencyAmount.Get()})
-    Engine::Tween::ScaleFrom(text->Object(), Engine::Vec3(1.2f), 0.16f);
-}
-
-void PostGameBannerUI::DrawAmounts(float remaining) {
-  const auto part = [remaining](int total) {
-    return static_cast<int>(static_cast<float>(total) * remaining);
-  };
-  const auto draw = [&](int total, Engine::Text& text) {
-    QIV::UI::AppendGrouped(amount.Clear(), part(total)).Draw(text);
-  };
-  draw(totalCoinsToGrant, *coinAmount);
-  draw(totalCollectionEventCurrencyToGrant, *collectionEventCurrencyAmount);
 }
 
 // ---- Closing

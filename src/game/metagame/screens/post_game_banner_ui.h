@@ -10,7 +10,8 @@
 
 namespace QIV::Metagame::UI {
 
-/// Waits, counts down, lingers and closes by itself; a tap closes it at once. Then the welcome chain runs.
+/// Waits, lets the coins fly, lingers and closes by itself; a tap closes it at once. Then the welcome chain
+/// runs. It says all the time what was won: the counter that the coins fly to is the one that changes.
 class PostGameBannerUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameBannerUI>& d);
@@ -34,8 +35,6 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   void ShowAfterTutorialStep();
   Engine::Routine AwaitTutorialStep();
   void StartFlight();
-  void EndFlight();
-  void DrawAmounts(float remaining);
   bool IsOnTop();
   void TapInputReleased(const Vexo::Input::IInputInformation&);
   void ClearReward();

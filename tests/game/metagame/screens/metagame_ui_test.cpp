@@ -38,7 +38,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
 
   game.Play(1.2);
-  EXPECT_NE(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before)) << "they fly";
+  EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before)) << "while they fly";
   game.Play(0.5);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(CoinsShown(), std::to_string(after));
