@@ -47,6 +47,7 @@ void Launcher::RegisterForGood() {
   gameplayService->OnLevelEnded().RegisterListener(Listen<&Launcher::OnLevelEnded>(this));
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
+  gameplayService->OnObjectiveUIClosed().RegisterListener(Listen<&Launcher::BannerHasGone>(this));
   Engine::App::OnFocus().Add(Listen<&Launcher::ApplicationFocus>(this));
   if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
@@ -215,7 +216,8 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   touchBeganAt = info.SingleInputWorldPosition();
   touchHasMoved = false;
   touchFollowsScreen =
-      afterScreen.Running() && glm::distance(Vec2(touchBeganAt), Vec2(screenTouchedAt)) < reachOfDoubleTap;
+      afterBanner.Running() ||
+      (afterScreen.Running() && glm::distance(Vec2(touchBeganAt), Vec2(screenTouchedAt)) < reachOfDoubleTap);
   lostFocus = false;
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
   if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
@@ -433,13 +435,18 @@ void Launcher::Update() {
   if (IsBelowScreen()) {
     const auto touched = TouchedPoint();
     if (touched) screenTouchedAt = *touched;
-    // No second tap follows a screen that closes untouched, such as the banner before a level.
+    // No second tap follows a screen that closes untouched.
     if (touched || afterScreen.Running()) afterScreen.Restart();
   }
   const bool aiming =
       launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
   // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.
   if (aiming && inputHandler->IsPaused() && inputHandler->TouchCount() == 0) UserInputCancel();
+}
+
+/// Who has tapped it away knows that it has gone.
+void Launcher::BannerHasGone() {
+  if (!afterScreen.Running()) afterBanner.Start();
 }
 
 /// Between two shots the rack pauses the input itself.

@@ -132,6 +132,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void ApplicationFocus(bool focused);
   void OnLevelEnded(bool) { DeactivateLauncherState(); }
   void OnLevelEndedAndStartingCelebration(bool won);
+  void BannerHasGone();
   void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
@@ -180,6 +181,7 @@ class Launcher : public Vexo::SceneBehaviour,
   // A tap that begins meanwhile, and near this point, may be the second of a double tap.
   Vexo::Duration afterScreen{0.5f};
   Engine::Vec3 screenTouchedAt{0};
+  Vexo::Duration afterBanner{0.8f};  // a tap that begins meanwhile, wherever, may have been meant to skip it
   bool touchFollowsScreen = false;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};

@@ -13,6 +13,7 @@
 #include "game/app/robot_game.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
+#include "game/gameplay/ui/level_objective_ui.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -336,6 +337,37 @@ TEST_F(LauncherByHand, TheSecondTapOnAScreenThatHasClosedShootsNothing) {
   WaitForShot();
   Play("1 up 540,1200\n4 tap 540,1200");
   EXPECT_EQ(watcher.shots.size(), 1u) << "the rack's own pause is no screen";
+}
+
+TEST_F(LauncherByHand, ATapForTheBannerOfTheLevelShootsNothing) {
+  const struct {
+    const char* name;
+    bool skipped;  // the banner has been tapped away
+    double secondsAfterBanner;
+    std::string touch;
+    bool shoots;
+  } cases[] = {{"a tap at once", false, 0, "1 down 540,1200\n6 up 545,1200", false},
+               {"a late tap elsewhere", false, 0.65, "1 down 200,1000\n6 up 200,1000", false},
+               {"a tap later", false, 0.85, "1 down 540,1200\n6 up 545,1200", true},
+               {"a finger that rests", false, 0, "1 down 540,1200\n30 up 540,1200", true},
+               {"a quick aim", false, 0, "1 down 540,1200\n4 move 440,1200\n6 up 440,1200", true},
+               {"a tap after a skipped banner", true, 0, "1 down 540,1200\n6 up 545,1200", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    watcher.shots.clear();
+    level->StartLevel({Engine::Load<LevelData>("Levels/3")});
+    const auto bannerIsThere = [] {
+      const auto* banner = Engine::World::Current().Find<UI::LevelObjectiveUI>();
+      return banner && banner->Open();
+    };
+    for (int i = 0; i < 600 && !bannerIsThere(); ++i) world.Step();
+    ASSERT_TRUE(bannerIsThere());
+    if (c.skipped) Play("30 tap 800,1500");
+    WaitForShot();
+    world.Play(c.secondsAfterBanner);
+    Play(c.touch);
+    EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
+  }
 }
 
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {

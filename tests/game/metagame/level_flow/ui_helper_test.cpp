@@ -25,6 +25,7 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   ASSERT_TRUE(game.Until(isLeft, 5));
 
   ASSERT_TRUE(game.Until(takesAShot));
+  game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});
   ASSERT_TRUE(game.Until([&] { return level.CurrentTurn() == 1 && takesAShot(); }));
   ASSERT_TRUE(game.Tap("TopBar/Settings"));
@@ -57,6 +58,7 @@ TEST(UIHelper, ALevelThatIsLeftCountsAsLostOnlyOnceABubbleWasShot) {
     EXPECT_EQ(game.User().LostLevels, lost);
 
     ASSERT_TRUE(enter());
+    game.Play(1);  // a tap at once would be for the banner
     Engine::TapTargets::Tap({540, 1200});
     ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
     UI::UIHelper::ConfirmedQuitGameplay(*ServiceLocator::GetGameService());
@@ -85,6 +87,7 @@ TEST(UIHelper, EndsAnAimWithTheBackKey) {
   EXPECT_TRUE(line.PreviewPoints().empty());
 
   ASSERT_TRUE(game.EnterLevel());
+  game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});
   ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && launcher.AllowInput(); }));
   play(aim);

@@ -224,6 +224,7 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   game.User().HardLevelIds.LevelIds.push_back(2001);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
+  game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});
   ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && game.Reaches("TopBar/Settings"); }));
   game.PressBack();
