@@ -29,6 +29,8 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
+bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+
 }  // namespace
 
 void Window::Hide() { SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); }
@@ -94,7 +96,10 @@ void Window::TakeEvents() {
       case SDL_WINDOWEVENT_HIDDEN: GoToBackground(true); break;
       case SDL_WINDOWEVENT_RESTORED:
       case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
-      case SDL_WINDOWEVENT_FOCUS_GAINED: App::OnFocus()(true); break;
+      case SDL_WINDOWEVENT_FOCUS_GAINED:
+        App::OnFocus()(true);
+        missedRelease = LeftButton(SDL_GetMouseState) && !LeftButton(SDL_GetGlobalMouseState);
+        break;
       case SDL_WINDOWEVENT_FOCUS_LOST:
         Input::LetGo();  // the system may not tell when the button comes up
         App::OnFocus()(false);
@@ -103,6 +108,22 @@ void Window::TakeEvents() {
       default: break;
     }
   }
+  if (missedRelease) TellNextPress();
+}
+
+/// SDL takes the button for pressed when it came up while the window was minimised, and would drop the next
+/// press.
+void Window::TellNextPress() {
+  const bool isUp = !LeftButton(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
+  if (LeftButton(SDL_GetMouseState) && isUp) return;
+  missedRelease = false;
+  if (isUp) return;
+  SDL_Event press{};
+  press.type = SDL_MOUSEBUTTONDOWN;
+  press.button.windowID = SDL_GetWindowID(window);
+  press.button.button = SDL_BUTTON_LEFT;
+  SDL_GetMouseState(&press.button.x, &press.button.y);
+  TakeInput(press);
 }
 
 void Window::Present() {

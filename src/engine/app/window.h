@@ -30,9 +30,11 @@ class Window {
 
  private:
   void FollowSize();
+  void TellNextPress();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
+  bool missedRelease = false;  // of the mouse button
   std::optional<Graphics> graphics;
   std::optional<ObjectViewer> viewer;
 };
