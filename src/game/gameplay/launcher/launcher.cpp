@@ -13,9 +13,8 @@ using Engine::Vec2, Engine::Vec3, Engine::Listen;
 ENGINE_REGISTER(Launcher);
 
 namespace {
-constexpr float shortestPull = 0.4f;          // units; a finger that only taps moves less
-constexpr float reachOfWaitingBubble = 1.1f;  // units around it in which a tap means it
-constexpr float reachOfDoubleTap = 1.25f;     // units between the two
+constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
+constexpr float reachOfDoubleTap = 1.25f;  // units between the two
 }  // namespace
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
@@ -37,7 +36,7 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
   gameplayService = &service;
   pregameBoost = &boosts;
   gameplayUI = ui;
-  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::SwapButtonClicked>(this));
+  if (ui) ui->OnSwappingButtonClicked().RegisterListener(Listen<&Launcher::LoadTouchedBubble>(this));
   up = GetTransform().Up();
   bubbleHolder->Inject(levelHopper, service, levelRack);
 }
@@ -98,6 +97,8 @@ void Launcher::Clear() {
   Disabled();
   launcherState = LauncherState::Uninitalized;
   flying.clear();
+  touchedBubble = wantedBubble = nullptr;
+  earlyFinger = {};
   timeoutForBubblesBeingTrapped.Reset(false);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->OnGameEnd();
@@ -184,31 +185,14 @@ bool Launcher::TutorialShows() const {
 }
 
 bool Launcher::IsOnSwapButton(const InputInfo& info) const {
-  return IsOnSpareBubble(info.SingleInputWorldPosition()) ||
+  return bubbleHolder->WaitingBubbleAt(info.SingleInputWorldPosition()) ||
          (gameplayUI &&
           gameplayUI->InputPositionMatchesSwappingButton(Vec2(info.SingleInputLastScreenPosition())));
 }
 
 bool Launcher::IsOnSwapButton(Vec3 point) const {
-  return IsOnSpareBubble(point) ||
+  return bubbleHolder->WaitingBubbleAt(point) ||
          (gameplayUI && gameplayUI->InputInWorldSpacePositionMatchesSwappingButton(point));
-}
-
-bool Launcher::IsOnSpareBubble(Vec3 point) const {
-  return SlotToLoad(point) >= LauncherComponents::LauncherBubbleHolder::basicBubbleSlotAmount;
-}
-
-std::size_t Launcher::SlotToLoad(Vec3 point) const {
-  const auto slots = bubbleHolder->Slots();
-  std::size_t nearest = 1;
-  float reach = reachOfWaitingBubble;
-  for (std::size_t i = 1; i < slots.size(); ++i) {
-    const float distance = glm::distance(Vec2(slots[i].TargetPosition()), Vec2(point));
-    if (!slots[i].Bubble() || distance >= reach) continue;
-    nearest = i;
-    reach = distance;
-  }
-  return nearest;
 }
 
 void Launcher::UserInputBegan(const InputInfo& info) {
@@ -267,7 +251,7 @@ void Launcher::UserInputUpdated(const InputInfo& info) {
 void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
   if (!AllowInput() || std::exchange(lostFocus, false) || inputHandler->TouchCount() > 1) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    LoadBubble(SlotToLoad(info.SingleInputWorldPosition()));
+    LoadTouchedBubble();
   } else if (launcherState == LauncherState::PreviewShot) {
     Launch(info);
     inputStartPositionState = lastInputState = InputPositionState::Invalid;
@@ -280,7 +264,7 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   if (!AllowInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
   if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    LoadBubble(SlotToLoad(info.SingleInputWorldPosition()));
+    LoadTouchedBubble();
   } else if (touchFollowsScreen && !touchHasMoved) {
     return UserInputCancel();
   } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
@@ -290,13 +274,24 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   launcherState = LauncherState::Idle;
 }
 
-void Launcher::SwapButtonClicked() {
-  const auto touched = TouchedPoint();
-  LoadBubble(touched ? SlotToLoad(*touched) : 1);
+void Launcher::LoadTouchedBubble() {
+  if (touchedBubble)
+    wantedBubble = touchedBubble;
+  else
+    SwapButtonPressed();
 }
 
-void Launcher::LoadBubble(std::size_t slot) {
+void Launcher::SwapButtonPressed() {
   if (!AllowInput()) return;
+  bubbleHolder->ExchangeBubble();
+  onAimCancelled.CallListeners({0, 1});
+}
+
+/// It may have moved since it was tapped, also into the lead.
+void Launcher::LoadWantedBubble() {
+  if (!wantedBubble || !AllowInput()) return;
+  const std::size_t slot = bubbleHolder->SlotOf(std::exchange(wantedBubble, nullptr));
+  if (slot == 0) return;
   bubbleHolder->ExchangeBubble(slot);
   onAimCancelled.CallListeners({0, 1});
 }
@@ -438,10 +433,32 @@ void Launcher::Update() {
     // No second tap follows a screen that closes untouched.
     if (touched || afterScreen.Running()) afterScreen.Restart();
   }
+  FollowFinger();
+  LoadWantedBubble();
   const bool aiming =
       launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
   // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.
   if (aiming && inputHandler->IsPaused() && inputHandler->TouchCount() == 0) UserInputCancel();
+}
+
+void Launcher::FollowFinger() {
+  const auto touches = Engine::Input::Touches();
+  if (!Initialized() || touches.empty()) return;
+  const Vec3 at = *TouchedPoint();
+  if (touches[0].phase == Engine::Touch::Phase::Began) {
+    const bool onSwapButton = IsOnSwapButton(at);
+    const bool onGame = onSwapButton || !inputHandler->IsPointerOverUIObjectCheckedWithRayTrace();
+    touchedBubble = bubbleHolder->WaitingBubbleAt(at);
+    earlyFinger = {!AllowInput() && onGame, at};
+  }
+  if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsBelowScreen() || TutorialShows())
+    earlyFinger.waits = false;
+  if (!earlyFinger.waits) return;
+  const bool moved = glm::distance(Vec2(at), Vec2(earlyFinger.cameDownAt)) > shortestPull;
+  if (touches[0].phase >= Engine::Touch::Phase::Ended) {
+    if (touchedBubble && !moved) wantedBubble = touchedBubble;
+    earlyFinger.waits = false;
+  }
 }
 
 /// Who has tapped it away knows that it has gone.

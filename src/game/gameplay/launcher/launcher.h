@@ -104,7 +104,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void UserInputCancel() override;
   /// The line goes, and comes back with the other bubble in front.
   void SecondFingerDown();
-  void SwapButtonPressed() { LoadBubble(1); }
+  void SwapButtonPressed();
 
   /// Where the outer two of three bubbles fly.
   struct Sides {
@@ -139,14 +139,13 @@ class Launcher : public Vexo::SceneBehaviour,
   bool TutorialShows() const;
   /// A screen, a popup or a tutorial's text has the input.
   bool IsBelowScreen() const;
-  /// A tap on a bubble beyond the second, which has the button, swaps as well.
+  /// A tap on a waiting bubble beside the button swaps as well.
   bool IsOnSwapButton(const InputInfo& info) const;
   bool IsOnSwapButton(Engine::Vec3 point) const;
-  bool IsOnSpareBubble(Engine::Vec3 point) const;
-  /// The slot whose bubble a tap there loads. The swap button loads the second.
-  std::size_t SlotToLoad(Engine::Vec3 point) const;
-  void LoadBubble(std::size_t slot);
-  void SwapButtonClicked();
+  /// The waiting bubble that was tapped, or with the arrows of the swap button the next one.
+  void LoadTouchedBubble();
+  void LoadWantedBubble();
+  void FollowFinger();
   /// Where the first finger is, also while the gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
@@ -178,6 +177,12 @@ class Launcher : public Vexo::SceneBehaviour,
   int aimingFinger = 0;
   Engine::Vec3 touchBeganAt{0};  // in the world
   bool touchHasMoved = false;
+  const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting ones
+  // A tap on a waiting bubble while the launcher can't be used loads it as soon as it can.
+  struct EarlyFinger {
+    bool waits = false;
+    Engine::Vec3 cameDownAt{0};
+  } earlyFinger;
   // A tap that begins meanwhile, and near this point, may be the second of a double tap.
   Vexo::Duration afterScreen{0.5f};
   Engine::Vec3 screenTouchedAt{0};

@@ -11,6 +11,11 @@ namespace QIV::Gameplay::LauncherComponents {
 using namespace BubbleTypeExtension;
 ENGINE_REGISTER(LauncherBubbleHolder);
 
+namespace {
+constexpr float reachOfBubble = 1.1f;   // units around it in which a touch means it
+constexpr float reachToArrows = -0.8f;  // below lie the arrows of the swap button
+}  // namespace
+
 void LauncherBubbleHolder::Describe(Engine::Description<LauncherBubbleHolder>& d) {
   using L = LauncherBubbleHolder;
   d.Base<Vexo::SceneBehaviour>()
@@ -44,6 +49,7 @@ void LauncherBubbleHolder::Clear() {
   for (LauncherBubbleSlot& slot : slots) slot.Clear();  // an unused one may still stand in the other layout
   additionalSpecialBubbleSlot = 0;
   currentlyDisplayedAmountOfSlots = -1;
+  seen.clear();
   specialPowerHasBeenOverriden = restartExchangeDurationOnReloading = false;
 }
 
@@ -72,6 +78,35 @@ int LauncherBubbleHolder::FilledSlots() const {
 bool LauncherBubbleHolder::IsEmptyWithoutSpecialBubbles() const { return !CountBubbles(Slots(), IsColored); }
 bool LauncherBubbleHolder::ContainsPowerUp() const { return CountBubbles(slots, IsPowerUp); }
 bool LauncherBubbleHolder::ContainsSpecialPower() const { return CountBubbles(slots, IsSpecialPower); }
+
+// ---- touches
+
+const ILaunchableBubble* LauncherBubbleHolder::WaitingBubbleAt(Engine::Vec3 point) const {
+  const ILaunchableBubble* nearest = nullptr;
+  float reach = reachOfBubble;
+  for (std::size_t i = 1; i < UsedSlots(); ++i) {
+    const Engine::Vec2 way(point - slots[i].TargetPosition());
+    const ILaunchableBubble* bubble = i < seen.size() && seen[i] ? seen[i] : slots[i].Bubble();
+    if (!bubble || way.y < reachToArrows || glm::length(way) >= reach) continue;
+    nearest = bubble;
+    reach = glm::length(way);
+  }
+  return nearest;
+}
+
+std::size_t LauncherBubbleHolder::SlotOf(const ILaunchableBubble* bubble) const {
+  const auto used = Slots();
+  const auto found = std::ranges::find(used, bubble, &LauncherBubbleSlot::Bubble);
+  return found == used.end() ? 0 : static_cast<std::size_t>(found - used.begin());
+}
+
+void LauncherBubbleHolder::NoteWhatIsSeen() {
+  if (currentState == States::Reloading || currentState == States::ChangingPositions)
+    return untilSeen.Restart();
+  if (untilSeen.Running()) return;
+  seen.clear();
+  for (const LauncherBubbleSlot& slot : Slots()) seen.push_back(slot.Bubble());
+}
 
 // ---- swapping and refilling
 
@@ -157,6 +192,7 @@ void LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack(int) {
         gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), place).bubble;
     if (!bubble) continue;
     old->Despawn();
+    std::ranges::replace(seen, old, bubble);
     slot.SetBubble(bubble);
     bubble->PlacedOnLauncher();
     slot.HandleBubbleReplace();
@@ -240,6 +276,7 @@ Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmo
 // ---- frame by frame
 
 void LauncherBubbleHolder::Update() {
+  NoteWhatIsSeen();
   if (currentState == States::AfterDequeueDelay)
     WaitForEndOfTurn();
   else if (currentState == States::Reloading || currentState == States::ChangingPositions)

@@ -50,6 +50,11 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   LauncherBubbleSlot& FirstSlot() { return slots.front(); }
   const LauncherBubbleSlot& FirstSlot() const { return slots.front(); }
 
+  /// The waiting bubble that a touch there means: what has just moved, nobody can have seen yet.
+  const ILaunchableBubble* WaitingBubbleAt(Engine::Vec3 point) const;
+  /// 0 also for one that has left.
+  std::size_t SlotOf(const ILaunchableBubble* bubble) const;
+
   bool AllowSwapping = true;
   /// The bubbles turn forward until the one in this slot is the first.
   void ExchangeBubble(std::size_t slot = 1);
@@ -81,6 +86,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   void VerifyAndCleanBubblesAccordingToRack(int turn);
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
+  void NoteWhatIsSeen();
   void WaitForEndOfTurn();
   void MoveBubbles();
   void EmptyForLevelEnd();
@@ -96,6 +102,8 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   IGameplayService* gameplayService = nullptr;
   States currentState = States::Uninitialized;
   Vexo::DurationGamePlay launchDelay{0};
+  std::vector<const ILaunchableBubble*> seen;  // slot by slot
+  Vexo::DurationGamePlay untilSeen{0.3f};      // since they have come to rest
   int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
 };

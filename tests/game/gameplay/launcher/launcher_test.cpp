@@ -370,6 +370,56 @@ TEST_F(LauncherByHand, ATapForTheBannerOfTheLevelShootsNothing) {
   }
 }
 
+TEST_F(LauncherByHand, ATapOnAWaitingBubbleMeansTheOneThatWasSeenThere) {
+  auto& holder = launcher->BubbleHolder();
+  constexpr std::size_t arrows = 0;  // of the swap button
+  const struct {
+    const char* name;
+    std::size_t slots;
+    bool afterShot;  // the bubbles have just moved forward
+    double secondsLater;
+    std::size_t tapped;
+    int taps;
+    char loaded;  // of A, B, C, … as they stood at first
+  } cases[] = {{"a double tap", 2, false, 0, 1, 2, 'B'},
+               {"a double tap with three", 3, false, 0, 1, 2, 'B'},
+               {"a double tap on the third", 3, false, 0, 2, 2, 'C'},
+               {"a double tap on the fourth", 4, false, 0, 3, 2, 'D'},
+               {"as soon as they have moved", 3, true, 0, 2, 1, 'C'},
+               {"before anybody has seen it", 3, true, 0.2, 2, 1, 'C'},
+               {"when it has been seen", 3, true, 0.5, 1, 1, 'C'},
+               {"the one that has moved into the launcher", 3, true, 0, 1, 1, 'B'},
+               {"during the turn", 3, true, -1, 2, 1, 'C'},
+               {"the arrows, again and again", 3, false, 0, arrows, 2, 'C'}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    while (holder.Slots().size() < c.slots) holder.AddBubbleSlot({.refill = true, .showVisuals = true});
+    while (holder.Slots().size() > c.slots) holder.RemoveSpecialBubbleSlot();
+    WaitForShot();
+    world.Play(1);
+    std::vector<const ILaunchableBubble*> before;
+    for (const auto& slot : holder.Slots()) before.push_back(slot.Bubble());
+    if (c.afterShot) {
+      Play("1 down 900,1200\n30 up 900,1200");
+      if (c.secondsLater >= 0) WaitForShot();
+      world.Play(std::abs(c.secondsLater) / (c.secondsLater < 0 ? 4 : 1));
+    }
+    for (int i = 0; i < c.taps; ++i) {
+      const Vec3 at = c.tapped == arrows ? holder.FirstSlot().BubblePosition() + Vec3(-2.2f, -2.8f, 0)
+                                         : holder.Slots()[c.tapped].TargetPosition();
+      const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
+      Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+      world.Play(0.08);
+      Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+      world.Play(0.16);
+    }
+    WaitForShot();
+    world.Play(0.5);
+    EXPECT_EQ(static_cast<char>('A' + (std::ranges::find(before, launcher->ActiveBubble()) - before.begin())),
+              c.loaded);
+  }
+}
+
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   Engine::Input::SetMultiTouch(true);
   const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
