@@ -48,6 +48,8 @@ class IEventInput {
   virtual bool IsPaused() const = 0;
   virtual bool IsPointerOverUIObjectCheckedWithRayTrace() = 0;
   virtual int TouchCount() const = 0;
+  /// A finger that came down on the game during a pause makes no gesture, unless this begins it afterwards.
+  virtual void TakeUpFinger() = 0;
   /// Holds until the same requester calls UnPause, or is gone.
   virtual void Pause(const Engine::Tracked* requestingObject, InputPause what) = 0;
   virtual void UnPause(const Engine::Tracked* requestingObject) = 0;

@@ -134,6 +134,15 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
   }
 }
 
+void TouchInputHandler::TakeUpFinger() {
+  if (paused || TouchCount() != 1) return;
+  isPrimaryDown = startTrackingSingleInputDirection = true;
+  ForgetPress();
+  UpdateCurrentInputInformation();
+  currentInputInformation.currentPressTime = maximumTapLength;  // it is no tap any more
+  Tell(onInputBegan);
+}
+
 // A second finger on a button doesn't swap.
 void TouchInputHandler::TellSwap() {
   const auto isOnGame = [this](Vec2 at) {

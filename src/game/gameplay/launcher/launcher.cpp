@@ -14,6 +14,7 @@ ENGINE_REGISTER(Launcher);
 
 namespace {
 constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
+constexpr double longestTap = 0.2;         // seconds, of a finger that comes too early
 constexpr float reachOfDoubleTap = 1.25f;  // units between the two
 }  // namespace
 
@@ -449,7 +450,7 @@ void Launcher::FollowFinger() {
     const bool onSwapButton = IsOnSwapButton(at);
     const bool onGame = onSwapButton || !inputHandler->IsPointerOverUIObjectCheckedWithRayTrace();
     touchedBubble = bubbleHolder->WaitingBubbleAt(at);
-    earlyFinger = {!AllowInput() && onGame, at};
+    earlyFinger = {!AllowInput() && onGame, onSwapButton, at, Vexo::Time::Now()};
   }
   if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsBelowScreen() || TutorialShows())
     earlyFinger.waits = false;
@@ -458,6 +459,11 @@ void Launcher::FollowFinger() {
   if (touches[0].phase >= Engine::Touch::Phase::Ended) {
     if (touchedBubble && !moved) wantedBubble = touchedBubble;
     earlyFinger.waits = false;
+  } else if (!earlyFinger.onSwapButton && !inputHandler->IsPaused() && AllowInput() &&
+             (moved || Vexo::Time::Now() - earlyFinger.since > longestTap)) {
+    earlyFinger.waits = false;
+    inputHandler->TakeUpFinger();
+    touchBeganAt = earlyFinger.cameDownAt;
   }
 }
 

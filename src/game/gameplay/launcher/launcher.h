@@ -178,10 +178,12 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Vec3 touchBeganAt{0};  // in the world
   bool touchHasMoved = false;
   const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting ones
-  // A tap on a waiting bubble while the launcher can't be used loads it as soon as it can.
+  // It came down while the launcher couldn't be used. It aims, or its tap loads a bubble, as soon as that
+  // can.
   struct EarlyFinger {
-    bool waits = false;
+    bool waits = false, onSwapButton = false;
     Engine::Vec3 cameDownAt{0};
+    double since = 0;
   } earlyFinger;
   // A tap that begins meanwhile, and near this point, may be the second of a double tap.
   Vexo::Duration afterScreen{0.5f};

@@ -420,6 +420,40 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleMeansTheOneThatWasSeenThere) {
   }
 }
 
+TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
+  const struct {
+    const char* name;
+    std::string down, release;
+    bool shoots;
+  } cases[] = {{"a finger that rests", "1 down 540,1200", "10 up 540,1200", true},
+               {"one that aims", "1 down 540,1200\n8 move 300,1200", "2 up 310,1200", true},
+               {"a pull", "1 down 540,360\n8 move 560,200", "10 up 560,200", true},
+               {"a tap", "1 down 540,1200\n6 up 540,1200", "1 wheel 0,0", false},
+               {"one on a button", "1 down 1014,1858\n8 move 540,1200", "10 up 540,1200", false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    WaitForShot();
+    world.Play(1);
+    Play("1 down 900,1200\n30 up 900,1200");
+    ASSERT_FALSE(Ready());
+    watcher.shots.clear();
+    Play(c.down);
+    WaitForShot();
+    world.Play(0.1);
+    EXPECT_EQ(launcher->CurrentState() == Launcher::LauncherState::PreviewShot, c.shoots);
+    Play(c.release);
+    EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
+  }
+  WaitForShot();
+  watcher.shots.clear();
+  auto& input = *ServiceLocator::GetInputService();
+  input.Pause(level, {.inputHandler = true});
+  Play("1 down 540,1200\n40 move 300,1200");
+  input.UnPause(level);
+  Play("30 up 300,1200");
+  EXPECT_TRUE(watcher.shots.empty()) << "it came down on a screen";
+}
+
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   Engine::Input::SetMultiTouch(true);
   const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
