@@ -30,9 +30,10 @@ namespace {
 // In seconds.
 constexpr float storeTimeout = 20, gemPurchaseTimeout = 10, dailyGemsTimeout = 6;
 
-void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClosed = {}) {
-  ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().Show(item, success,
-                                                                                   std::move(onClosed));
+void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClosed = {},
+                        std::uint32_t coins = 0) {
+  ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().Show(
+      item, success, std::move(onClosed), coins);
 }
 
 /// False when the player has left before the answer came: then it opens nothing over what he does now, and
@@ -160,10 +161,10 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   const auto purchase = PendingPurchase::Begin(offer.itemId, {.spinnerSeconds = gemPurchaseTimeout});
   if (!purchase) return;
   const Engine::Ref<DiamondShopUI> self(this);
-  const auto purchased = [self] {
+  const auto purchased = [self, coins = offer.coinAmount] {
     if (!IsAwaited(self)) return;
     CloseWithPopupsAbove(self.Get());
-    ShowPurchaseStatus(ItemType::Coins, /*success=*/true);
+    ShowPurchaseStatus(ItemType::Coins, /*success=*/true, {}, coins);
   };
   const auto failed = [self] {
     if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);

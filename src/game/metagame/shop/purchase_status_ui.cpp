@@ -2,6 +2,7 @@
 
 #include "game/core/service_locator.h"
 #include "game/ui/ui_service.h"
+#include "game/ui/widgets/grouped_digits.h"
 #include "game/util/script_localization.h"
 
 namespace QIV::UI {
@@ -11,21 +12,26 @@ ENGINE_REGISTER(PurchaseStatusUI);
 void PurchaseStatusUI::Describe(Engine::Description<PurchaseStatusUI>& d) {
   using P = PurchaseStatusUI;
   d.Base<UIContainer>()
-      .Fields<&P::animator, &P::effects, &P::heart, &P::chest, &P::pet, &P::captionText, &P::lowerText>();
+      .Fields<&P::animator, &P::effects, &P::heart, &P::chest, &P::coinChest, &P::mixedChest, &P::pet,
+              &P::captionText, &P::lowerText, &P::coins, &P::coinAmount>();
 }
 
 void PurchaseStatusUI::OnStorePurchaseEnded(ItemType item, bool success) {
   if (auto* ui = ServiceLocator::GetUIService()) ui->GetUIContainer<PurchaseStatusUI>().Show(item, success);
 }
 
-void PurchaseStatusUI::Show(ItemType item, bool success, std::function<void()> onClosed) {
+void PurchaseStatusUI::Show(ItemType item, bool success, std::function<void()> onClosed,
+                            std::uint32_t boughtCoins) {
   namespace Offers = Loc::ScriptLocalization::SpecialOffers;
   EndClosing();
   CallWhenClosed(std::move(onClosed));
   const bool lives = success && item == ItemType::Lives;
   pet->SetActive(!success);
   heart->SetActive(lives);
-  chest->SetActive(success && (item == ItemType::Coins || item == ItemType::Diamonds));
+  chest->Object().SetActive(success && (item == ItemType::Coins || item == ItemType::Diamonds));
+  chest->SetSprite(item == ItemType::Coins ? coinChest : mixedChest);
+  coins->SetActive(boughtCoins > 0);
+  coinAmount->Set(Grouped(boughtCoins));
   effects->SetActive(success);
   captionText->Set(lives     ? Offers::SpecialOfferHeader()
                    : success ? Loc::ScriptLocalization::PetStore::PurchaseSuccessHeader()

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "engine/animate/animator.h"
+#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "game/core/ids/item_type.h"
 #include "game/ui/ui_container.h"
@@ -16,8 +17,9 @@ class PurchaseStatusUI : public UIContainer {
   static void OnStorePurchaseEnded(ItemType item, bool success);
 
   using UIContainer::Show;
-  /// The item chooses the picture. `onClosed` runs once, at the next closing.
-  void Show(ItemType item, bool success, std::function<void()> onClosed = {});
+  /// The item chooses the picture, and `boughtCoins` stands below it when it isn't 0. `onClosed` runs once,
+  /// at the next closing.
+  void Show(ItemType item, bool success, std::function<void()> onClosed = {}, std::uint32_t boughtCoins = 0);
   /// Once, at the next closing. It may be empty.
   void CallWhenClosed(std::function<void()> callback) {
     if (callback) onUiClosed.push_back(std::move(callback));
@@ -28,8 +30,10 @@ class PurchaseStatusUI : public UIContainer {
 
  private:
   Engine::Ref<Engine::Animator> animator;
-  Engine::Ref<Engine::SceneObject> effects, heart, chest, pet;
-  Engine::Ref<Engine::Text> captionText, lowerText;
+  Engine::Ref<Engine::SceneObject> effects, heart, pet, coins;
+  Engine::Ref<Engine::Image> chest;
+  Engine::Asset<Engine::Sprite> coinChest, mixedChest;
+  Engine::Ref<Engine::Text> captionText, lowerText, coinAmount;
   std::vector<std::function<void()>> onUiClosed;
 };
 
