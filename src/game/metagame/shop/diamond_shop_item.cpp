@@ -1,5 +1,6 @@
 #include "game/metagame/shop/diamond_shop_item.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/time/time.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/collection_event_theme_config.h"
@@ -15,13 +16,13 @@ ENGINE_REGISTER(DiamondShopItem);
 void DiamondShopItem::Describe(Engine::Description<DiamondShopItem>& d) {
   using I = DiamondShopItem;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&I::button, &I::amountText, &I::priceTextNoCurrency, &I::priceTextWithCurrency,
+      .Fields<&I::button, &I::priceHint, &I::amountText, &I::priceTextNoCurrency, &I::priceTextWithCurrency,
               &I::countdownText, &I::bannerText, &I::collectibleItemAmountText, &I::discountText,
               &I::buttonDisabledImage, &I::priceCurrencyGem, &I::coinBackground, &I::gemsBackground,
               &I::coinCurrencyImage, &I::gemsCurrencyImage, &I::banner, &I::discount, &I::availableBadge,
               &I::collectibleItem, &I::coinImages, &I::gemImages, &I::highlightEffects,
               &I::uiArrowFreeDiamonds, &I::uiArrowCollectibles>()
-      .Operations<&I::Choose>();
+      .Operations<&I::TapCard, &I::Choose>();
 }
 
 void DiamondShopItem::Show(DiamondShopItemVO record) {
@@ -91,6 +92,12 @@ void DiamondShopItem::UpdatePrice() {
 
 void DiamondShopItem::DrawCountdown() {
   countdownText->Set(TimeHelper::FormatDuration(static_cast<int>(shopItemVO.countdown.count())));
+}
+
+void DiamondShopItem::TapCard() {
+  if (IsFree(shopItemVO) && button->Interactable()) return Choose();
+  Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  priceHint->Fire("Show");
 }
 
 void DiamondShopItem::Update() {

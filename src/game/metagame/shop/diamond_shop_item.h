@@ -1,5 +1,6 @@
 // One offer in the gem shop.
 #pragma once
+#include "engine/animate/animator.h"
 #include "engine/ui/control.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -22,7 +23,10 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
   Vexo::FTUE::UIArrowHolder& UiArrowFreeDiamonds() const { return *uiArrowFreeDiamonds; }
   Vexo::FTUE::UIArrowHolder& UiArrowCollectibles() const { return *uiArrowCollectibles; }
 
-  /// From its button.
+  /// From its card. A look at an offer costs nothing, so it only shows where the price is; what is free is
+  /// taken.
+  void TapCard();
+  /// From its price button.
   void Choose() { OnItemClicked.CallListeners(*this); }
   void Update() override;
 
@@ -34,6 +38,7 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
   void DrawCountdown();
 
   Engine::Ref<Engine::Button> button;
+  Engine::Ref<Engine::Animator> priceHint;
   Engine::Ref<Engine::Text> amountText, priceTextNoCurrency, priceTextWithCurrency, countdownText, bannerText,
       collectibleItemAmountText, discountText;
   Engine::Ref<Engine::SceneObject> buttonDisabledImage, priceCurrencyGem, coinBackground, gemsBackground,

@@ -151,9 +151,9 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     c.mishap();
-    TapTwice("Coins/Coins0");
+    TapTwice("Coins0/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (Reaches("Coins/Coins0")) Tap("Coins/Coins0");
+    if (Reaches("Coins0/Buy")) Tap("Coins0/Buy");
     Platform::Faults::Clear();
     ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
     ExpectBalances(coins += 500, gems -= Price("Coins500"));
@@ -161,12 +161,27 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
   }
 }
 
+TEST_F(Shop, ATapOnThePictureOfAnOfferTakesOnlyWhatIsFree) {
+  const int coins = User().Coins, gems = User().Gems;
+  ASSERT_TRUE(Tap("MetagameUI/Gems"));
+  ASSERT_TRUE(OnTop<DiamondShopUI>());
+  for (const char* card : {"Coins/Coins0", "Coins/Coins1", "Gems/Gems1"}) {
+    ASSERT_TRUE(Tap(card));
+    Play(2);
+    EXPECT_TRUE(OnTop<DiamondShopUI>(1)) << card;
+    ExpectBalances(coins, gems);
+  }
+  ASSERT_TRUE(Tap("Gems/Gems0"));
+  ASSERT_TRUE(OnTop<RewardUIContainer>());
+  ExpectBalances(coins, gems + 3);
+}
+
 TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   int coins = User().Coins, gems = User().Gems;
   const struct {
     const char* button;
     int coins, gems;
-  } cases[] = {{"Gems/Gems0", 0, 3}, {"Coins/Coins0", 500, -Price("Coins500")}};
+  } cases[] = {{"Gems0/Buy", 0, 3}, {"Coins0/Buy", 500, -Price("Coins500")}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.button);
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
@@ -423,7 +438,7 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
   ASSERT_TRUE(OnTop<DiamondShopUI>());
   Engine::App::Away(3 * 3600);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  ASSERT_TRUE(Tap("Gems/Gems1"));
+  ASSERT_TRUE(Tap("Gems1/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   Play(1);
   EXPECT_EQ(Screens().PopupCount(), 0);
@@ -499,7 +514,7 @@ TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {
   int done = 0;
   const auto buyFortyGems = [&] {
     EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-    TapTwice("Gems/Gems1");
+    TapTwice("Gems1/Buy");
     ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
     Play(0.5);
   };
@@ -522,24 +537,24 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   const int gems = User().Gems;
   for (int days = 1; days <= 2; ++days) {
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
-    TapTwice("Gems/Gems0");
+    TapTwice("Gems0/Buy");
     ASSERT_TRUE(Tap("Claim"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
-    EXPECT_FALSE(Reaches("Gems/Gems0"));
+    EXPECT_FALSE(Reaches("Gems0/Buy"));
     ExpectBalances(User().Coins, gems + 3 * days);
     Kill();
     Wait(day);
     ASSERT_TRUE(Arrive());
   }
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
-  TapTwice("Gems/Gems0");
+  TapTwice("Gems0/Buy");
   ASSERT_TRUE(Tap("Claim"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
   std::chrono::milliseconds untilTomorrow{};
   EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
   Engine::App::Away(std::chrono::duration<double>(untilTomorrow).count() - 3);
-  EXPECT_FALSE(Until([] { return Reaches("Gems/Gems0"); }, 2));
-  EXPECT_TRUE(Until([] { return Reaches("Gems/Gems0"); }, 3)) << "in the shop that is still open";
+  EXPECT_FALSE(Until([] { return Reaches("Gems0/Buy"); }, 2));
+  EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3)) << "in the shop that is still open";
 }
 
 TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
@@ -892,7 +907,7 @@ TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
       std::ranges::count_if(shown.begin(), promoted, [](const auto& other) { return other.gemAmount > 0; });
   Platform::Prompts::SetViewer(this);
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
-  ASSERT_TRUE(Tap("Gems/Gems" + std::to_string(place)));
+  ASSERT_TRUE(Tap("Gems" + std::to_string(place) + "/Buy"));
   ASSERT_TRUE(Until([] { return Platform::Prompts::Current(); }, 5));
   EXPECT_EQ(Platform::Prompts::Current()->prompt.detail,
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue));
@@ -944,7 +959,7 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     const int coins = User().Coins - static_cast<int>(offer.cost.price);
     const int gems = User().Gems - Price("RefillLivesBundle") + 3;
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
-    buy(mishap, "Gems/Gems0");
+    buy(mishap, "Gems0/Buy");
     LoseAllLives();
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));

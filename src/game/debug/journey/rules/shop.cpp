@@ -77,11 +77,11 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 // ---- gems and coins
 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
-  if (robot.Tap("Gems/Gems0")) return robot.NoteDelicateMoment();  // the free ones
+  if (robot.Tap("Gems0/Buy")) return robot.NoteDelicateMoment();  // the free ones
   // When no level is left to pay, only the shop brings coins for the islands.
-  if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems/Gems5")) return;
-  if (robot.Chance(0.25f) && robot.Tap("Gems/Gems1")) return;
-  if (!robot.Chance(0.3f) || !robot.Tap("Coins/Coins" + std::to_string(robot.Random().Int(0, 3))))
+  if (Shopper().ReachedEndOfLevelContent() && robot.Chance(0.7f) && robot.Tap("Gems5/Buy")) return;
+  if (robot.Chance(0.25f) && robot.Tap("Gems1/Buy")) return;
+  if (!robot.Chance(0.3f) || !robot.Tap("Coins" + std::to_string(robot.Random().Int(0, 3)) + "/Buy"))
     LeaveBy(robot, "DiamondShopUI/Close");
 });
 

@@ -188,7 +188,7 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
   else if (dynamic_cast<const DailyChallengeDontLeaveUIContainer*>(top))
     robot.Tap("Leave");  // it only gets here without bubbles and gems
   else if (dynamic_cast<const Metagame::UI::DiamondShopUI*>(top))
-    robot.Tap("Gems/Gems0") || robot.Tap("DiamondShopUI/Close");
+    robot.Tap("Gems0/Buy") || robot.Tap("DiamondShopUI/Close");
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
     robot.PressBackKey();
   else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.Memory<Thrift>().slips)

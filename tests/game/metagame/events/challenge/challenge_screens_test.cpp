@@ -210,11 +210,11 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
     if (lacksGems) {
       game.User().Gems.Set(0);
       ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
-      ASSERT_TRUE(game.Until([] { return Game::Reaches("Gems/Gems1"); }, 5));
+      ASSERT_TRUE(game.Until([] { return Game::Reaches("Gems1/Buy"); }, 5));
     }
     Engine::App::Away(3 * Game::hour);
     Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
-    ASSERT_TRUE(game.Tap(lacksGems ? "Gems/Gems1" : "DesperateBuy/Buy"));
+    ASSERT_TRUE(game.Tap(lacksGems ? "Gems1/Buy" : "DesperateBuy/Buy"));
     if (lacksGems) {
       ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
     }

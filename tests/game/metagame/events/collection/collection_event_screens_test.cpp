@@ -288,11 +288,11 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
       if (buysGems) {
         game.User().Gems.Set(0);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-        ASSERT_TRUE(game.Until([&] { return game.Reaches("Gems/Gems1"); }));
+        ASSERT_TRUE(game.Until([&] { return game.Reaches("Gems1/Buy"); }));
       }
       ASSERT_TRUE(endEvent());
       Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
-      ASSERT_TRUE(game.Tap(buysGems ? "Gems/Gems1" : "PurchaseConfirmUI/Continue"));
+      ASSERT_TRUE(game.Tap(buysGems ? "Gems1/Buy" : "PurchaseConfirmUI/Continue"));
       if (buysGems) {
         ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
       }
