@@ -12,7 +12,7 @@ ENGINE_REGISTER(UIContainer);
 void UIContainer::Describe(Engine::Description<UIContainer>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
-              &UIContainer::instantiation, &UIContainer::spawnOverlay>()
+              &UIContainer::instantiation, &UIContainer::spawnOverlay, &UIContainer::secondsUntilTaps>()
       .Own<&UIContainer::canvas, &UIContainer::animationHelper, &UIContainer::graphicRaycaster>()
       .Operations<&UIContainer::Show, &UIContainer::Close, &UIContainer::CloseWhenUncovered,
                   &UIContainer::PlayButtonSound>();
@@ -85,12 +85,17 @@ void UIContainer::OnUIAnimationEnded(bool open) {
 void UIContainer::Opened() {
   ChangeState(State::Open);
   OnOpened.CallListeners(this);
-  if (currentState == State::Open) graphicRaycaster->SetEnabled(true);
+  if (currentState != State::Open) return;
+  if (secondsUntilTaps > 0)
+    CallLater(Engine::Listen<&UIContainer::TakeTaps>(this), secondsUntilTaps);
+  else
+    TakeTaps();
 }
 
 /// False when a listener has put it away already.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
+  CancelCalls(Engine::Listen<&UIContainer::TakeTaps>(this));
   graphicRaycaster->SetEnabled(false);
   OnClose.CallListeners(this);
   return currentState == State::Closing;

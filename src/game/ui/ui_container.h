@@ -109,6 +109,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   void ChangeState(State state);
   void OnUIAnimationEnded(bool open);
   void StartOpening();
+  void TakeTaps() { graphicRaycaster->SetEnabled(true); }
   bool StartClosing();
   void CloseUnseen();
   void PutAway();
@@ -119,6 +120,9 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   UIOverlayEffect overlayEffect = UIOverlayEffect::BlackFade;
   UIInstantiation instantiation = UIInstantiation::Standard;
   bool spawnOverlay = true;
+  // From the end of the opening animation on: where a yes costs something, a hurried second tap at the place
+  // that has opened the screen must not say it.
+  float secondsUntilTaps = 0;
   State currentState = State::NonExistant;
   bool active = false, reopening = false;
   Engine::Ref<UIOverlay> uiOverlay;

@@ -560,7 +560,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
 TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   ASSERT_TRUE(Tap("Boost1/Button"));
-  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  ASSERT_TRUE(Until([] { return Reaches("PurchaseConfirmUI/Cancel"); }, 5));
   const Engine::Vec2 pixel = Engine::TapTargets::Find("PurchaseConfirmUI/Cancel")->pixel;
   Press(pixel);
   Play(0.22);  // the dialog has gone, and Play lies there
@@ -1046,8 +1046,7 @@ TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
 
   screen.Close();
   screen.Show("Buy?", "", {}, item, {});
-  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Confirm"));
+  EXPECT_TRUE(Until([] { return Reaches("PurchaseConfirmUI/Confirm"); }, 5));
   EXPECT_FALSE(screen.Object().Find("Panel/Timer")->ActiveSelf());
 }
 

@@ -160,7 +160,7 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   game.Level().CheatDesperateBuy();
   ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
   game.PressBack();
-  EXPECT_TRUE(game.Reaches("DontLeave/Leave"));
+  EXPECT_TRUE(game.Until([] { return Game::Reaches("DontLeave/Leave"); }, 2));
   game.PressBack();
   EXPECT_TRUE(game.Reaches("DesperateBuy/Buy"));
   EXPECT_TRUE(game.Challenges().IsAbleToPlay());

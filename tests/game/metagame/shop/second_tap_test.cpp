@@ -1,0 +1,78 @@
+// A hurried second tap, wherever on the button of the first one, never hits what costs something.
+#include "engine/ui/canvas.h"
+#include "engine/ui/ui_events.h"
+#include "game/metagame/events/challenge/challenge_screens_game.h"
+
+namespace QIV {
+
+namespace {
+
+class SecondTap : public testing::Test, public ChallengeScreensGame {
+ protected:
+  /// Taps the button, and looks at what a finger on it would press until `seconds` later.
+  bool Uncovers(std::string_view costly, std::string_view button, double seconds) {
+    EXPECT_TRUE(Until([&] { return Reaches(button); }, 10)) << button;
+    Play(0.5);
+    const std::vector<Engine::Vec2> pixels = PixelsOf(*Engine::TapTargets::Find(button)->object);
+    EXPECT_TRUE(Tap(button));
+    for (double past = 0; past < seconds; past += 0.05) {
+      if (std::ranges::any_of(pixels, [&](Engine::Vec2 pixel) { return Presses(pixel, costly); }))
+        return true;
+      Play(0.05);
+    }
+    EXPECT_TRUE(Until([&] { return Reaches(costly); }, 2)) << "it is there";
+    return false;
+  }
+
+ private:
+  static std::vector<Engine::Vec2> PixelsOf(const Engine::SceneObject& button) {
+    constexpr int steps = 16;
+    Engine::Rect& rect = *Engine::Rect::Of(button);
+    const Engine::Camera* camera = rect.GetCanvas()->GetCamera();
+    std::vector<Engine::Vec2> pixels;
+    for (int i = 0; i <= steps; ++i)
+      for (int j = 0; j <= steps; ++j) {
+        const Engine::Vec2 share = Engine::Vec2(i, j) / static_cast<float>(steps) - 0.5f;
+        const Engine::Vec3 point =
+            button.GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre() + share * rect.Size(), 0));
+        pixels.emplace_back(camera ? camera->WorldToScreen(point) : point);
+      }
+    return pixels;
+  }
+  static bool Presses(Engine::Vec2 pixel, std::string_view button) {
+    std::vector<Engine::UIHit> hits;
+    Engine::UIEvents::HitsAt(pixel, hits);
+    const Engine::SceneObject* hit = hits.empty() ? nullptr : hits[0].object.Get();
+    while (hit && !Engine::TapTargets::Matches(*hit, button)) hit = hit->Parent();
+    return hit;
+  }
+};
+
+constexpr double hurry = 0.6, ever = 3;  // seconds
+
+TEST_F(SecondTap, OnLeaveLevelNeverGivesUp) {
+  ASSERT_TRUE(Begin({}));
+  for (const bool isChallenge : {false, true}) {
+    SCOPED_TRACE(isChallenge);
+    ASSERT_TRUE(isChallenge ? EnterChallengeLevel() : EnterLevel());
+    Level().CurrentTurn().Set(1);
+    ASSERT_TRUE(Tap("GameplayUI/Settings"));
+    EXPECT_FALSE(
+        Uncovers(isChallenge ? "DontLeave/Leave" : "ConfirmUI2Buttons/Cancel", "SettingsUI/Leave", ever));
+    ASSERT_TRUE(Tap(isChallenge ? "DontLeave/Leave" : "ConfirmUI2Buttons/Cancel"));
+    if (!isChallenge) {
+      ASSERT_TRUE(AwaitIsland());
+    }
+  }
+}
+
+TEST_F(SecondTap, OnAPriceBuysNothingMore) {
+  ASSERT_TRUE(Arrive());
+  LivesService::Instance().SetLives(0);
+  ASSERT_TRUE(Tap("MetagameUI/Play"));
+  EXPECT_FALSE(Uncovers("PurchaseConfirmUI/Confirm", "OutOfLivesUI/Refill", hurry));
+}
+
+}  // namespace
+
+}  // namespace QIV
