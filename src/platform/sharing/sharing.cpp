@@ -14,21 +14,25 @@ namespace {
 class SharingPrompt : public Engine::Tracked, public ISharing {
  public:
   void Share(const Item& item) override {
-    Prompts::Post(this,
-                  {.kind = Prompt::Kind::Share,
-                   .title = item.subject,
-                   .text = item.text,
-                   .picture = item.picturePath,
-                   .choices = {{"save"}, {.name = "copy", .closes = false}},
-                   .defaultChoice = "close",
-                   .backChoice = "close"},
-                  [item](const Prompt::Answer& answer) {
-                    if (answer.choice == "copy") Engine::Device::CopyToClipboard(item.text);
-                    if (answer.choice == "save") KeepPicture(item.picturePath);
-                  });
+    shown = Prompts::Post(this, PromptFor(item, "copy"), [this, item](const Prompt::Answer& answer) {
+      if (answer.choice == "save") KeepPicture(item.picturePath);
+      if (answer.choice != "copy") return;
+      Engine::Device::CopyToClipboard(item.text);
+      Prompts::Update(shown, PromptFor(item, "copied"));
+    });
   }
 
  private:
+  static Prompt PromptFor(const Item& item, const std::string& copyChoice) {
+    return {.kind = Prompt::Kind::Share,
+            .title = item.subject,
+            .text = item.text,
+            .picture = item.picturePath,
+            .choices = {{"save"}, {.name = copyChoice, .closes = false}},
+            .defaultChoice = "close",
+            .backChoice = "close"};
+  }
+
   /// The game writes its next picture over this one. All are JPEGs, also those that it names ".png".
   static void KeepPicture(const std::string& path) {
     const std::string folder = Engine::Files::DataFolder() + "/Shared";
@@ -41,6 +45,8 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
       return Engine::Log::Warning("the picture " + path + " can't be kept in " + folder);
     Engine::Device::OpenFolder(folder);
   }
+
+  Prompts::Id shown = 0;
 };
 }  // namespace
 

@@ -10,6 +10,7 @@
 #include "game/core/input/i_event_input.h"
 #include "game/whole_game.h"
 #include "platform/prompt.h"
+#include "platform/sharing/sharing.h"
 
 namespace QIV::Overlays {
 namespace {
@@ -125,6 +126,15 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
     }
   EXPECT_FALSE(Engine::UIEvents::Enabled()) << "the game's own pause holds";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST_F(PromptWindows, SayThatATextWasCopied) {
+  ASSERT_TRUE(game.Start());
+  Platform::Provided<Platform::ISharing>::Get().Share({.text = "My island"});
+  ASSERT_TRUE(game.Tap("Prompts/copy"));
+  EXPECT_TRUE(game.Tap("Prompts/copied", 2));
+  game.Play(1);
+  EXPECT_TRUE(game.Reaches("Prompts/save")) << "the window stays";
 }
 
 TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
