@@ -128,13 +128,19 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST_F(PromptWindows, SayThatATextWasCopied) {
+TEST_F(PromptWindows, SayWhatBecameOfATextOrPictureToShare) {
   ASSERT_TRUE(game.Start());
-  Platform::Provided<Platform::ISharing>::Get().Share({.text = "My island"});
+  const std::string picture = Engine::Files::DataFolder() + "/shot.png";
+  Platform::Provided<Platform::ISharing>::Get().Share({.text = "My island", .picturePath = picture});
   ASSERT_TRUE(game.Tap("Prompts/copy"));
   EXPECT_TRUE(game.Tap("Prompts/copied", 2));
+  ASSERT_TRUE(game.Tap("Prompts/save"));
   game.Play(1);
-  EXPECT_TRUE(game.Reaches("Prompts/save")) << "the window stays";
+  ASSERT_TRUE(game.Reaches("Prompts/saveFailed")) << "there is no picture";
+  ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
+  ASSERT_TRUE(game.Tap("Prompts/saveFailed"));
+  game.Play(1);
+  EXPECT_TRUE(game.Reaches("Prompts/saved")) << "the window stays";
 }
 
 TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
