@@ -126,7 +126,11 @@ void AskForLivesUI::AskFriends() {
                             .pfId = user.PlayFabUserId()};
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
   const auto asked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
-    if (self) self->Finish(/*livesGranted=*/false);
+    if (!self) return;
+    self->Finish(/*livesGranted=*/false);
+    namespace Terms = Loc::ScriptLocalization::OutOfLives;
+    ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Terms::FacebookAskedFriendsHeadline(),
+                                                                     Terms::FacebookAskedFriendsMessage());
   };
   const auto failed = [](const std::string&) {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(

@@ -774,7 +774,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   for (const auto& [name, secret] : secrets) EXPECT_EQ(holders(secret), "") << name;
 }
 
-TEST(OutOfLivesUI, OffersToAskFriendsOnceThePlayerHasConnectedFromIt) {
+TEST(OutOfLivesUI, AsksFriendsOnceThePlayerHasConnectedFromIt) {
   Friend game;
   ASSERT_TRUE(game.Begin("anna", 10));
   LivesService::Instance().SetLives(0);
@@ -786,6 +786,12 @@ TEST(OutOfLivesUI, OffersToAskFriendsOnceThePlayerHasConnectedFromIt) {
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept", {}));
   game.Play(1);
   EXPECT_EQ(label.Value(), Terms::AskForLives::AskButton());
+
+  dialog.AskForLives();
+  ASSERT_TRUE(game.Answer(Friend::Kind::Request, "send", {}));
+  game.Play(1);
+  EXPECT_FALSE(dialog.InitializedOrOpen());
+  EXPECT_EQ(game.Notice(), Terms::OutOfLives::FacebookAskedFriendsHeadline());
 }
 
 }  // namespace
