@@ -334,6 +334,7 @@ TEST(TutorialRoad, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
   game.StartAsOlderPlayer(2);
   ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
   game.Play(1);
+  EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson would ignore it";
   ASSERT_TRUE(game.Tap("Color2"));
   game.Play(2);
   EXPECT_TRUE(game.Shows(Step::Contextual_CustomizationFirstColorChangeApplyButton));
