@@ -40,6 +40,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   level = &offer.answer;
   levelId = offer.level.LevelId();
   currentlyCheating = offer.cheated;
+  if (HasNothingToWin()) return level->OnCanceledDesperateBuy().CallListeners();
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
   if (!item || bubbles < 1) {

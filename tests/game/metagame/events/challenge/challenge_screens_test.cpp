@@ -242,7 +242,7 @@ TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeContinueOffer, StillOpensWhenTheChallengeHasEndedDuringItsLevel) {
+TEST(ChallengeContinueOffer, IsLeftOutWhenTheChallengeHasEndedDuringItsLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterChallengeLevel());
@@ -250,8 +250,6 @@ TEST(ChallengeContinueOffer, StillOpensWhenTheChallengeHasEndedDuringItsLevel) {
   game.Play(1);
   ASSERT_FALSE(game.Challenges().IsRunning());
   game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Tap("DesperateBuy/Close"));
-  ASSERT_TRUE(game.Tap("DontLeave/Leave"));
   ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
   EXPECT_TRUE(game.ReturnsToIsland());
   EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
