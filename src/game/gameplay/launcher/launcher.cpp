@@ -463,7 +463,9 @@ void Launcher::FollowFinger() {
              (moved || Vexo::Time::Now() - earlyFinger.since > longestTap)) {
     earlyFinger.waits = false;
     inputHandler->TakeUpFinger();
+    // What counts is where it came down, not a swap button that it has reached since.
     touchBeganAt = earlyFinger.cameDownAt;
+    if (launcherState == LauncherState::ExchangeBubble) launcherState = LauncherState::PreviewShot;
   }
 }
 

@@ -428,6 +428,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
   } cases[] = {{"a finger that rests", "1 down 540,1200", "10 up 540,1200", true},
                {"one that aims", "1 down 540,1200\n8 move 300,1200", "2 up 310,1200", true},
                {"a pull", "1 down 540,360\n8 move 560,200", "10 up 560,200", true},
+               {"a pull across the swap button", "1 down 540,360\n8 move 400,330", "10 up 400,330", true},
                {"a tap", "1 down 540,1200\n6 up 540,1200", "1 wheel 0,0", false},
                {"one on a button", "1 down 1014,1858\n8 move 540,1200", "10 up 540,1200", false}};
   for (const auto& c : cases) {
