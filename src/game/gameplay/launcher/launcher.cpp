@@ -508,6 +508,10 @@ bool Launcher::AskForSacrifice() {
 
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
+    // A finger that is already there was meant for another one.
+    UserInputCancel();
+    earlyFinger.waits = false;
+    wantedBubble = nullptr;
     if (options.addSlot) {
       bubble->OnLaunchedBubble().RegisterOnce(
           Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));

@@ -13,6 +13,8 @@
 #include "game/app/robot_game.h"
 #include "game/core/input/touch_input_handler.h"
 #include "game/core/service_locator.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/powers/charger.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 
 namespace QIV::Gameplay {
@@ -453,6 +455,20 @@ TEST_F(LauncherByHand, AFingerThatComesDownEarlyAims) {
   input.UnPause(level);
   Play("30 up 300,1200");
   EXPECT_TRUE(watcher.shots.empty()) << "it came down on a screen";
+}
+
+TEST_F(LauncherByHand, ATapBeforeTheChargedBubbleCameDoesNotPutItBack) {
+  level->DrainCharger(-99);
+  dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();  // the bubble given for it fills the bar
+  world.Play(0.1);
+  const Vec2 pixel(
+      level->GameplayCamera()->WorldToScreen(launcher->BubbleHolder().Slots()[1].TargetPosition()));
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+  world.Play(0.1);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  WaitForShot();
+  world.Play(1);
+  EXPECT_TRUE(BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type()));
 }
 
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {

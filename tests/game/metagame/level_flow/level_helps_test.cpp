@@ -205,6 +205,28 @@ TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
 }
 
+TEST(PowerUps, AreNotFiredByAFingerThatWasThereBeforeThem) {
+  using Kind = Engine::InputEvent::Kind;
+  constexpr Engine::Vec2 pixel{400, 1200};
+  for (const double secondsAfterShot : {0.05, 0.4}) {
+    SCOPED_TRACE(secondsAfterShot);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(30));
+    Engine::TapTargets::Tap(pixel);
+    ASSERT_TRUE(game.Until([&] { return game.Level().Launcher()->FilledSlots() < 2; }, 1));
+    game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
+    game.Play(secondsAfterShot);
+    Engine::Input::Take({Kind::TouchDown, 0, pixel});
+    ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+    game.Play(1);
+    Engine::Input::Take({Kind::TouchUp, 0, pixel});
+    game.Play(2);
+    EXPECT_TRUE(game.Armed());
+    ASSERT_TRUE(game.Shoot());
+    EXPECT_TRUE(game.Until([&] { return !game.Armed(); }, 5));
+  }
+}
+
 TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));
