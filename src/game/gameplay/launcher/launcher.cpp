@@ -434,8 +434,8 @@ void Launcher::Update() {
     // No second tap follows a screen that closes untouched.
     if (touched || afterScreen.Running()) afterScreen.Restart();
   }
-  FollowFinger();
   LoadWantedBubble();
+  FollowFinger();
   const bool aiming =
       launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
   // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.

@@ -471,6 +471,34 @@ TEST_F(LauncherByHand, ATapBeforeTheChargedBubbleCameDoesNotPutItBack) {
   EXPECT_TRUE(BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type()));
 }
 
+TEST_F(LauncherByHand, AnEarlyFingerAimsOnceTheBubbleThatWasTappedBeforeIsLoaded) {
+  using Kind = Engine::InputEvent::Kind;
+  const auto touch = [&](Kind kind, Vec2 at) {
+    Engine::Input::Take({kind, 0, at});
+    world.Play(0.05);
+  };
+  launcher->BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
+  for (const bool isLifted : {true, false}) {  // before it is loaded
+    SCOPED_TRACE(isLifted);
+    WaitForShot();
+    world.Play(1);
+    const auto& third = launcher->BubbleHolder().Slots()[2];
+    const ILaunchableBubble* tapped = third.Bubble();
+    const Vec2 pixel(level->GameplayCamera()->WorldToScreen(third.TargetPosition()));
+    Play("1 down 900,1200\n30 up 900,1200");
+    watcher.shots.clear();
+    touch(Kind::TouchDown, pixel);
+    touch(Kind::TouchUp, pixel);
+    touch(Kind::TouchDown, {300, 1200});
+    WaitForShot();
+    world.Play(isLifted ? 0.05 : 0.5);
+    EXPECT_EQ(launcher->ActiveBubble(), tapped);
+    touch(Kind::TouchUp, {300, 1200});
+    EXPECT_EQ(watcher.shots.size(), isLifted ? 0u : 1u);
+    EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle) << "no present would come";
+  }
+}
+
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   Engine::Input::SetMultiTouch(true);
   const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
