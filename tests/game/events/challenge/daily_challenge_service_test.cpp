@@ -244,10 +244,10 @@ TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
 
 TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
   for (const bool isOnBackend : {false, true})
-    for (const bool isKilled : {false, true})  // before the time server has answered
+    for (const bool isKilled : {false, true})   // before the time server has answered
       for (const double nextStart : {2, 10}) {  // by the wrong clock that one runs, or none
-        SCOPED_TRACE(testing::Message() << "on backend: " << isOnBackend << ", killed: " << isKilled
-                                        << ", next: " << nextStart);
+        SCOPED_TRACE(testing::Message()
+                     << "on backend: " << isOnBackend << ", killed: " << isKilled << ", next: " << nextStart);
         ChallengeRules game;
         ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("next", nextStart, 20)}));
         game.PlayLevel(/*won=*/true);
