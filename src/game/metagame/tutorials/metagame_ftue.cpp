@@ -184,11 +184,13 @@ void MetagameFTUE::ResumeColorCustomization() {
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
-// A quick finger would slip between two steps of the main tutorial. When none comes, the buttons are free.
+// A quick finger would slip between two steps of the main tutorial. When none comes, the buttons are free. Right
+// after a start a new pet waits until the camera has arrived.
 void MetagameFTUE::HoldButtonsBetweenSteps() {
+  MetagameService& metagame = *ServiceLocator::GetMetagameService();
   const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
-                    secondsAtRest < secondsAtRestBeforeRepair;
-  ServiceLocator::GetMetagameService()->UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!held);
+                    (secondsAtRest < secondsAtRestBeforeRepair || metagame.HasYetToShow());
+  metagame.UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!held);
 }
 
 // Until the end of the main tutorial the arrows lead through the pet shop.

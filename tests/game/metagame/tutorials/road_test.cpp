@@ -390,6 +390,10 @@ TEST(TutorialRoad, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
     ASSERT_TRUE(game.Until([step] { return TutorialGame::Shows(step); }));
     ASSERT_TRUE(game.Tap("CoverButton"));
   }
+  const auto& metagame = *QIV::ServiceLocator::GetMetagameService();
+  ASSERT_TRUE(game.Until([&] { return metagame.HasYetToShow(); }));
+  ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.Reaches("MetagameUI/Play"); }));
+  EXPECT_FALSE(metagame.HasYetToShow()) << "no level begins before the pet has come";
   ASSERT_TRUE(game.Until([] { return TutorialGame::Shows(Step::FTUEPlayLevelFour); }));
   EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
 }
