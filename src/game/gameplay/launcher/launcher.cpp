@@ -201,7 +201,7 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   touchBeganAt = info.SingleInputWorldPosition();
   touchHasMoved = false;
   touchFollowsScreen =
-      afterBanner.Running() ||
+      afterBanner.Running() || afterSpecialBubble.Running() ||
       (afterScreen.Running() && glm::distance(Vec2(touchBeganAt), Vec2(screenTouchedAt)) < reachOfDoubleTap);
   lostFocus = false;
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
@@ -508,8 +508,9 @@ bool Launcher::AskForSacrifice() {
 
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    // A finger that is already there was meant for another one.
+    // A finger that is already there was meant for another one, and so is a hurried tap that follows.
     UserInputCancel();
+    afterSpecialBubble.Restart();
     earlyFinger.waits = false;
     wantedBubble = nullptr;
     if (options.addSlot) {

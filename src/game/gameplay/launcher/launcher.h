@@ -189,7 +189,8 @@ class Launcher : public Vexo::SceneBehaviour,
   Vexo::Duration afterScreen{0.5f};
   Engine::Vec3 screenTouchedAt{0};
   Vexo::Duration afterBanner{0.8f};  // a tap that begins meanwhile, wherever, may have been meant to skip it
-  bool touchFollowsScreen = false;
+  Vexo::Duration afterSpecialBubble{0.6f};  // the same before anybody can have seen it
+  bool touchFollowsScreen = false;          // and is one of these taps
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;

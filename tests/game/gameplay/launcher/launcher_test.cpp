@@ -499,6 +499,23 @@ TEST_F(LauncherByHand, AnEarlyFingerAimsOnceTheBubbleThatWasTappedBeforeIsLoaded
   }
 }
 
+TEST_F(LauncherByHand, AHurriedTapDoesNotFireTheChargedBubbleThatHasJustCome) {
+  const auto isReady = [&] {
+    return launcher->AllowInput() && BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type());
+  };
+  level->DrainCharger(-99);
+  dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
+  for (int frames = 0; frames < 300 && !isReady(); ++frames) world.Step();
+  ASSERT_TRUE(isReady());
+  watcher.shots.clear();
+  world.Play(0.1);
+  Play("1 tap 540,1200");
+  EXPECT_TRUE(watcher.shots.empty()) << "nobody has seen it yet";
+  world.Play(0.6);
+  Play("1 tap 540,1200");
+  EXPECT_EQ(watcher.shots.size(), 1u);
+}
+
 TEST_F(LauncherByHand, APullEndsWithItsFinger) {
   Engine::Input::SetMultiTouch(true);
   const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
