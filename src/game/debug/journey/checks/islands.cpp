@@ -49,8 +49,9 @@ void LookAtIslands(Robot& robot) {
   if (!robot.AccountId().empty() && std::exchange(isNew, false) && now.built > 0 &&
       !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("a new account begins with " + std::to_string(now.built) + " upgrades and islands");
-  // A kill may come amid a change of the account, which the next start has not seen.
-  if (now.built < surelyBuilt && !Engine::Simulation::Killed())
+  // A kill may come amid a change of the account, which the next start has not seen. What was built since a
+  // full disk has lost an upgrade gives way to the backend's copy if that is ahead.
+  if (now.built < surelyBuilt && !Engine::Simulation::Killed() && !robot.OfAccount<Earnings>().afterFullDisk)
     robot.Fail("had " + std::to_string(surelyBuilt) + " upgrades and islands, and has " +
                std::to_string(now.built));
   if (!Engine::Simulation::Killed()) surelyBuilt = now.built;
