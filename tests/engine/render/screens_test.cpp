@@ -121,11 +121,13 @@ TEST_F(Screens, StandBeforeWhatIsLitHoweverNearItComes) {
       {.at = {-1, -1, 0}}, {.at = {1, -1, 0}}, {.at = {-1, 1, 0}}, {.at = {1, 1, 0}}};
   const PackedTone palette[1] = {};
   const std::uint16_t triangles[] = {0, 2, 1, 2, 3, 1};
-  const std::vector<std::byte> mesh = PackedMesh::Write({.least = {-1, -1, 0},
-                                                         .greatest = {1, 1, 0},
-                                                         .palette = palette,
-                                                         .vertices = corners,
-                                                         .indices = std::as_bytes(std::span(triangles))});
+  PackedMesh square{};
+  square.least = {-1, -1, 0};
+  square.greatest = {1, 1, 0};
+  square.palette = palette;
+  square.vertices = corners;
+  square.indices = std::as_bytes(std::span(triangles));
+  const std::vector<std::byte> mesh = PackedMesh::Write(square);
   BundleWriter writer;
   writer.Add("square", "", AssetKind::Mesh, mesh);
   Assets::Add("models", BundleFile::Open(writer.Pack()));
