@@ -200,7 +200,7 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   aimingFinger = info.Finger();
   touchBeganAt = info.SingleInputWorldPosition();
   touchHasMoved = false;
-  touchFollowsScreen =
+  touchIsHurried =
       afterBanner.Running() || afterSpecialBubble.Running() ||
       (afterScreen.Running() && glm::distance(Vec2(touchBeganAt), Vec2(screenTouchedAt)) < reachOfDoubleTap);
   lostFocus = false;
@@ -266,7 +266,7 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
   if (std::exchange(lostFocus, false)) return;
   if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
     LoadTouchedBubble();
-  } else if (touchFollowsScreen && !touchHasMoved) {
+  } else if (touchIsHurried && !touchHasMoved) {
     return UserInputCancel();
   } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
     Launch(info);

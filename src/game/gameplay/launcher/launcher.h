@@ -185,12 +185,11 @@ class Launcher : public Vexo::SceneBehaviour,
     Engine::Vec3 cameDownAt{0};
     double since = 0;
   } earlyFinger;
-  // A tap that begins meanwhile, and near this point, may be the second of a double tap.
-  Vexo::Duration afterScreen{0.5f};
+  // A short, still tap that begins while one of these runs shoots nothing: it was meant for what stood there
+  // before. After a screen only one near the last touch of it counts.
+  Vexo::Duration afterScreen{0.5f}, afterBanner{0.8f}, afterSpecialBubble{0.6f};
   Engine::Vec3 screenTouchedAt{0};
-  Vexo::Duration afterBanner{0.8f};  // a tap that begins meanwhile, wherever, may have been meant to skip it
-  Vexo::Duration afterSpecialBubble{0.6f};  // the same before anybody can have seen it
-  bool touchFollowsScreen = false;          // and is one of these taps
+  bool touchIsHurried = false;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;
