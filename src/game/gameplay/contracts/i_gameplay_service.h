@@ -29,6 +29,7 @@ class ITutorialsInLevel;
 struct PowerUpRequest {
   ItemType type;
   bool canBePutBack = false;
+  bool isTapped = false;  // just now; a purchase arms it when its answer comes
 };
 
 /// A level in play, and the lists by which its parts tell each other what happens.

@@ -49,7 +49,8 @@ struct SpecialBubbleOptions {
   bool shootThree = false;
   bool allowSwapping = false;
   bool showOnlyFirstSlot = false;
-  bool addSlot = false;  // else the last bubble goes back to the hopper
+  bool addSlot = false;   // else the last bubble goes back to the hopper
+  bool isTapped = false;  // the player has just tapped its button
 };
 
 class ILauncherForSpecialBubble {

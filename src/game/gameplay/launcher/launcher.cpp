@@ -508,9 +508,10 @@ bool Launcher::AskForSacrifice() {
 
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    // A finger that is already there was meant for another one, and so is a hurried tap that follows.
+    // A finger that is already there was meant for another one, and so is a hurried tap that follows, unless
+    // the player has just tapped the button of this one.
     UserInputCancel();
-    afterSpecialBubble.Restart();
+    if (!options.isTapped) afterSpecialBubble.Restart();
     earlyFinger.waits = false;
     wantedBubble = nullptr;
     if (options.addSlot) {

@@ -40,7 +40,9 @@ void PowerUp::Required(PowerUpRequest request) {
   ForgetBubble();
   powerUpBubble = gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble;
   Engine::Require(bool(powerUpBubble), "there is no such power-up bubble");
-  launcher->SpecialBubbleOverride(powerUpBubble.Get(), {.shootThree = shootThree, .showOnlyFirstSlot = true});
+  launcher->SpecialBubbleOverride(
+      powerUpBubble.Get(),
+      {.shootThree = shootThree, .showOnlyFirstSlot = true, .isTapped = request.isTapped});
   powerUpBubble->OnDespawnedWithReference().RegisterListener(Listen<&PowerUp::BubbleDespawned>(this));
   launcher->OnLaunched().RegisterListener(Listen<&PowerUp::Launched>(this));
 }

@@ -201,7 +201,9 @@ void PowerUpUI::Update() {
 void PowerUpUI::Arm(PowerUpItemUI& button, Source from) {
   source = from;
   level->OnPowerUpIsRequired().CallListeners(
-      {.type = button.PowerUp()->ItemType(), .canBePutBack = from != Source::Gift});
+      {.type = button.PowerUp()->ItemType(),
+       .canBePutBack = from != Source::Gift,
+       .isTapped = from == Source::Inventory || from == Source::Tutorial});
 }
 
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
@@ -246,7 +248,8 @@ void PowerUpUI::Abort() {
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
   if (source == Source::Tutorial) tutorialUseWasFired = true;
-  if (source == Source::Inventory && activeButton->RemainingUses() > 0)
+  const bool isOwned = source == Source::Inventory || source == Source::Purchase;
+  if (isOwned && activeButton->RemainingUses() > 0)
     UserService::Instance().ConsumeItem(
         InventoryService::Instance().GetItem(activeButton->PowerUp()->ItemType()));
   UpdateAllRemainingUsesForPowerUps();
@@ -311,7 +314,7 @@ void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
 /// An answer that comes too late to arm it leaves it in the inventory.
 void PowerUpUI::PowerUpPruchaseSucccessful(ItemType type, int price, bool inSameLevel) {
   UpdateAllRemainingUsesForPowerUps();
-  if (inSameLevel && CanArm()) Arm(*FindPowerUpDataByItemType(type), Source::Inventory);
+  if (inSameLevel && CanArm()) Arm(*FindPowerUpDataByItemType(type), Source::Purchase);
   const std::string_view itemId = ItemTypeStringExtension::ToPlayfabString(type);
   DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "hc",
                                                               .spendType = "outflow",

@@ -41,7 +41,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void Update() override;
 
  private:
-  enum class Source { Inventory, Tutorial, Gift };
+  enum class Source { Inventory, Purchase, Tutorial, Gift };
 
   void RegisterForGood(IGameService& game, GameplayService& session);
   void InitializeUI();

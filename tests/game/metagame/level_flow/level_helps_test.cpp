@@ -173,6 +173,27 @@ TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
   }
 }
 
+TEST(PowerUps, AreFiredByAQuickTapAfterTheirButtonButNotAfterAPurchase) {
+  for (const bool isBought : {false, true}) {
+    SCOPED_TRACE(isBought);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(30));
+    if (!isBought) game.Give(ItemType::PowerUpFireball, 1);
+    ASSERT_TRUE(game.Tap("Fireball/Button"));
+    if (isBought) {
+      Platform::Faults::Of(Platform::Service::Backend).SetDelay(3);
+      ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
+      ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
+      Platform::Faults::Clear();
+    }
+    game.Play(0.3);
+    ASSERT_TRUE(game.Level().LauncherOfLevel().AllowInput());
+    Engine::TapTargets::Tap({540, 1200});
+    game.Play(0.1);
+    EXPECT_EQ(game.Level().LauncherOfLevel().ContainsSpecialBubble(), isBought);
+  }
+}
+
 TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(30));
