@@ -438,8 +438,10 @@ void Launcher::Update() {
   FollowFinger();
   const bool aiming =
       launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
-  // The finger was lifted during a pause, so nobody has told. The next one must not shoot in its place.
-  if (aiming && inputHandler->IsPaused() && inputHandler->TouchCount() == 0) UserInputCancel();
+  const bool isLesson = aimingFinger < 0;  // whose finger is no touch
+  // The finger was lifted during a pause or while the bubbles moved, so nobody has told. The next one must
+  // not shoot in its place.
+  if (aiming && inputHandler->TouchCount() == 0 && (inputHandler->IsPaused() || !isLesson)) UserInputCancel();
 }
 
 void Launcher::FollowFinger() {

@@ -499,6 +499,13 @@ TEST_F(LauncherByHand, AnEarlyFingerAimsOnceTheBubbleThatWasTappedBeforeIsLoaded
   }
 }
 
+TEST_F(LauncherByHand, AFingerThatIsLiftedWhileTheBubblesMoveAimsNoLonger) {
+  Play("1 mousedown 700,1200\n20 mousedown 700,1200 button=1\n22 mouseup 700,1200");
+  ASSERT_FALSE(launcher->AllowInput()) << "the bubbles are still on their way";
+  WaitForShot();
+  EXPECT_TRUE(launcher->ReadyForUsage()) << "no present would come";
+}
+
 TEST_F(LauncherByHand, AHurriedTapDoesNotFireTheChargedBubbleThatHasJustCome) {
   const auto isReady = [&] {
     return launcher->AllowInput() && BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type());
