@@ -158,8 +158,11 @@ void PowerUpUI::DisableButtons() {
 
 // ---- arming
 
+/// Not in an empty launcher: the continue offer, which is about to open, wouldn't return when the power-up is
+/// taken back.
 bool PowerUpUI::CanArm() const {
-  return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && level->Rack().IsReadyForNextMove();
+  return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
+         level->Rack().IsReadyForNextMove();
 }
 
 void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
@@ -192,7 +195,7 @@ void PowerUpUI::Update() {
   if (gifts.empty()) return;
   if (LevelPlay::Current().IsCovered()) beforeGift.Restart();
   if (!beforeGift.Ended() || !CanArm() || LessonComesFirst()) return;
-  if (level->Hopper().PendingAdditionalHopperBubbles() > 0 || !level->LauncherOfLevel().AllowInput()) return;
+  if (level->Hopper().PendingAdditionalHopperBubbles() > 0) return;
   const ItemType type = gifts.front();
   gifts.erase(gifts.begin());
   Arm(*FindPowerUpDataByItemType(type), Source::Gift);

@@ -439,6 +439,23 @@ TEST(LevelHelps, ArePaidOnceHoweverTheAnswerComes) {
     }
 }
 
+TEST(ContinueOffer, OpensAlsoWhenAPowerUpIsTappedAfterTheLastBubbleWasGivenToTheChargeBar) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(30));
+  game.Give(ItemType::PowerUpFireball, 1);
+  do {
+    ASSERT_TRUE(game.Shoot());
+    ASSERT_TRUE(game.Ready());
+    game.Level().DrainCharger(100);  // a full one would load a bubble of its own
+  } while (game.Bubbles() > 1);
+  ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
+  game.Play(0.3);
+  ASSERT_TRUE(game.Tap("Fireball/Button"));
+  game.Play(2);
+  if (game.Reaches("PutBack")) game.Tap("PutBack");
+  EXPECT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }, 5)) << "nothing is left";
+}
+
 TEST(ContinueOffer, SaysAtOnceWhatIsMissing) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(18));
