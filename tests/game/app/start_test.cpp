@@ -6,12 +6,14 @@
 #include "engine/assets/bundle.h"
 #include "engine/audio/audio.h"
 #include "engine/input/input_script.h"
+#include "engine/render/screen.h"
 #include "engine/scene/frame.h"
 #include "engine/scene/scenes.h"
 #include "engine/system/device.h"
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "engine/text/terms.h"
+#include "engine/ui/ui_events.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
 #include "game/core/audio/audio_service.h"
@@ -50,6 +52,22 @@ TEST(Start, GoesOnWhenThePlayerTriesAgain) {
   world.Play(1);
   EXPECT_TRUE(done);
   EXPECT_FALSE(Vexo::LoadingScreenProgress::IsActive());
+}
+
+TEST(Start, ClosesTheCurtainToFingersAcrossAWideWindow) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  Engine::Screen::SetSize(5120, 1440);
+  world.Place("Clocks +TimeManager");
+  Engine::Template<Vexo::LoadingScreen>::Load("start/Curtain").Instantiate();
+  Vexo::LoadingScreen::Show({}, -1);
+  world.Play(1);
+  ASSERT_EQ(Vexo::LoadingScreen::State(), Vexo::LoadingScreen::States::Waiting);
+  for (const float x : {20, 2560, 5100}) {
+    std::vector<Engine::UIHit> hits;
+    Engine::UIEvents::HitsAt({x, 60}, hits);
+    EXPECT_FALSE(hits.empty()) << "at " << x;
+  }
 }
 
 TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
