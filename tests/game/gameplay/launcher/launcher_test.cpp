@@ -150,7 +150,8 @@ TEST_F(LauncherByHand, ShootsWithinItsCones) {
                {"a pull that ends on the swap button", {-0.3f, -1.2f}, {-2, -2.2f}, true},
                {"a quick one from the bubble onto it", {0, 0}, {-2, -2.2f}, true},
                {"a pull from the basket", {-4.6f, -2}, {-3.4f, -3}, true},
-               {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false}};
+               {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false},
+               {"a tap that slips to the charge bar", {-2.2f, -2.7f}, {-2.2f, -3.48f}, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     WaitForShot();
