@@ -24,6 +24,7 @@ class PlayFabAddLivesAction;
 class PlayFabSetLivesAction;
 class PlayFabConvertCoinsAction;
 class PlayFabPurchaseItemAction;
+class PlayFabLateContinueAction;
 class PlayFabPurchasePetAction;
 class PlayFabGrantItemAction;
 class PlayFabSetCustomItemDataAction;
@@ -121,6 +122,12 @@ struct PlayFabPurchaseItemVO {
   int price = 0;
   std::string store{};
   bool buyAsBundle = false;  // for an itemType
+};
+
+/// Empty, since the action's id names the order for a continue.
+struct PlayFabLateContinueVO {
+  using Action = PlayFabLateContinueAction;
+  static void Describe(Engine::Description<PlayFabLateContinueVO>&) {}
 };
 
 struct PlayFabPurchasePetVO {

@@ -43,7 +43,9 @@ bool PlayFabPurchaseItemAction::Send() {
 }
 
 std::optional<QIV::Backend::SerializedActionVO> PlayFabPurchaseItemAction::GetActionVO() const {
-  if (record.itemId == BackendSettings::PlayFabDesperateBuy) return {};
+  if (record.itemId == BackendSettings::PlayFabDesperateBuy)
+    return QIV::Backend::SerializedActionVO{std::string(Engine::ClassOf<vo::PlayFabLateContinueVO>().name),
+                                            "{}"};
   return InventoryAction::GetActionVO();
 }
 

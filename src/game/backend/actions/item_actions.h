@@ -10,7 +10,7 @@ class PlayFabPurchaseItemAction
  public:
   using InventoryAction::InventoryAction;
   bool Prioritize() const override { return true; }
-  /// None for the bubbles of a continue offer: at the next start there is no level for them.
+  /// For the bubbles of a continue offer a PlayFabLateContinueVO: later there is no level for them.
   std::optional<QIV::Backend::SerializedActionVO> GetActionVO() const override;
   std::string ItemId() const;
 

@@ -256,7 +256,18 @@ void ActionService::LayAside(const ActionPtr& action) {
   if (!action->IsPersisted() || IsOverridden(*action)) return;
   action->Clear(/*force=*/true);
   action->holdsUpFlush = false;
-  laidAside.push_back(action);
+  laidAside.push_back(AsRestored(action));
+}
+
+ActionService::ActionPtr ActionService::AsRestored(const ActionPtr& action) {
+  const auto record = action->GetActionVO();
+  if (!record) return action;
+  const ActionPtr restored = util::ActionFactory::CreateActionForVO(*record);
+  if (restored->GetName() == action->GetName()) return action;
+  restored->actionId = action->actionId;
+  restored->accountId = action->accountId;
+  restored->sequence = action->sequence;
+  return restored;
 }
 
 bool ActionService::CanStart(const Action& action) const {
@@ -351,8 +362,9 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action of the queue file has no id");
-      Action& action = *restored.emplace_back(
-          util::ActionFactory::CreateActionForVO(QIV::Backend::SerializedActionVO{entry.type, entry.record}));
+      // An older version has kept orders for a continue as they were.
+      Action& action = *restored.emplace_back(AsRestored(util::ActionFactory::CreateActionForVO(
+          QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);
       action.accountId = std::move(entry.accountId);
       action.mayHaveBeenSent = true;

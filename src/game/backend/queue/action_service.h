@@ -128,6 +128,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// It was made for another account than the one that plays.
   bool IsForeign(const Action& action) const;
   void LayAside(const ActionPtr& action);
+  /// The action that the queue file would bring back: for a continue's order another one.
+  static ActionPtr AsRestored(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   const Action*& PumpedAction(const Action& ofServer) { return pumpedActions[ofServer.IsForLevelServer()]; }
   void TakeOutOfRunning(const Action& action);

@@ -11,6 +11,7 @@
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/records/game_data.h"
+#include "game/player/store/paid_continue.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/fabric_helper.h"
@@ -50,7 +51,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
-  if (std::exchange(isPaidAhead, false)) return GiveBubbles();
+  if (PaidContinue::Take()) return GiveBubbles();
   const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
   const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
   if (offer.mode == GameplayMode::DailyChallenge &&
@@ -77,7 +78,7 @@ bool DesperateBuyOffer::HasNothingToWin() const {
 
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
-  if (std::exchange(isPaidAhead, false)) {
+  if (PaidContinue::Take()) {
     GiveBubbles();
     return CloseIfOpen(screen);
   }
@@ -103,6 +104,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item || (screen && !screen->InitializedOrOpen())) return;  // declined while gems were being bought
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
+  if (PaidContinue::IsAwaited()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
@@ -110,7 +112,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
     if (declines == declinesThen)
       GiveBubbles();
     else
-      isPaidAhead = true;
+      PaidContinue::Keep();
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };

@@ -7,9 +7,9 @@
 namespace QIV::Gameplay {
 
 /// Stays open until it is bought or declined, also when a purchase fails or the player is offline. A purchase
-/// that is answered after the player has declined pays for the next offer. Once the level's event has
-/// ended, or another device has won the challenge's level, it doesn't open or sells nothing, and the level is
-/// lost.
+/// that is answered after the player has declined pays for the next offer, also after a restart. Once the
+/// level's event has ended, or another device has won the challenge's level, it doesn't open or sells
+/// nothing, and the level is lost.
 class DesperateBuyOffer : public Engine::Tracked {
  public:
   static constexpr std::string_view DESPERATE_BUY_ID = Backend::BackendSettings::PlayFabDesperateBuy;
@@ -33,7 +33,6 @@ class DesperateBuyOffer : public Engine::Tracked {
   int levelId = 0;
   bool currentlyCheating = false;
   int declines = 0;
-  bool isPaidAhead = false;
 };
 
 }  // namespace QIV::Gameplay

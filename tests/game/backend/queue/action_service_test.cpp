@@ -11,6 +11,7 @@
 #include "game/backend/actions/item_actions.h"
 #include "game/backend/actions/player_data_actions.h"
 #include "game/backend/scripted_backend.h"
+#include "game/player/store/paid_continue.h"
 #include "platform/mutations.h"
 
 namespace com::kvib::qiv::action {
@@ -236,6 +237,42 @@ TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 }
 
+TEST(ActionService, BuysNoContinueThatAnOlderVersionHasKeptAndOnlyAsksWhetherItWasPaid) {
+  using Order = vo::PlayFabPurchaseItemVO;
+  const auto kept = [](const std::string& itemId) {
+    return ScriptedBackend::Json{
+        {"type", Engine::ClassOf<Order>().name},
+        {"actionId", itemId},
+        {"accountId", "A1"},
+        {"record",
+         Engine::ToJsonText(Order{.itemId = itemId, .currency = QIV::ItemType::Diamonds, .price = 10})}};
+  };
+  const struct {
+    int refusal;
+    bool wasPaid;
+  } answers[] = {{1053, false}, {9006, true}};  // the price is wrong; the action was done long ago
+  for (const auto& answer : answers) {
+    SCOPED_TRACE(answer.refusal);
+    const Engine::TemporaryFolder home;
+    {
+      ScriptedBackend backend(home.Path());
+      const ScriptedBackend::Json file{{"version", 1},
+                                       {"actions", {kept("DesperateBuy"), kept("FireballBundle")}}};
+      Engine::Files::Write(backend.QueueFile(), file.dump());
+      backend.world.Kill();
+    }
+    ScriptedBackend backend(home.Path());
+    backend.LogIn("A1");
+    backend.WaitForRequest();
+    const auto question = backend.Refuse(400, answer.refusal);
+    EXPECT_EQ(question.ActionId(), "DesperateBuy");
+    EXPECT_EQ(question.Body()["Price"], 0);
+    EXPECT_EQ(PaidContinue::Take(), answer.wasPaid);
+    EXPECT_EQ(backend.Answer({{"Items", ScriptedBackend::Json::array()}}).ActionId(), "FireballBundle");
+    EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
+  }
+}
+
 TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
   ScriptedBackend backend;
   backend.LogIn("A1");
@@ -259,6 +296,23 @@ TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
   backend.LogIn("A1");
   backend.WaitForRequest();
   EXPECT_EQ(backend.AnswerScript().ActionId(), idOfCoins) << "the backend knows that it is done";
+}
+
+TEST(ActionService, BuysNoContinueForAnAccountThatComesBackAndOnlyAsksWhetherItWasPaid) {
+  ScriptedBackend backend;
+  backend.LogIn("A1");
+  const auto order = std::make_shared<PlayFabPurchaseItemAction>(
+      vo::PlayFabPurchaseItemVO{.itemId = "DesperateBuy", .currency = QIV::ItemType::Diamonds, .price = 10});
+  backend.Queue().ExecuteImmediate(order);
+  backend.LogIn("B2");
+  const ScriptedBackend::Json bought{{"Items", ScriptedBackend::Json::array()}};
+  backend.Answer(bought);
+  backend.LogIn("A1");
+  backend.WaitForRequest();
+  const auto question = backend.Answer(bought);
+  EXPECT_EQ(question.ActionId(), order->ActionId());
+  EXPECT_EQ(question.Body()["Price"], 0);
+  EXPECT_TRUE(PaidContinue::Take());
 }
 
 TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {

@@ -492,22 +492,64 @@ TEST(ContinueOffer, TellsToWaitWhileItsAnswerIsLateAndIsPaidOnce) {
 }
 
 TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
-  const int gems = game.BalanceOnBackend("GE");
-  game.Level().CheatDesperateBuy();
-  Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
-  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));
-  Platform::Faults::Clear();
-  ASSERT_TRUE(game.EmptyQueue());
-  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.Settle());
-  const int bubbles = game.Bubbles();
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Settle());
-  EXPECT_EQ(game.Bubbles(), bubbles + 5);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
+  for (const bool isKilled : {false, true}) {
+    SCOPED_TRACE(isKilled);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(18));
+    const int gems = game.BalanceOnBackend("GE");
+    game.Level().CheatDesperateBuy();
+    Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+    ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+    ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));
+    Platform::Faults::Clear();
+    ASSERT_TRUE(game.EmptyQueue());
+    if (isKilled) {
+      game.Kill();
+      ASSERT_TRUE(game.BeginAt(18));
+    } else {
+      ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+      ASSERT_TRUE(game.Settle());
+    }
+    const int bubbles = game.Bubbles();
+    game.Level().CheatDesperateBuy();
+    ASSERT_TRUE(game.Settle());
+    EXPECT_EQ(game.Bubbles(), bubbles + 5);
+    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
+    game.Level().CheatDesperateBuy();
+    EXPECT_TRUE(game.Until([] { return AccountGame::Reaches("PurchaseConfirmUI/Continue"); }, 5)) << "once";
+  }
+}
+
+TEST(ContinueOffer, WhoseGameEndedBeforeItsAnswerPaysForTheNextOne) {
+  for (const bool isAnswerStillLate : {false, true}) {
+    SCOPED_TRACE(isAnswerStillLate);
+    GameWithHelps game;
+    ASSERT_TRUE(game.BeginAt(18));
+    const int gems = game.BalanceOnBackend("GE");
+    game.Level().CheatDesperateBuy();
+    Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
+    ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+    game.Kill();
+    std::unique_ptr<Engine::HttpRoute> failure;
+    game.Launch();
+    if (isAnswerStillLate) failure.reset(new Engine::HttpRoute(AccountGame::Answering("PurchaseItem", 503)));
+    LevelPlay::BeginWith(18);
+    ASSERT_TRUE(game.Load());
+    ASSERT_TRUE(game.Settle());
+    const int bubbles = game.Bubbles();
+    game.Level().CheatDesperateBuy();
+    if (isAnswerStillLate) {
+      ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+      ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player is told to wait";
+      failure.reset();
+      ASSERT_TRUE(game.EmptyQueue());
+      ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+    }
+    ASSERT_TRUE(game.Settle());
+    EXPECT_EQ(game.Bubbles(), bubbles + 5);
+    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
+    EXPECT_EQ(game.User().Gems.Value(), game.BalanceOnBackend("GE"));
+  }
 }
 
 TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {

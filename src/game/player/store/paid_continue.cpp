@@ -1,0 +1,60 @@
+#include "game/player/store/paid_continue.h"
+
+#include <nlohmann/json.hpp>
+
+#include "engine/system/settings.h"
+#include "game/backend/queue/action_service.h"
+#include "game/player/records/backend_settings.h"
+#include "game/player/user_service/user_service.h"
+
+namespace com::kvib::qiv::action {
+
+using Engine::Settings;
+using QIV::Backend::BackendSettings;
+
+static const util::ActionFactory::Registered<vo::PlayFabLateContinueVO> persistedContinue;
+
+namespace {
+std::string PaidAheadKey() {
+  return "ContinuePaidAhead " + QIV::Backend::UserService::Instance().PlayFabUserId();
+}
+}  // namespace
+
+void PaidContinue::Keep() {
+  Settings::SetInt(PaidAheadKey(), 1);
+  Settings::Save();
+}
+
+bool PaidContinue::Take() {
+  const bool isPaid = Settings::Has(PaidAheadKey());
+  if (isPaid) Settings::Delete(PaidAheadKey());
+  return isPaid;
+}
+
+bool PaidContinue::IsAwaited() {
+  return service::ActionService::Instance().FindUnanswered<PlayFabLateContinueAction>(
+      QIV::Backend::UserService::Instance().PlayFabUserId());
+}
+
+/// The backend repeats the answer that it has given under this id. To a new order it says that the price is
+/// wrong.
+bool PlayFabLateContinueAction::Send() {
+  const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
+                             {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},
+                             {"Price", 0},
+                             {"CatalogVersion", BackendSettings::Instance().catalogName}};
+  Call("PurchaseItem", request, [this](const Engine::Json&) {
+    PaidContinue::Keep();
+    Succeed();
+  });
+  return true;
+}
+
+void PlayFabLateContinueAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
+  if (error.IsTemporary() || error.IsSessionLost()) return HandlePlayFabActionError(error);
+  // After any other refusal it was never paid.
+  if (error.Error == QIV::Backend::PlayFabErrorCode::ActionAlreadyDone) PaidContinue::Keep();
+  Finish();
+}
+
+}  // namespace com::kvib::qiv::action
