@@ -1,6 +1,7 @@
 #include "game/metagame/level_flow/level_play.h"
 
 #include "engine/base/state.h"
+#include "engine/system/settings.h"
 #include "game/backend/backend_service.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
@@ -38,6 +39,9 @@ namespace {
 struct LevelToBeginWith {
   int number = 0;  // 0: none
 };
+
+/// Set while a level has taken a life and its first turn isn't over, and kept when the game ends there.
+std::string LifeAtStakeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
 
 int TunedHopperSize(int levelId) {
   const auto& tuned = UserService::Instance().TunedHoppers;
@@ -82,6 +86,7 @@ void LevelPlay::Initialize(IGameService& root) {
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ObjectiveUIClosed>(this));
+  session->CurrentTurn().Get(this, Listen<&LevelPlay::TurnChanged>(this));
   powerUpUI = hud.Object().GetBelow<Gameplay::UI::PowerUpUI>(true);
   preGameBoosts.Inject(root);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);
@@ -111,12 +116,27 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
 
 void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   DataCortexSendEventService::Instance().SetEventSendingPaused(true);
-  if (start.mode == GameplayMode::Standard) LivesService::Instance().ConsumeLives(1);
+  ReturnLifeAtStake();
+  if (start.mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives()) {
+    LivesService::Instance().ConsumeLives(1);
+    Engine::Settings::SetInt(LifeAtStakeKey(), 1);
+  }
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // not in the middle of a turn
   pet->Clear();
   powerUpUI->Initialize(*game, *session, start.restart);
   if (!start.restart) ReactivateSupershotFTUE();
+}
+
+void LevelPlay::TurnChanged(int turn) {
+  if (turn == 1) Engine::Settings::Delete(LifeAtStakeKey());
+}
+
+void LevelPlay::ReturnLifeAtStake() {
+  if (!Engine::Settings::Has(LifeAtStakeKey())) return;
+  Engine::Settings::Delete(LifeAtStakeKey());
+  Engine::Settings::Save();  // first: a kill must not have it returned twice
+  LivesService::Instance().ReturnLife();
 }
 
 /// The charge bar is explained again until the player has got through that.
@@ -150,7 +170,10 @@ void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
   continueOffer.Show(offer, eventLevels ? eventLevels->RemaingPumpkinsInLevel() : 0);
 }
 
-void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) { LevelReports::SendLevelEnd(report); }
+void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) {
+  Engine::Settings::Delete(LifeAtStakeKey());
+  LevelReports::SendLevelEnd(report);
+}
 
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const ActionService::Batch wholeWin;  // a kill leaves the pay and the next level, or neither
@@ -223,6 +246,7 @@ void LevelPlay::ShowSettings() {
 void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
 void LevelPlay::MetagameStarted() {
+  ReturnLifeAtStake();
   pet->Clear();
   DataCortexSendEventService::Instance().SetEventSendingPaused(false);
 }

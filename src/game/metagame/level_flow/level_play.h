@@ -26,7 +26,8 @@ struct PostGameReward {
 
 namespace QIV {
 
-/// A standard level takes a life when it begins. Its win gives that back, pays, and leads to the next.
+/// A standard level takes a life when it begins. Its win gives that back, pays, and leads to the next. The
+/// life also comes back when the player leaves the level, or closes the game, before the first turn is over.
 class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
  public:
   static void Describe(Engine::Description<LevelPlay>& d);
@@ -50,6 +51,8 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   /// A popup or a tutorial holds the level, and hides what happens in it. Hints that let the player shoot
   /// don't.
   bool IsCovered() const;
+  /// The life of a level whose first turn isn't over, if there is one: the level is left, or was closed.
+  void ReturnLifeAtStake();
 
   // ---- ILevelHost
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;
@@ -65,6 +68,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
   void ObjectiveUIClosed();
+  void TurnChanged(int turn);
   void ReactivateSupershotFTUE();
   void ShowSettings();
   void QuitGameplay();

@@ -6,7 +6,6 @@
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/metagame/level_flow/gameplay_pet.h"
 #include "game/metagame/level_flow/level_play.h"
-#include "game/player/economy/lives_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
@@ -36,11 +35,12 @@ void UIHelper::QuitGameplay(IGameService& game) {
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // it is being left already
   const bool hasShot = game.Gameplay()->CurrentTurn() > 0;
-  if (!hasShot) LevelPlay::Current().Pet().TakeRewardBack();
-  if (hasShot)
+  if (hasShot) {
     ++Backend::UserService::Instance().LostLevels;
-  else if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard)
-    LivesService::Instance().AddLives(1);  // the one that its start has taken
+  } else {
+    LevelPlay::Current().Pet().TakeRewardBack();
+    LevelPlay::Current().ReturnLifeAtStake();
+  }
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
   if (!hasShot || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
     return game.StartMetagame(false);

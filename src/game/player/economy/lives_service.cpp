@@ -73,6 +73,13 @@ void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction
 
 void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
 
+void LivesService::ReturnLife() {
+  if (HasUnlimitedLives()) return;
+  Regenerate();
+  CorrectLives(Lives.Value() + 1);
+  SendLivesToBackend();
+}
+
 void LivesService::SetLives(int amount, SetOptions options) {
   const int before = Lives.Value(), after = std::clamp(amount, 0, maxLives);
   const Vexo::DateTime now = QIV::ServerNow();
@@ -111,10 +118,14 @@ bool LivesService::Regenerate() {
   const double overdue = -NextLifeGainInSeconds();
   if (overdue <= 0) return false;
   const double due = std::floor(overdue / RechargeRateInSeconds()) + 1;
-  const std::int64_t countedBefore = countedAt;
-  SetLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)), {.skipPlayFabUpdate = true});
-  countedAt = countedBefore;
+  CorrectLives(static_cast<int>(std::min<double>(Lives.Value() + due, maxLives)));
   return true;
+}
+
+void LivesService::CorrectLives(int amount) {
+  const std::int64_t countedBefore = countedAt;
+  SetLives(amount, {.skipPlayFabUpdate = true});
+  countedAt = countedBefore;
 }
 
 /// The next gain may date from a time when the clock was wrong.

@@ -38,6 +38,9 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// hears of it only if an action that sets the lives waits anyway.
   void AddLives(int amount, bool updateExistingPlayFabSetLivesAction = false);
   void ConsumeLives(int amount);
+  /// Gives back one that ConsumeLives took, maybe before a restart. A refill or another device's change since
+  /// then prevails on the backend.
+  void ReturnLife();
   struct SetOptions {
     bool skipPlayFabUpdate = false;
     bool calculateNextLifeGainThroughInventory = false;  // by the backend's own countdown
@@ -66,6 +69,8 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
   bool Regenerate();
+  /// The count stays as old as it was.
+  void CorrectLives(int amount);
   void ShortenWait();
   void SendLivesToBackend();
 

@@ -147,6 +147,96 @@ TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
   }
 }
 
+TEST(LevelPlay, ReturnsTheLifeOfALevelInWhichNothingWasShotBeforeTheGameWasClosed) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  const auto startAgain = [&](bool killed) {
+    killed ? game.Kill() : game.Quit();
+    game.Launch();
+    return game.Until([&] {
+      if (game.Reaches("StartScreen/Play")) game.Tap("StartScreen/Play");
+      return ServiceLocator::GetGameService() && game.Reaches("MetagameUI/Play");
+    });
+  };
+  for (const bool killed : {false, true}) {
+    SCOPED_TRACE(killed ? "killed" : "closed");
+    ASSERT_TRUE(game.EnterLevel());
+    ASSERT_EQ(game.Lives(), 4);
+    ASSERT_TRUE(startAgain(killed));
+    EXPECT_EQ(game.Lives(), 5);
+    EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+  }
+  ASSERT_TRUE(game.EnterLevel());
+  game.Play(1);  // a tap at once would be for the banner
+  Engine::TapTargets::Tap({540, 1200});
+  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
+  ASSERT_TRUE(startAgain(/*killed=*/false));
+  EXPECT_EQ(game.Lives(), 4) << "a level that was played";
+}
+
+TEST(LevelPlay, ReturnsALifeOnceWhereverAKillCutsItsWrites) {
+  for (int writes = 0; writes < 4; ++writes) {
+    SCOPED_TRACE(writes);
+    AccountGame game;
+    ASSERT_TRUE(game.Start());
+    LivesService::Instance().SetLives(3);
+    ASSERT_TRUE(game.EnterLevel());
+    ASSERT_TRUE(game.EmptyQueue());
+    Engine::Log::Quiet(true);
+    Engine::Simulation::Kill(writes);
+    LevelPlay::Current().ReturnLifeAtStake();
+    game.Step();
+    game.Kill();
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("MetagameUI/Play"); }));
+    EXPECT_LE(game.Lives(), 3);
+  }
+}
+
+TEST(LevelPlay, ReturnsNoLifeInPlaceOfARefillFromASecondDevice) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  game.User().ToNextLevel(17);
+  game.User().SaveUserData();
+  LivesService::Instance().SetLives(3);
+  const std::string deviceId = game.User().DeviceId();
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_EQ(game.BalanceOnBackend("EN"), 2);
+  game.Quit();
+  game.Wait(120);
+
+  game.Launch("tablet");
+  Engine::Settings::SetText(Backend::UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
+  ASSERT_TRUE(game.Load());
+  LivesService::Instance().SetLives(5);
+  ASSERT_TRUE(game.EmptyQueue());
+  game.Quit();
+  game.Wait(120);
+
+  game.Launch();
+  game.SetOnline(false);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.Tap("StartScreen/Play"));
+  ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("MetagameUI/Play"); }));
+  EXPECT_EQ(game.Lives(), 3);
+  game.SetOnline(true);
+  EXPECT_TRUE(game.Until([&] { return game.Lives() == 5; }, 60));
+  EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+}
+
+TEST(LevelPlay, KeepsTheLifeOfALevelInWhichABubbleWasOnlyGivenToTheChargeBar) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  game.User().CurrentLevel = 17;
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
+  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
+  ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
+  EXPECT_EQ(game.Lives(), 4) << "as the dialog says";
+}
+
 TEST(LevelPlay, APauseWhileTheBackendAnswersMakesNoLifeLate) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
