@@ -92,7 +92,10 @@ void DailyChallengeService::GoOnWithOvertakenRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == overtakenPlayerData->Id;
-  if (!goesOn && !TimeProviderService::Instance().IsServerTimeAvailable()) return;
+  // The backend may have made its calendar by the same wrong clock, and then that has nothing for today.
+  const bool knowsToday =
+      TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
+  if (!goesOn && !knowsToday) return;
 
   const Player overtaken = *std::exchange(overtakenPlayerData, {});
   if (goesOn) {

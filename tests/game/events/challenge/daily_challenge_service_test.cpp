@@ -280,6 +280,30 @@ TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
       }
 }
 
+TEST(DailyChallenge, GoesOnThoughAWrongClockHadEndedTheTutorialOfItsDayBefore) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 12), EntryOf("tomorrow", 12, 60)}));
+  game.PlayLevel(/*won=*/true, GameplayMode::Standard);
+  game.User().ToNextLevel();
+  game.User().SaveUserData();
+  game.PlayLevel(/*won=*/false);
+  for (const int won : {0, 1}) {
+    game.Launch();
+    game.SetOnline(false);
+    const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
+    Engine::Clock::SetDeviceError(std::llround((won + 1) * 14 * hour * 1000), sinceBoot);
+    ASSERT_TRUE(game.Load());
+    game.DoWithoutScreens();
+    ASSERT_TRUE(game.AwaitIsland());
+    EXPECT_EQ(game.CurrentId(), "tomorrow");
+
+    game.SetOnline(true);
+    ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
+    EXPECT_EQ(game.Record().LevelIndex, won);
+    game.PlayLevel(/*won=*/true);
+  }
+}
+
 TEST(DailyChallenge, FollowsATutorialThatADeviceWithAWrongClockHasDatedAhead) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));

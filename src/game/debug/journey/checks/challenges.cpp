@@ -20,6 +20,13 @@ struct CalendarWatch {
   double lastTimeInStep = 0;  // of the challenge with its calendar
 };
 
+/// The last one whose challenge ran while the time was known. A wrong clock may begin another meanwhile; this
+/// one is kept on the device then, until the account changes.
+struct ConfirmedRecord {
+  std::string accountId;
+  std::optional<DailyChallengePlayerVO> record;
+};
+
 /// A device whose clock is wrong, and which has not heard the time server yet, may play a challenge before
 /// its day. The backend refuses the reward then; that of the tutorial has no day.
 bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
@@ -32,10 +39,13 @@ bool IsPlayedAhead(const DailyChallengePlayerVO& record) {
 void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& now) {
   auto& seen = robot.OfAccount<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  // What only a wrong clock has ended goes on once the time server has answered.
-  if (now.Failed && !running && !TimeProviderService::Instance().IsServerTimeAvailable()) return;
+  // What only a wrong clock has ended goes on once the time is known and the calendar has come.
+  if (now.Failed && !running) return;
   const auto place = [](const auto& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
-  if (const auto& last = seen.record;
+  const bool isNew = !seen.record || seen.record->Id != now.Id;
+  auto& confirmed = robot.Memory<ConfirmedRecord>();
+  if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
+  if (const auto& last = isNew ? confirmed.record : seen.record;
       last && last->Id == now.Id &&
       (place(now) < place(*last) || now.Failed < last->Failed || now.Completed < last->Completed)) {
     // A device that has missed the rest of a challenge keeps its own record of it once that is over.
@@ -46,7 +56,9 @@ void FollowChallengeRecord(Robot& robot, const DailyChallengeService::Player& no
       return robot.Fail("the challenge was at " + last->ToString() + ", and is back at " + now.ToString());
   }
   const auto before = std::exchange(seen.record, now);
-  if (!before || before->Id != now.Id) {
+  if (running && running->Id == now.Id && TimeProviderService::Instance().IsServerTimeAvailable())
+    confirmed.record = now;
+  if (isNew) {
     robot.Note("is started on the challenge " + now.Id);
     return robot.NoteDelicateMoment();
   }

@@ -219,6 +219,23 @@ TEST(ChallengeDays, ARestartKeepsLevelAndThemeAndASecondDeviceGoesOnFromThere) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+TEST(ChallengeDays, AWrongClockEndsNoChallengeThoughTheBackendsCalendarFollowsIt) {
+  ChallengeDays game;
+  ASSERT_TRUE(game.BeginChallenges());
+  game.SkipPastTheEnd(/*inBackground=*/true);
+  ASSERT_TRUE(game.WayBackToIsland() && game.WinLevels(1) && game.WayBackToIsland() && game.EmptyQueue());
+  const std::string today = game.Record().ToString();
+
+  game.Launch();
+  game.SetOnline(false);
+  const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
+  Engine::Clock::SetDeviceError(std::llround(1.5 * game.day * 1000), sinceBoot);
+  ASSERT_TRUE(game.Load() && game.WayBackToIsland());
+  ASSERT_NE(game.Record().ToString(), today);
+  game.SetOnline(true);  // the calendar comes before the time
+  EXPECT_TRUE(game.Until([&] { return game.Record().ToString() == today; }, 100)) << game.Record().ToString();
+}
+
 /// Until its end.
 class TimeZoneForTest {
  public:
