@@ -80,6 +80,7 @@ void CollectionEventMainUI::ShowWelcome() {
 // The rewards are fetched at every opening: event, account and claims may all have changed since the last.
 void CollectionEventMainUI::Prepare() {
   const CollectionEventService& event = CollectionEventService::Instance();
+  shownEventId = event.Id();
   rewards = event.GetRewards();
   progressBar->OnReachedNewArea.Clear();
   UpdateProgressBar();
@@ -126,9 +127,10 @@ void CollectionEventMainUI::LeaveFinishedLevel() {
   gameService->StartMetagame(/*levelWon=*/false);
 }
 
-/// What was reached and not claimed is granted when the group is finished.
+/// What was reached and not claimed is granted when the group is finished. The next event may run by now.
 bool CollectionEventMainUI::CloseIfEventIsOver() {
-  if (CollectionEventService::Instance().IsAllowedToPlay()) return false;
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (event.IsAllowedToPlay() && event.Id() == shownEventId) return false;
   CloseWithPopupsAbove(this);
   return true;
 }

@@ -74,6 +74,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   float physicalThickness = 1.2f;
 
   Engine::Ref<IGameService> gameService;
+  std::string shownEventId;
   std::vector<RewardVO> rewards;                                       // by rising cost
   std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // that of each reward, then spare ones
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open

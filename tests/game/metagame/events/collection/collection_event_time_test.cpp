@@ -124,6 +124,19 @@ TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+TEST(CollectionEventTime, TheScreenOfTheLastEventClosesForAPlayerWhoComesBackInTheNext) {
+  Game game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(15);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.CounterRests());
+  App::Away(untilTheNextStart);
+  ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 5));
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  EXPECT_TRUE(game.Until([] { return !Game::Find("MainUI"); }, 2)) << "on top is " << Game::Top();
+}
+
 struct Place {
   const char* name;
   std::function<void(Game&)> reach;           // from the event's main screen
