@@ -92,7 +92,8 @@ void DailyChallengeService::GoOnWithOvertakenRecord() {
   const std::optional<Challenge> current = CreateDailyChallengeData();
   playerData = latest;
   const bool goesOn = current && current->Id == overtakenPlayerData->Id;
-  // The backend may have made its calendar by the same wrong clock, and then that has nothing for today.
+  // The backend may have made its calendar by the same wrong clock, and then that has nothing for today. It
+  // is asked with the latest record: a finished tutorial hides the challenge of its day.
   const bool knowsToday =
       TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData();
   if (!goesOn && !knowsToday) return;
