@@ -96,6 +96,7 @@ void Animator::Step(double seconds) {
   }
   if (atOnce == enough) machine->Warn(*this, "runs in a circle through " + machine->Nodes()[state].name);
   Pose();
+  if (AfterPose(&StateBehaviour::Move)) AfterPose(&StateBehaviour::Reach);
 }
 
 const Machine::Transition* Animator::NextTransition(double& seconds) const {
@@ -192,6 +193,13 @@ void Animator::Pose() {
     shown = {first.clip, first.Loops(), static_cast<double>(wanted.from * first.Length())};
   }
   if (shown.clip) puppet.Pose(*shown.clip, shown.TimeInClip(), old ? blended / blend : 1);
+}
+
+bool Animator::AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&)) {
+  const auto tell = [&](std::size_t node, const ClipPlay& clip) {
+    return Tell(node, [&](auto& b) { (b.*pass)(*this, StateOf(node, clip.time)); });
+  };
+  return (!old || tell(old, oldPlay)) && tell(state, play);
 }
 
 AnimatorState Animator::StateOf(std::size_t place, double time) const {

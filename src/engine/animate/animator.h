@@ -72,6 +72,8 @@ class Animator : public Behaviour {
   bool Tell(std::size_t node, F&& call);
 
   void Pose();
+  /// Goes through the states that play. False as above.
+  bool AfterPose(void (StateBehaviour::*pass)(Animator&, const AnimatorState&));
   AnimatorState StateOf(std::size_t node, double time) const;
   std::vector<std::unique_ptr<StateBehaviour>>& StateBehaviours();
   std::vector<double>& Values();

@@ -25,6 +25,10 @@ class StateBehaviour : public Tracked {
   virtual void Enter(Animator&, const AnimatorState&) {}
   virtual void Update(Animator&, const AnimatorState&) {}
   virtual void Exit(Animator&, const AnimatorState&) {}
+  /// These two are called once a frame while the state plays, when the frame's pose is set: one may move the
+  /// object as a whole, then the other may bend its limbs towards something (inverse kinematics).
+  virtual void Move(Animator&, const AnimatorState&) {}
+  virtual void Reach(Animator&, const AnimatorState&) {}
   /// A transition has led to the sub-machine, which then chooses its state.
   virtual void EnterMachine(Animator&) {}
   virtual void Gone() {}

@@ -9,6 +9,8 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   static void Describe(Engine::Description<AnimatorStateEvents>& d) { d.Base<StateBehaviour>(); }
 
   StateEvent OnEnterState, OnUpdateState, OnExitState;
+  /// Once the frame's pose is set: for what moves the object as a whole, then for what bends its limbs.
+  StateEvent OnMoveState, OnIKState;
   /// Once for each time the state is entered, when its clip has played through. A listener that comes later
   /// is called in the next frame.
   StateEvent OnStateAnimationComplete;
@@ -23,6 +25,12 @@ class AnimatorStateEvents : public Engine::StateBehaviour {
   void Enter(Engine::Animator& animator, const Engine::AnimatorState& state) override;
   void Update(Engine::Animator& animator, const Engine::AnimatorState& state) override;
   void Exit(Engine::Animator& animator, const Engine::AnimatorState& state) override;
+  void Move(Engine::Animator& animator, const Engine::AnimatorState& state) override {
+    OnMoveState(animator, state);
+  }
+  void Reach(Engine::Animator& animator, const Engine::AnimatorState& state) override {
+    OnIKState(animator, state);
+  }
 
  private:
   float normalizedTime = 0;

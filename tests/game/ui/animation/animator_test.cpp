@@ -26,6 +26,9 @@ struct StateWatcher : Engine::Behaviour {
   }
   void Left(Animator&, const AnimatorState&) { said += "out "; }
   void Done(Animator&, const AnimatorState&) { said += "done "; }
+  void Climb(Animator&, const AnimatorState&) { GetTransform().Move({0, 1, 0}); }
+  void Point(Animator&, const AnimatorState&) { GetTransform().LookAt(lamp); }
+  static constexpr Engine::Vec3 lamp{3, 4, 5};
   std::string Said() { return std::exchange(said, {}); }
   Engine::Routine Wait(WaitForAnimation condition) {
     co_await Engine::Until(condition);
@@ -77,6 +80,24 @@ TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
   machine.Set("Open", true);
   world.Play(0.35);
   EXPECT_EQ(watcher->Said(), "out in:Shaking ref done ");
+}
+
+TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
+  Animator& machine = Machine(R"(  state Waving clip=Wave
+    +AnimatorStateEvents
+  clip Wave length=1 loop=yes
+    . pos 0=0,0 1=2,0 ease=linear
+    . turn 0=0 1=90 ease=linear
+)");
+  auto& events = *machine.Behaviours<AnimatorStateEvents>().at(0);
+  events.OnIKState.Add(Engine::Listen<&StateWatcher::Point>(watcher));
+  events.OnMoveState.Add(Engine::Listen<&StateWatcher::Climb>(watcher));
+  for (const float x : {0.f, 0.5f, 1.f}) {
+    const Engine::Transform& waving = machine.GetTransform();
+    world.Step(0.25);
+    EXPECT_NEAR(glm::distance(waving.Position(), {x, 1, 0}), 0, 1e-4);
+    EXPECT_NEAR(glm::dot(waving.Forward(), glm::normalize(StateWatcher::lamp - waving.Position())), 1, 1e-4);
+  }
 }
 
 TEST_F(AnimationHelpers, ChanceFollowsItsWeights) {
