@@ -56,7 +56,7 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
 }
 
 void GameplayPet::Clear() {
-  hasBroughtReward = false;
+  needsRest = false;
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;
@@ -104,9 +104,7 @@ void GameplayPet::GrantLevelStartReward() {
   const bool exhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
   user.currentPetIfExhausted = exhausted ? currentPet : PetId::None;
   if (exhausted) return;
-  user.exhaustedPets.pets.push_back(currentPet);
-  hasBroughtReward = true;
-  if (user.exhaustedPets.nextRefresh <= 0) user.exhaustedPets.nextRefresh = EndOfPetRest();
+  needsRest = true;
 
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
   if (reward.itemId.empty()) return;
@@ -123,9 +121,11 @@ void GameplayPet::GrantLevelStartReward() {
   }
 }
 
-void GameplayPet::TakeRewardBack() {
-  if (std::exchange(hasBroughtReward, false))
-    std::erase(UserService::Instance().exhaustedPets.pets, currentPet);
+void GameplayPet::RestAfterReward() {
+  if (!std::exchange(needsRest, false)) return;
+  auto& resting = UserService::Instance().exhaustedPets;
+  resting.pets.push_back(currentPet);
+  if (resting.nextRefresh <= 0) resting.nextRefresh = EndOfPetRest();
 }
 
 // ---- motions
@@ -139,6 +139,7 @@ void GameplayPet::TriggerAnimation(AnimationParameter parameter, bool value) {
 }
 
 void GameplayPet::TurnResolved(TurnVariables turn) {
+  RestAfterReward();
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
   if (bubbles >= settings->GreatShotBubbles())
@@ -149,6 +150,7 @@ void GameplayPet::TurnResolved(TurnVariables turn) {
 }
 
 void GameplayPet::LevelEndAnimationStarts(bool won) {
+  RestAfterReward();
   DeactivateJiggleAnimation();
   if (!won) return;
   TriggerAnimation(AnimationParameter::welcomeBack_instant);

@@ -9,7 +9,8 @@
 namespace QIV::Gameplay {
 
 /// Jumps in once the player sees the level, cheers for good shots, and once between two rests brings bubbles
-/// or a power-up.
+/// or a power-up. It rests from the end of the first turn on: whoever leaves or closes the level before gets
+/// them again.
 class GameplayPet : public PetBase {
  public:
   using PetId = Backend::Data::PetData::PetId;
@@ -19,14 +20,13 @@ class GameplayPet : public PetBase {
   void Initialize(PetId pet, IGameService& game);
   /// None while there is none.
   PetId CurrentPet() const { return graphics ? currentPet : PetId::None; }
-  /// For a level that is left before its first shot: the next one gets what this pet has brought.
-  void TakeRewardBack();
   void Clear() override;
   void Update() override;
 
  private:
   void ListenToLevel(bool listen);
   void GrantLevelStartReward();
+  void RestAfterReward();
   void RepositionPetGraphics();
 
   void TriggerAnimation(Metagame::AnimationParameter trigger);
@@ -42,7 +42,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  bool hasBroughtReward = false;  // to this level
+  bool needsRest = false;
 };
 
 }  // namespace QIV::Gameplay

@@ -35,12 +35,10 @@ void UIHelper::QuitGameplay(IGameService& game) {
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // it is being left already
   const bool hasShot = game.Gameplay()->CurrentTurn() > 0;
-  if (hasShot) {
+  if (hasShot)
     ++Backend::UserService::Instance().LostLevels;
-  } else {
-    LevelPlay::Current().Pet().TakeRewardBack();
+  else
     LevelPlay::Current().ReturnLifeAtStake();
-  }
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
   if (!hasShot || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
     return game.StartMetagame(false);

@@ -777,8 +777,8 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
     const auto pet = LevelPlay::Current().Pet().CurrentPet();
     ASSERT_NE(pet, Gameplay::GameplayPet::PetId::None);
     const int withPet = game.Bubbles();
-    const auto rest = game.User().exhaustedPets;
     ASSERT_TRUE(game.Lose());
+    const auto rest = game.User().exhaustedPets;
     if (level == 3) {
       EXPECT_TRUE(rest.pets.empty());
       continue;
@@ -800,22 +800,25 @@ TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
   }
 }
 
-TEST(GameplayPet, BringsItsBubblesAgainAfterALevelThatWasLeftBeforeAShot) {
+TEST(GameplayPet, BringsItsBubblesAgainAfterALevelThatEndedBeforeAShot) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(7));
   const int withPet = game.Bubbles();
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Settle());
   EXPECT_EQ(game.Bubbles(), withPet);
+  game.Quit();
+  ASSERT_TRUE(game.BeginAt(7));
+  EXPECT_EQ(game.Bubbles(), withPet);
 }
 
 TEST(GameplayPet, RestsWhenTheNextLevelIsLeftBeforeItHasCome) {
   GameWithHelps game;
   ASSERT_TRUE(game.BeginAt(21));
-  const auto rest = game.User().exhaustedPets.pets;
-  ASSERT_FALSE(rest.empty());
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.Lose());
+  const auto rest = game.User().exhaustedPets.pets;
+  ASSERT_FALSE(rest.empty());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
