@@ -6,6 +6,7 @@
 #include "engine/app/app.h"
 #include "engine/ui/text.h"
 #include "game/account_game.h"
+#include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/tuning_actions.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/metagame/level_flow/post_game_ui.h"
@@ -222,6 +223,21 @@ TEST(LevelPlay, ReturnsNoLifeInPlaceOfARefillFromASecondDevice) {
   game.SetOnline(true);
   EXPECT_TRUE(game.Until([&] { return game.Lives() == 5; }, 60));
   EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+}
+
+TEST(LevelPlay, ReturnsALifeWhileTheBackendHearsLateThatItWasTaken) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  game.SetOnline(false);
+  ASSERT_TRUE(game.EnterLevel());
+  Engine::App::Away(120);
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(1);
+  game.SetOnline(true);
+  ASSERT_TRUE(game.Until([&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); }));
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  Platform::Faults::Clear();
+  EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+  EXPECT_EQ(game.Lives(), 5);
 }
 
 TEST(LevelPlay, KeepsTheLifeOfALevelInWhichABubbleWasOnlyGivenToTheChargeBar) {
