@@ -21,28 +21,28 @@ void MessageService::Load() {
   } catch (const std::exception& fault) {
     return Platform::ReportCrash("Was not able to load the messages", fault.what(), Engine::StackOfThrow());
   }
-  model = std::move(loaded);
+  messages.assign(std::move_iterator(loaded.messages.begin()), std::move_iterator(loaded.messages.end()));
   OnMessagesUpdated.CallListeners();
 }
 
 std::vector<const vo::MessageVO*> MessageService::GetMessages(MessageType type) const {
   std::vector<const vo::MessageVO*> found;
-  for (const vo::MessageVO& message : model.messages)
+  for (const vo::MessageVO& message : messages)
     if (message.MessageType() == type) found.push_back(&message);
   return found;
 }
 
 const vo::MessageVO* MessageService::GetFirstMessage(MessageType type) const {
-  const auto found = std::ranges::find(model.messages, type, &vo::MessageVO::MessageType);
-  return found == model.messages.end() ? nullptr : &*found;
+  const auto found = std::ranges::find(messages, type, &vo::MessageVO::MessageType);
+  return found == messages.end() ? nullptr : &*found;
 }
 
 void MessageService::Remove(const vo::MessageVO* message, std::function<void()> onDone) {
   Remove(std::vector{message}, std::move(onDone));
 }
 
-void MessageService::Remove(const std::vector<const vo::MessageVO*>& messages, std::function<void()> onDone) {
-  std::vector<std::string> ids = TakeOut(messages);
+void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone) {
+  std::vector<std::string> ids = TakeOut(handled);
   if (ids.empty()) return;
   messageDAO->Remove(std::move(ids), [this, onDone = std::move(onDone)] {
     OnMessagesUpdated.CallListeners();
@@ -50,12 +50,12 @@ void MessageService::Remove(const std::vector<const vo::MessageVO*>& messages, s
   });
 }
 
-std::vector<std::string> MessageService::TakeOut(const std::vector<const vo::MessageVO*>& messages) {
+std::vector<std::string> MessageService::TakeOut(const std::vector<const vo::MessageVO*>& handled) {
   std::vector<std::string> ids;
-  for (const vo::MessageVO* message : messages)
-    for (const vo::MessageVO& listed : model.messages)
+  for (const vo::MessageVO* message : handled)
+    for (const vo::MessageVO& listed : messages)
       if (&listed == message && std::ranges::count(ids, listed.Id()) == 0) ids.push_back(listed.Id());
-  std::erase_if(model.messages,
+  std::erase_if(messages,
                 [&](const vo::MessageVO& listed) { return std::ranges::count(ids, listed.Id()) > 0; });
   return ids;
 }

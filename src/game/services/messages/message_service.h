@@ -1,6 +1,7 @@
 // The backend's messages to the player: lives that friends have sent, the group of a collection event.
 #pragma once
 #include <functional>
+#include <list>
 #include <memory>
 
 #include "game/core/listeners/event_list.h"
@@ -18,12 +19,13 @@ class IMessageDAO {
   virtual void Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) = 0;
 };
 
+/// As the backend keeps them.
 struct MessageModel {
   static void Describe(Engine::Description<MessageModel>& d);
   std::vector<vo::MessageVO> messages;
 };
 
-/// What it points to is good until the next Load, Remove or Clear.
+/// A message keeps its place in memory until it is removed, or until the next Load or Clear.
 class MessageService : public Vexo::Singleton<MessageService> {
  public:
   using MessageType = gen::message::enums::MessageType;
@@ -34,25 +36,25 @@ class MessageService : public Vexo::Singleton<MessageService> {
   void Initialize(std::unique_ptr<IMessageDAO> dao);
   /// A list that can't be read is reported, and the old one stays.
   void Load();
-  void Clear() { model = {}; }
+  void Clear() { messages.clear(); }
 
-  const std::vector<vo::MessageVO>& GetMessages() const { return model.messages; }
+  const std::list<vo::MessageVO>& GetMessages() const { return messages; }
   std::vector<const vo::MessageVO*> GetMessages(MessageType type) const;
   const vo::MessageVO* GetFirstMessage(MessageType type) const;
   bool HasMessageOfType(MessageType type) const { return GetFirstMessage(type); }
 
   /// Here at once, then on the backend. Calls back when that is done, and never if none was in the list.
   void Remove(const vo::MessageVO* message, std::function<void()> onDone);
-  void Remove(const std::vector<const vo::MessageVO*>& messages, std::function<void()> onDone);
+  void Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone);
   /// Until the next Load.
   void RemoveLocally(const vo::MessageVO* message) { TakeOut({message}); }
 
  private:
   /// Gives the ids of those that were in the list.
-  std::vector<std::string> TakeOut(const std::vector<const vo::MessageVO*>& messages);
+  std::vector<std::string> TakeOut(const std::vector<const vo::MessageVO*>& handled);
 
   std::unique_ptr<IMessageDAO> messageDAO;
-  MessageModel model;
+  std::list<vo::MessageVO> messages;
 };
 
 }  // namespace com::kvib::lib::message

@@ -69,5 +69,13 @@ TEST_F(Messages, ThoseInTheListAreRemovedInOneCall) {
   EXPECT_EQ(calls, "updated done");
 }
 
+TEST_F(Messages, ARemovedOneLeavesTheOthersWhereTheirCallersFoundThem) {
+  const auto* group = messages.GetFirstMessage(Type::CollectionEvent);
+  messages.RemoveLocally(messages.GetFirstMessage(Type::SendLives));
+  messages.Remove(group, {});
+  EXPECT_EQ(store->removals, (std::vector<std::vector<std::string>>{{"2"}}));
+  EXPECT_EQ(messages.GetMessages().size(), 1u);
+}
+
 }  // namespace
 }  // namespace com::kvib::lib::message
