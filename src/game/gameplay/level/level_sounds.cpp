@@ -42,7 +42,8 @@ void LevelSounds::BubblesMatched(int count) {
 }
 
 void LevelSounds::TurnResolved(const ResolvedTurn& turn) {
-  if (turn.soundWasPostponed) BubblesMatched(static_cast<int>(turn.matched.size()));
+  // A blast clears oil, too, and matches nothing.
+  if (turn.soundWasPostponed && !turn.matched.empty()) BubblesMatched(static_cast<int>(turn.matched.size()));
 }
 
 /// The rack tells so at the end of lost levels, too.

@@ -1,5 +1,6 @@
 #include "game/gameplay/bubbles/components/obscured.h"
 
+#include "engine/audio/audio.h"
 #include "engine/render/sprite_renderer.h"
 #include "game/debug/rack_judge.h"
 #include "game/gameplay/played_level.h"
@@ -79,6 +80,24 @@ TEST(Oil, ClearsFirstWhereItIsMatchedAndNothingPopsBefore) {
   EXPECT_GT(besideClears, matchedClears);
   EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "0.3 seconds";
   EXPECT_GE(pops, besideIsClear);
+}
+
+TEST(Oil, HoldsBackTheSoundOfAMatchAndMakesNoneWithoutOne) {
+  PlayedLevel level("def O OilBubbleColor1", R"(
+    O 1 1 4 4 3 3 O 3 2 2
+     . . . . . . . . . 4
+    . . . . . . . . . . 4)");
+  Vexo::ServiceLocator::GetAudioService()->EnableSFX(true);
+  auto pops = [] {
+    return std::ranges::count_if(Engine::Audio::Fired(),
+                                 [](auto name) { return name.starts_with("BubblePop"); });
+  };
+  level.ShootSpecial(BubbleType::PowerupFireBall, {7, 1});
+  EXPECT_EQ(level.Field(7, 0).CurrentBubble(), nullptr);
+  EXPECT_EQ(pops(), 0);
+  level.Shoot(1, {1, 1});
+  EXPECT_EQ(level.Field(0, 0).CurrentBubble(), nullptr);
+  EXPECT_EQ(pops(), 1);
 }
 
 TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
