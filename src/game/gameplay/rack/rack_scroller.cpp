@@ -135,12 +135,9 @@ void RackScroller::ReleaseInputWhenSettled() {
   const IGameplayService* service = rack.GameplayService();
   const IGameplayUI* ui = service ? service->UI() : nullptr;
   const bool charging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
-  const bool counting = ui && ui->IsLerpingTheObjective();
-  bool wait = charging || counting;
-  if (waitingToRelease)
-    wait = charging || (counting && rack.RemainingHopperBubbles() <= 1);
-  else if (wait && !rack.ObjectiveComplete() && rack.LauncherIsEmpty())
-    wait = false;
+  const bool counting = ui && ui->IsLerpingTheObjective() && rack.RemainingHopperBubbles() <= 1;
+  const bool launcherWaits = !waitingToRelease && !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
+  const bool wait = (charging || counting) && !launcherWaits;
   waitingToRelease = wait;
   if (wait)
     rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), checkAgain);
