@@ -56,7 +56,7 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
 }
 
 void GameplayPet::Clear() {
-  needsRest = false;
+  restsUntil = 0;
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;
@@ -104,7 +104,7 @@ void GameplayPet::GrantLevelStartReward() {
   const bool exhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
   user.currentPetIfExhausted = exhausted ? currentPet : PetId::None;
   if (exhausted) return;
-  needsRest = true;
+  restsUntil = EndOfPetRest();
 
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
   if (reward.itemId.empty()) return;
@@ -122,10 +122,11 @@ void GameplayPet::GrantLevelStartReward() {
 }
 
 void GameplayPet::RestAfterReward() {
-  if (!std::exchange(needsRest, false)) return;
+  const std::int64_t end = std::exchange(restsUntil, 0);
+  if (end == 0) return;
   auto& resting = UserService::Instance().exhaustedPets;
   resting.pets.push_back(currentPet);
-  if (resting.nextRefresh <= 0) resting.nextRefresh = EndOfPetRest();
+  if (resting.nextRefresh <= 0) resting.nextRefresh = end;
 }
 
 // ---- motions

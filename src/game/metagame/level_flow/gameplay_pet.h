@@ -42,7 +42,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  bool needsRest = false;
+  std::int64_t restsUntil = 0;  // server time, as it was when it brought its present; 0: it needs no rest
 };
 
 }  // namespace QIV::Gameplay
