@@ -60,10 +60,10 @@ std::string Account::FacebookId() const {
 
 int Account::Balance(std::string_view code) const { return BalanceNow(NeedCurrency(code)).amount; }
 
-void Account::SetBalance(std::string_view code, int amount) {
+void Account::SetBalance(std::string_view code, int amount, std::int64_t changedAt) {
   const Currency& currency = NeedCurrency(code);
   database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", number, code, amount,
-               BalanceNow(currency).since, now);
+               BalanceNow(currency).since, changedAt);
 }
 
 void Account::KeepRecharged() {

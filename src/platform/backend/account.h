@@ -42,7 +42,9 @@ class Account {
   /// With what has recharged meanwhile.
   int Balance(std::string_view code) const;
   /// The way to the next recharge begins when the balance falls below the maximum; else it goes on.
-  void SetBalance(std::string_view code, int amount);
+  void SetBalance(std::string_view code, int amount) { SetBalance(code, amount, now); }
+  /// For one that the game has changed earlier.
+  void SetBalance(std::string_view code, int amount, std::int64_t changedAt);
   /// Writes down what has recharged, so that a clock that is put back later neither takes it away nor holds
   /// up the next.
   void KeepRecharged();

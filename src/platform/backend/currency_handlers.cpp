@@ -52,8 +52,9 @@ std::string SetLives(Call& call) {
       call.arguments.Has("Age")
           ? call.arguments.Int("Age", {.least = 0, .most = std::numeric_limits<int>::max()})
           : 0;
-  if (call.account->ChangedAt(lives) <= call.now - age * 1000 + longestWay)
-    call.account->SetBalance(lives, amount);
+  const std::int64_t countedAt = call.now - age * 1000, changedAt = call.account->ChangedAt(lives);
+  if (changedAt <= countedAt + longestWay)
+    call.account->SetBalance(lives, amount, std::max(countedAt, changedAt));
   return ToText(call.account->InventoryResult());
 }
 

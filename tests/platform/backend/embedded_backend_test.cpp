@@ -154,6 +154,7 @@ TEST_F(EmbeddedBackendTest, ATotalOfLivesYieldsToWhatHasChangedSinceItWasCounted
   EXPECT_EQ(setLives(3, 20), 3) << "counted while the one before was on its way";
   Clock::Skip(600);
   EXPECT_EQ(setLives(2, 600), 2) << "nothing has changed since";
+  EXPECT_EQ(setLives(3, 600), 3) << "the same count, corrected";
 }
 
 TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {

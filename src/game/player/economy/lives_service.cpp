@@ -75,8 +75,6 @@ void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
 
 void LivesService::ReturnLife() {
   if (HasUnlimitedLives()) return;
-  // The backend takes a total that is still on its way for a change of now, to which an older one yields.
-  if (!ActionService::Instance().Running<action::PlayFabSetLivesAction>().empty()) return AddLives(1);
   Regenerate();
   CorrectLives(Lives.Value() + 1);
   SendLivesToBackend();
