@@ -180,6 +180,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
   const auto loggedIn = [deviceId] {
     UserService& user = UserService::Instance();
     user.ForgetAccount(deviceId);
+    user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
     user.Coins.Set(0);
     user.Gems.Set(0);
   };

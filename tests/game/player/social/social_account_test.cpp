@@ -547,6 +547,7 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.User().CollectionEventLevelIndex = 7;
   game.User().LatestUnlockedPet = "Pet20";
   game.User().hasRated = true;
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   game.User().PlayMusic = false;
   game.User().EnergySaverModeEnabled = true;
   const std::string playersSettings[] = {"LatestPurchasedPet",          "unlockedExperiments",
@@ -576,6 +577,7 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.Play(3);
   for (const std::string& key : playersSettings) EXPECT_NE(Engine::Settings::Text(key), "Ann's") << key;
   EXPECT_FALSE(game.User().hasRated);
+  EXPECT_EQ(game.User().softNotificationOptIn, SoftNotificationOptIn::notYetAsked);
   const std::string cleo = game.User().PlayFabUserId();
   EXPECT_NE(cleo, ann);
   EXPECT_NE(game.User().DeviceId(), device);
