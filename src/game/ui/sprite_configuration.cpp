@@ -45,9 +45,10 @@ void SpriteConfiguration::Describe(Engine::Description<SpriteConfiguration>& d) 
 }
 
 Asset<SpriteConfiguration> SpriteConfiguration::Instance() {
-  auto loaded = Engine::Load<SpriteConfiguration>("Configurations/SpriteConfigs/SpriteConfig");
-  if (!loaded) Engine::Log::Error("No sprite configuration file found.");
-  return loaded;
+  if (auto loaded = Engine::Load<SpriteConfiguration>("Configurations/SpriteConfigs/SpriteConfig"))
+    return loaded;
+  Engine::Log::Error("No sprite configuration file found.");
+  return new SpriteConfiguration;  // a screen without pictures still leads on
 }
 
 SpriteConfiguration::Sprite SpriteConfiguration::GetItemSprite(ItemType item,

@@ -25,7 +25,7 @@ class SpriteConfiguration : public Engine::Resource {
  public:
   using Sprite = Engine::Asset<Engine::Sprite>;
   static void Describe(Engine::Description<SpriteConfiguration>& d);
-  /// Loaded when it is first needed. None, with an error in the log, when content has none.
+  /// Loaded when it is first needed. An empty one, with an error in the log, when content has none.
   static Engine::Asset<SpriteConfiguration> Instance();
 
   /// None, with an error in the log, when the item has no picture.

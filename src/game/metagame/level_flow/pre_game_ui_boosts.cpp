@@ -11,6 +11,7 @@
 #include "game/services/analytics/fabric_helper.h"
 #include "game/tutorial/ftue_service.h"
 #include "game/ui/ui_service.h"
+#include "platform/crash_reports.h"
 
 namespace QIV::Gameplay::UI {
 
@@ -90,7 +91,10 @@ void PreGameBoostButton::Clicked() {
 
 void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
-  Engine::Require(pregameBoosterChooseButtons.size() >= offers.size(), "a boost has no slot");
+  if (pregameBoosterChooseButtons.size() < offers.size())
+    Platform::ReportCrash("InvalidOperationException",
+                          "gameService.User.PreGameBoosts: " + std::to_string(offers.size()) +
+                              ", but slots: " + std::to_string(pregameBoosterChooseButtons.size()));
   auto& pictures = pregameBoostSettings->pregameBoosts;
   for (std::size_t i = 0; i < pregameBoosterChooseButtons.size(); ++i) {
     PreGameBoostButton& slot = *pregameBoosterChooseButtons[i];
@@ -146,7 +150,7 @@ void PreGameUI::BoostBought(const UserService::PreGameBoost& offer) {
 
 void PreGameUI::SelectPreGameBoosts() {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
-  for (std::size_t i = 0; i < offers.size(); ++i)
+  for (std::size_t i = 0; i < std::min(offers.size(), pregameBoosterChooseButtons.size()); ++i)
     if (pregameBoosterChooseButtons[i]->Chosen())
       LevelPlay::Current().PreGameBoost().SelectPreGameBoost(offers[i]);
 }
