@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <nlohmann/json.hpp>
 
 #include "engine/system/settings.h"
 #include "game/backend/level_lists.h"
@@ -65,6 +66,7 @@ void CollectionEventService::DeserializeConfig(const std::string& json) {
     return Platform::ReportCrash("Colletion event config exception",
                                  "Colletion event config JSON is null or empty");
   try {
+    if (!Engine::Json::parse(json).is_object()) throw std::runtime_error("expected a JSON object");
     vo::collectionevent::CollectionEventConfigVO read;
     Engine::FromJsonText(read, json);
     config = std::move(read);

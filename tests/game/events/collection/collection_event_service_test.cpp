@@ -87,7 +87,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
   EXPECT_EQ(game.Event().LocalizationPrefix(), "CollectionEventNone");
   EXPECT_EQ(game.Event().CurrentLevelId(), 0) << "it lists no levels";
 
-  for (const char* broken : {"", R"({"activated":false,"collectionEvents":7})"}) {
+  for (const char* broken : {"", "null", R"({"activated":false,"collectionEvents":7})"}) {
     game.Event().DeserializeConfig(broken);
     EXPECT_EQ(reports.Take().size(), 1u);
     EXPECT_EQ(game.Event().Id(), "a");
