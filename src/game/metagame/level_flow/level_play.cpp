@@ -109,7 +109,7 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
   setup.number = standard ? UserService::Instance().CurrentLevel + 1 : 0;
   setup.tunedHopperSize = standard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
-  setup.hard = standard && UserService::Instance().IsHardLevel(id);
+  setup.hard = UserService::Instance().IsHardLevel(id);
   setup.delayDesperateBuy = GameData::Instance().DelayDesperateBuy();
   return setup;
 }
