@@ -309,7 +309,8 @@ void PreGameUI::AdClosed(AdId placement) {
   if (placement != AdId::LevelFailed) return;
   StopListeningToAd();
   gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GrantAdReward>(this));
-  RestartLevel();
+  StartLevel();
+  gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
 /// The power-up bar holds it back while another one is armed or explained.

@@ -707,17 +707,21 @@ TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
 
 TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(6));
+  ASSERT_TRUE(game.BeginAt(30));
   ASSERT_TRUE(game.Lose());
   game.DoubleTap("PreGameUI/Retry");
   ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.Lose());
+  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
   ASSERT_TRUE(game.Lose());
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
 
   std::vector<std::string> choices;
   for (const auto& event : DataCortexSendEventService::Instance().QueuedEvents())
     if (event.phylum == "level_fail") choices.push_back(event.order);
-  EXPECT_EQ(choices, (std::vector<std::string>{"retry", "cancel"}));
+  EXPECT_EQ(choices, (std::vector<std::string>{"retry", "ad_view", "cancel"}));
 }
 
 TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
@@ -810,6 +814,17 @@ TEST(GameplayPet, BringsItsBubblesAgainAfterALevelThatEndedBeforeAShot) {
   game.Quit();
   ASSERT_TRUE(game.BeginAt(7));
   EXPECT_EQ(game.Bubbles(), withPet);
+}
+
+TEST(GameplayPet, RestsOnlyForTheDayOnWhichItBroughtItsBubbles) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(21));
+  constexpr std::int64_t day = 24 * 3600;
+  Engine::Clock::Skip(static_cast<double>(day - Vexo::DateUtilities::GetCurrentLocalTimestamp() % day));
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_FALSE(game.User().exhaustedPets.pets.empty());
+  game.User().CheckPetRefresh();
+  EXPECT_TRUE(game.User().exhaustedPets.pets.empty());
 }
 
 TEST(GameplayPet, RestsWhenTheNextLevelIsLeftBeforeItHasCome) {
