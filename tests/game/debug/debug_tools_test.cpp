@@ -5,6 +5,7 @@
 #include "engine/render/screen.h"
 #include "engine/scene/builder.h"
 #include "engine/system/device.h"
+#include "game/account_game.h"
 #include "game/core/i_game_service.h"
 #include "game/debug/cheats/cheat_screens.h"
 #include "game/debug/cheats/cheat_service.h"
@@ -19,7 +20,6 @@
 #include "game/tutorial/steps.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_service.h"
-#include "game/whole_game.h"
 #include "platform/faults.h"
 
 namespace Quillmoor::Log {
@@ -51,7 +51,7 @@ class DebugTools : public testing::Test {
     return dynamic_cast<QIV::Gameplay::GameplayService&>(*QIV::ServiceLocator::GetGameService()->Gameplay());
   }
 
-  WholeGame game;
+  AccountGame game;
 };
 
 TEST_F(DebugTools, AreNotThereWithoutDebug) {
@@ -192,9 +192,13 @@ TEST_F(DebugTools, IslandsCheatButtonOpensTheProgressCheats) {
   ASSERT_TRUE(game.Tap("Buttons/100 gems"));
   EXPECT_TRUE(game.Until([&] { return UserService::Instance().Gems.Value() == gems + 100; }, 5));
 
+  UserService::Instance().SaveUserData();
+  ASSERT_TRUE(game.EmptyQueue());
   ASSERT_TRUE(game.Tap("Buttons/Reset progress"));
   EXPECT_TRUE(game.Until([&] { return game.Reaches("MetagameUI/Play"); }, 5));
   game.Play(5);
+  UserService::Instance().ImportPlayFabUserData(game.OnBackend(), /*forcePlayfabDataCopy*/ false,
+                                                /*processUserData*/ true);
   EXPECT_EQ(UserService::Instance().CurrentLevel, 0);
   EXPECT_THAT(game.Errors(), testing::IsEmpty());
 }

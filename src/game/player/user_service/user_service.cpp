@@ -152,6 +152,7 @@ void UserService::OnResetPlayerProgress() {
   InventoryService::Instance().Clear();
   TutorialProgress().ResetProgress();
   IslandUpgradeService::Instance().CreateInitialIslandUpgradeUserData();
+  SaveUserData();  // or the next login would bring the backend's copy back
 }
 
 void UserService::ForgetAccount(std::string newDeviceId) {
