@@ -105,6 +105,15 @@ class ProbabilityRange {
     if (indexes.TryGetValue(element, index)) SetActive(index, active);
     RecalculateLinkedRanges();
   }
+  /// By position, for one of two elements with the same value.
+  void SwitchActiveStateForElement(int index, bool active) {
+    EnsureInitialized();
+    SetActive(index, active);
+  }
+  void SwitchActiveStateForElement(int index, int probability) {
+    EnsureInitialized();
+    SetProbability(index, probability);
+  }
   /// For all whose value the condition holds.
   template <std::predicate<T> F>
   void ChangeProbabilityForElement(int probability, F condition) {
@@ -197,6 +206,7 @@ void ProbabilityRange<T>::Initialize() {
     indexes.TryAdd(rangeElements[i].element, i);
     rangeElements[i].active = true;
   }
+  for (const SharedElement& shared : sharedElements) shared.latest->active = true;
 }
 
 template <class T>

@@ -116,6 +116,12 @@ TEST(ProbabilityRange, CarriesTheChangeOfASharedElementToTheOtherRange) {
   EXPECT_FALSE(second.ElementsAvailable());
   second.ChangeProbabilityForElement(30, 2);
   EXPECT_EQ(first.ToString(), "1: 100%, 2: 30%, ");
+
+  first.SwitchActiveStateForElement(false, 2);
+  ProbabilityRange<int> third;
+  third.AddSharedElement(first, 2);
+  third.RecalculateAllProbabilities();
+  EXPECT_TRUE(third.ElementsAvailable()) << "an element that comes switched off is on from then on";
 }
 
 }  // namespace
