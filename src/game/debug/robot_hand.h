@@ -45,6 +45,7 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
     float SingleInputVerticalMoveDelta() const override { return 0; }
     float DualInputHorizontalMoveDelta() const override { return 0; }
     const std::vector<Engine::UIHit>& InputRaycastResults() const override { return nothing; }
+    std::string ToString() const override { return "a robot's finger"; }
     Engine::Vec3 at;
     bool onHud;
     std::vector<Engine::UIHit> nothing;

@@ -1,6 +1,6 @@
 // A key-value pair for tables in settings assets.
 #pragma once
-#include <string>
+#include "game/util/string_extension.h"
 
 namespace Engine {
 template <class T>
@@ -16,6 +16,10 @@ struct KeyValuePair {
 
   static void Describe(Engine::Description<KeyValuePair>& d) {
     d.template Fields<&KeyValuePair::Key, &KeyValuePair::Value>();
+  }
+  /// "(SoftCurrency, 5)"
+  std::string ToString() const {
+    return '(' + StringExtension::ToText(Key) + ", " + StringExtension::ToText(Value) + ')';
   }
   friend bool operator==(const KeyValuePair&, const KeyValuePair&) = default;
 };

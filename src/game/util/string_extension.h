@@ -23,14 +23,25 @@ std::string Localize(std::string_view key);
 /// Throws without a word form resolver.
 std::string Localize(std::string_view key, int number);
 
-/// A text as it is, a number in digits, an enumeration's value by its name.
+/// A text as it is, a number in digits, an enumeration's value by its name, a vector or a cell as "(3, 4)",
+/// an asset by its path, and what has a ToString by that.
 template <class T>
 std::string ToText(const T& value) {
   if constexpr (Engine::Named<T>) {
     return std::string(Engine::NamesOf<T>::Name(value));
+  } else if constexpr (std::is_same_v<T, bool>) {
+    return value ? "true" : "false";
   } else if constexpr (std::is_arithmetic_v<T>) {
     char digits[32];
     return {digits, std::to_chars(digits, digits + sizeof digits, +value).ptr};
+  } else if constexpr (requires { value.ToString(); }) {
+    return std::string(value.ToString());
+  } else if constexpr (requires { T::length(); }) {
+    std::string text;
+    for (int i = 0; i < T::length(); ++i) text += (i ? ", " : "(") + ToText(value[i]);
+    return text + ')';
+  } else if constexpr (requires { value->Path(); }) {
+    return value ? std::string(value->Path()) : "";
   } else {
     return std::string(value);
   }

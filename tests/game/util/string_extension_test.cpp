@@ -6,6 +6,8 @@
 
 #include "engine/base/listener.h"
 #include "engine/base/log.h"
+#include "game/util/key_value_pair.h"
+#include "game/util/math_extensions.h"
 #include "game/util/string_helper.h"
 
 namespace Vexo::StringExtension {
@@ -39,6 +41,11 @@ TEST(StringExtension, LogsWhatItCannotRead) {
             "value '300' can't be converted to type signed char\n"
             "value '1,5' can't be converted to type float\n"
             "value 'blue' can't be converted to type Paint\n");
+}
+
+TEST(StringExtension, WritesPairsAndCells) {
+  EXPECT_EQ(ToText(Data::KeyValuePair<Paint, int>{Paint::Red, 5}), "(Red, 5)");
+  EXPECT_EQ(EnumerableToString(std::vector{IntVector2(3, -4), IntVector2(0, 1)}), "(3, -4)\n(0, 1)\n");
 }
 
 TEST(StringExtension, GivesDigestsAsText) {

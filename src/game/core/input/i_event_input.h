@@ -22,6 +22,8 @@ class IInputInformation {
   virtual float DualInputHorizontalMoveDelta() const = 0;
   /// What lies below the finger, the topmost first.
   virtual const std::vector<Engine::UIHit>& InputRaycastResults() const = 0;
+  /// For logs.
+  virtual std::string ToString() const = 0;
 };
 using Gesture = EventList<const IInputInformation&>;
 

@@ -11,6 +11,7 @@
 #include "game/core/camera/smooth_orbit_camera.h"
 #include "game/core/loading/i_loading_screen.h"
 #include "game/core/service_locator.h"
+#include "game/util/string_extension.h"
 #include "platform/prompt.h"
 
 namespace QIV::Input {
@@ -63,6 +64,19 @@ float InputInformation::DualInputHorizontalMoveDelta() const {
   const Vec2 before[] = {currentScreenPosition[0] - moveDelta[0], currentScreenPosition[1] - moveDelta[1]};
   return glm::distance(before[0], before[1]) -
          glm::distance(currentScreenPosition[0], currentScreenPosition[1]);
+}
+
+std::string InputInformation::ToString() const {
+  using Vexo::StringExtension::ToText;
+  const auto both = [](const Vec2(&fingers)[2]) { return ToText(fingers[0]) + ' ' + ToText(fingers[1]); };
+  return "currentScreenPosition: " + both(currentScreenPosition) +
+         ", currentPressTime: " + ToText(currentPressTime) +
+         ", lastScreenPosition: " + both(lastScreenPosition) + ", moveDelta: " + both(moveDelta) +
+         ", SingleInputHorizontalMoveDelta: " + ToText(SingleInputHorizontalMoveDelta()) +
+         ",SingleInputVerticalMoveDelta: " + ToText(SingleInputVerticalMoveDelta()) +
+         ", DualInputHorizontalMoveDelta: " + ToText(DualInputHorizontalMoveDelta()) +
+         ",  SingleInputWorldPosition: " + ToText(SingleInputWorldPosition()) +
+         ", IsUIInput: " + ToText(isUIInput) + ", IsInteractableUIInput: " + ToText(isInteractableUIInput);
 }
 
 void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }

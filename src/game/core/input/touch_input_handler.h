@@ -20,6 +20,7 @@ class InputInformation : public Vexo::Input::IInputInformation {
   float SingleInputVerticalMoveDelta() const override { return moveDelta[0].y; }
   float DualInputHorizontalMoveDelta() const override;
   const std::vector<Engine::UIHit>& InputRaycastResults() const override { return inputRaycastResults; }
+  std::string ToString() const override;
 
  private:
   friend class TouchInputHandler;

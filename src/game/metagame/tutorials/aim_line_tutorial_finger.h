@@ -6,8 +6,8 @@
 
 namespace QIV::FTUE {
 
-/// Feeds the launcher touches that follow its tip, while the step StartLevel1Step5DisplayFinger shows. It gives
-/// way to the player's finger, and comes back when that has shot nothing.
+/// Feeds the launcher touches that follow its tip, while the step StartLevel1Step5DisplayFinger shows. It
+/// gives way to the player's finger, and comes back when that has shot nothing.
 class AimLineTutorialFinger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineTutorialFinger>& d);
@@ -30,6 +30,7 @@ class AimLineTutorialFinger : public Vexo::SceneBehaviour {
     float SingleInputVerticalMoveDelta() const override { return current.y - last.y; }
     float DualInputHorizontalMoveDelta() const override { return 0; }
     const std::vector<Engine::UIHit>& InputRaycastResults() const override { return hits; }
+    std::string ToString() const override { return "the tutorial's finger"; }
 
     Engine::Vec2 current{0}, last{0};
     std::vector<Engine::UIHit> hits;

@@ -1,5 +1,7 @@
 #include "game/ui/animation/ui_animation_helper.h"
 
+#include "game/util/string_extension.h"
+
 namespace Vexo {
 
 ENGINE_REGISTER(UIAnimationHelper);
@@ -25,6 +27,11 @@ void UIAnimationHelper::OnAnimationEnded() {
   const State ended = std::exchange(currentState, State::Idle);
   if (ended == State::SetTrigger) AnimationEnded.CallListeners(false);
   if (ended == State::SetBool) AnimationEnded.CallListeners(animator->Get<bool>(animationParameterName));
+}
+
+std::string UIAnimationHelper::ToString() const {
+  return StringExtension::ToText(currentState) + ' ' + animationParameterName + ' ' +
+         std::to_string(AnimationEnded.ListenerCount());
 }
 
 }  // namespace Vexo

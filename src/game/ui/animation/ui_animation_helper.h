@@ -21,6 +21,8 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
   void SetAnimationTrigger();
   /// For the clips' event. Nothing happens unless the parameter was set before.
   void OnAnimationEnded();
+  /// Its state, parameter and number of listeners, for logs.
+  std::string ToString() const;
 
   std::string_view DrivenParameter() const override { return animationParameterName; }
   std::string_view EndOperation() const override { return "OnAnimationEnded"; }
@@ -30,5 +32,8 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
   std::string animationParameterName = "Open";
   State currentState = State::Idle;
 };
+Engine::Enum<UIAnimationHelper::State::Idle, UIAnimationHelper::State::SetBool,
+             UIAnimationHelper::State::SetTrigger>
+    Names(UIAnimationHelper::State);
 
 }  // namespace Vexo
