@@ -54,6 +54,8 @@ class DurationOn final : public IDuration {
     }
     return running;
   }
+  /// One that is switched off doesn't report its end, though its time goes on.
+  void SetRunning(bool value) { running = value; }
   /// True in the first frame in which a running timer is seen ended, however often it is asked there.
   bool JustEnded() override {
     if (Clock::Now() != lastCheck && Ended()) {

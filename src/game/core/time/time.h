@@ -1,6 +1,7 @@
 // The game's five clocks. Each has its own scale and may stand still while the others go on.
 #pragma once
 #include "engine/scene/frame.h"
+#include "engine/scene/routine.h"
 #include "game/core/listeners/event_list.h"
 #include "game/core/singleton.h"
 
@@ -32,6 +33,10 @@ class TimeGeneric {
   static float DeltaTime() { return Engine::Frame::Delta() * Own().scale; }
   static float FixedDeltaTime() { return 1.f / 60 * Own().scale; }
   static bool IsPaused() { return Own().isPaused; }
+  /// For routines: co_await Time::UI::WaitForSeconds(2).
+  static auto WaitForSeconds(float seconds) {
+    return Engine::Until([end = Now() + double(seconds)] { return Now() >= end; });
+  }
 
   static void Pause() {
     Own().scale = 0;

@@ -38,6 +38,30 @@ TEST(Durations, RunOnTheirClock) {
   EXPECT_FLOAT_EQ(never.PercentageRemaining(), 1);
 }
 
+struct Waiter : Engine::Tracked {
+  Engine::Routine Wait() {
+    co_await Time::UI::WaitForSeconds(1);
+    done = true;
+  }
+  bool done = false;
+};
+
+TEST(Clocks, LetRoutinesWaitLongerWhileTheyStandStill) {
+  TimeManager::Instance();
+  Waiter waiter;
+  Engine::Routines::Running().Start(waiter, waiter.Wait());
+  const auto doneAfter = [&](double seconds) {
+    Frame(seconds);
+    Engine::Routines::Running().Step(false);
+    return waiter.done;
+  };
+  Time::UI::Pause();
+  EXPECT_FALSE(doneAfter(2));
+  Time::UI::Resume();
+  EXPECT_FALSE(doneAfter(0.9));
+  EXPECT_TRUE(doneAfter(0.2));
+}
+
 TEST(Durations, StayExactAfterDays) {
   TimeManager::Instance();
   Frame(6 * 86400.);
