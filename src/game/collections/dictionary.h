@@ -46,6 +46,17 @@ class Dictionary {
     if (i < 0) FailToFind(key);
     return values.list[i];
   }
+  /// Its position; throws as well.
+  int GetIndex(KeyArg key) const {
+    const int i = IndexOf(key);
+    if (i < 0) FailToFind(key);
+    return i;
+  }
+  /// The key is there, with an equal value.
+  bool Contains(const Pair& pair) const {
+    const int i = IndexOf(pair.Key);
+    return i >= 0 && values.list[i] == pair.Value;
+  }
   /// A missing key gives V{}.
   bool TryGetValue(KeyArg key, V& value) const {
     const int i = IndexOf(key);
@@ -83,6 +94,8 @@ class Dictionary {
     if (i >= 0) RemoveAtIndex(i);
     return i >= 0;
   }
+  /// Only with an equal value.
+  bool Remove(const Pair& pair) { return Contains(pair) && Remove(KeyArg(pair.Key)); }
   void RemoveAtIndex(int position) {
     const auto i = static_cast<std::ptrdiff_t>(InRange(position, keys.list.size()));
     Leave(position);
@@ -95,6 +108,7 @@ class Dictionary {
     values.list.clear();
     std::fill(slots.begin(), slots.end(), -1);
   }
+  int Capacity() const { return static_cast<int>(keys.list.capacity()); }
   /// Room for so many pairs, which then come without allocation.
   void EnsureCapacity(int capacity) {
     const auto count = static_cast<std::size_t>(std::max(capacity, Count()));

@@ -43,6 +43,11 @@ class FastListOfUniques {
     if (held) RemoveAt(i);
     return held;
   }
+  /// In place of the one at that position; it takes its own.
+  void Set(int position, T element) {
+    RemoveAt(position);
+    Add(std::move(element));
+  }
   template <class Elements>
   void AddRangeGCFree(const Elements& elementsToAdd) {
     for (const auto& element : elementsToAdd) Add(element);

@@ -1,10 +1,12 @@
 // Loops over lists that may change meanwhile.
 #pragma once
 #include <cstddef>
+#include <functional>
 #include <iterator>
 #include <stdexcept>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace Vexo::GCFree {
@@ -50,6 +52,24 @@ class GCFreeListEnumerator {
  private:
   const List* list = nullptr;
   int position = 0;
+};
+
+/// For loops over a live list that see each element as `convert` gives it.
+template <class List, class Convert>
+class ListTypeFakeEnumeratable {
+ public:
+  using value_type = std::decay_t<std::invoke_result_t<const Convert&, decltype(std::declval<List>().At(0))>>;
+
+  ListTypeFakeEnumeratable(const List& list, Convert convert) : list(list), convert(std::move(convert)) {}
+
+  int Count() const { return list.Count(); }
+  decltype(auto) At(int position) const { return std::invoke(convert, list.At(position)); }
+  auto begin() const { return GCFreeListEnumerator<ListTypeFakeEnumeratable>(*this); }
+  std::default_sentinel_t end() const { return {}; }
+
+ private:
+  const List& list;
+  Convert convert;
 };
 
 /// A list that others may read and loop over while its owner changes it.

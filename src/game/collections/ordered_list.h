@@ -1,5 +1,6 @@
 // A list that sorts itself.
 #pragma once
+#include <algorithm>
 #include <utility>
 
 #include "game/collections/list_enumerable.h"
@@ -24,6 +25,19 @@ class OrderedList {
     while (at != list.end() && !(order < at->first)) ++at;
     at = list.emplace(at, std::move(order), std::move(element));
     return static_cast<int>(at - list.begin());
+  }
+  int Add(TElements element) { return Add(TOrder{}, std::move(element)); }
+  /// Puts it where it is told, with the default order, whatever its neighbours' orders are.
+  void Insert(int position, TElements element) {
+    const std::size_t at = Vexo::GCFree::InRange(position, list.size() + 1);
+    list.emplace(list.begin() + static_cast<std::ptrdiff_t>(at), TOrder{}, std::move(element));
+  }
+  /// The first that is equal.
+  bool Remove(const TElements& element) {
+    const auto at = std::ranges::find(list, element, &std::pair<TOrder, TElements>::second);
+    const bool held = at != list.end();
+    if (held) list.erase(at);
+    return held;
   }
   void RemoveAt(int position) {
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(Vexo::GCFree::InRange(position, list.size())));

@@ -50,6 +50,11 @@ class RandomElementRangeGenerator {
   int Count() const { return selection.Count(); }
   bool Contains(const T& item) const { return selection.Contains(item); }
   GCFree::Read<T> operator[](int position) const { return selection[position]; }
+  int IndexOf(const T& item) const { return selection.IndexOf(item); }
+  void Set(int position, T item) { selection.Set(position, std::move(item)); }
+  bool Remove(const T& item) { return selection.Remove(item); }
+  void RemoveAt(int position) { selection.RemoveAt(position); }
+  void CopyTo(std::span<T> array, std::size_t arrayIndex) const { selection.CopyTo(array, arrayIndex); }
   auto begin() const { return selection.begin(); }
   std::default_sentinel_t end() const { return {}; }
 

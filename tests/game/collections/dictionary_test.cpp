@@ -52,7 +52,9 @@ TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
   EXPECT_TRUE(map.Remove(Item::AimLine));
   EXPECT_FALSE(map.Remove(Item::AimLine));
   EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 8), P(Item::Doober, 1)));
-  map.RemoveAtIndex(0);
+  EXPECT_FALSE(map.Remove({Item::XP, 4})) << "another value";
+  EXPECT_EQ(map.GetIndex(Item::Doober), 2);
+  EXPECT_TRUE(map.Remove({Item::XP, 5}));
   map.Add(Item::XP, 2);
   EXPECT_THAT(Pairs(map), ElementsAre(P(Item::Coins, 8), P(Item::Doober, 1), P(Item::XP, 2)));
   EXPECT_EQ(map[Item::Doober], 1);

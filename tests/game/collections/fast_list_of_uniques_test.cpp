@@ -16,6 +16,8 @@ TEST(FastListOfUniques, KeepsEachElementOnceInAscendingOrder) {
   EXPECT_TRUE(std::ranges::equal(set, std::array{1, 3, 5}));
   EXPECT_EQ(set.IndexOf(4), 2) << "where it would stand";
   set.RemoveAt(3);
+  set.Set(0, 2);
+  EXPECT_TRUE(std::ranges::equal(set, std::array{2, 3, 5}));
   EXPECT_EQ(set.GetOneElementAndRemoveItFromList(-1), 5);
   EXPECT_THROW(set[2], std::out_of_range);
 }
