@@ -54,4 +54,43 @@ bool BubbleColorTypeConverter::CheckIfBubbleTypeIsAColor(BubbleType type, bool r
   return isColor && (!thisColorShouldBeAllowedInThisLevel || Convert(type) != BubbleColor::None);
 }
 
+BubbleTypeCounter::BubbleTypeCounter() {
+  using enum BubbleType;
+  BeginWith({None,
+             RandomColor,
+             Color1,
+             Color2,
+             Color3,
+             Color4,
+             Color5,
+             Color6,
+             EtherealRandom,
+             EtherealColor1,
+             EtherealColor2,
+             EtherealColor3,
+             EtherealColor4,
+             EtherealColor5,
+             EtherealColor6,
+             FireBall,
+             PowerupFireBall,
+             SpecialPowerFireBall,
+             ThreeFireBalls,
+             GhostRandom,
+             GhostColor1,
+             GhostColor2,
+             GhostColor3,
+             GhostColor4,
+             GhostColor5,
+             GhostColor6,
+             BlockerBubble,
+             ClusterBombRackVariant1,
+             ClusterBombRackVariant2,
+             ClusterBombRackVariant3});
+}
+
+BubbleColorCounter::BubbleColorCounter() {
+  using enum BubbleColor;
+  BeginWith({None, Random, Blue, Green, Orange, Red, Yellow, Purple});
+}
+
 }  // namespace QIV::Gameplay

@@ -41,13 +41,25 @@ class BubbleColorTypeConverter {
   std::vector<BubbleColor> available;
 };
 
-/// Counts kinds of bubbles. A reset keeps its keys.
-class BubbleTypeCounter : public Vexo::GCFree::Dictionary<BubbleType, int> {
+/// Begins with its usual keys at 0; others join when they are counted. A reset keeps them all.
+template <class K>
+class BubbleCounter : public Vexo::GCFree::Dictionary<K, int> {
  public:
-  BubbleTypeCounter() : Dictionary(48) {}
   void Reset() {
-    for (int i = 0; i < Count(); ++i) SetValueAtIndex(i, 0);
+    for (int i = 0; i < this->Count(); ++i) this->SetValueAtIndex(i, 0);
   }
+
+ protected:
+  BubbleCounter() : Vexo::GCFree::Dictionary<K, int>(48) {}
+  void BeginWith(std::initializer_list<K> keys) {
+    for (const K key : keys) this->Add(key, 0);
+  }
+};
+struct BubbleTypeCounter : BubbleCounter<BubbleType> {
+  BubbleTypeCounter();
+};
+struct BubbleColorCounter : BubbleCounter<BubbleColor> {
+  BubbleColorCounter();
 };
 
 }  // namespace QIV::Gameplay
