@@ -44,6 +44,8 @@ class Collider : public Behaviour {
   Vec2 Centre() const { return Shape().centre; }
   Box Bounds() const { return Shape().Bounds(); }
   Engine::Body* Body() const { return body; }
+  /// What it overlaps, if either is a trigger, as its listeners have heard.
+  const std::vector<Collider*>& Inside() const { return inside; }
 
   void Enabled() override;
   void Disabled() override;
@@ -68,9 +70,9 @@ class Collider : public Behaviour {
   bool trigger = false;
 
   Engine::Body* body = nullptr;
-  int place = -1;                 // in space, while it is on
-  std::uint32_t since = 0;        // a new number each time it is switched on
-  std::vector<Collider*> inside;  // that it overlaps, as reported
+  int place = -1;           // in space, while it is on
+  std::uint32_t since = 0;  // a new number each time it is switched on
+  std::vector<Collider*> inside;
 };
 
 }  // namespace Engine

@@ -13,6 +13,15 @@ void TriggerContentList2D::Created() {
     Engine::Log::Error("Collider attached to " + Where() + " is not set as Trigger");
 }
 
+void TriggerContentList2D::OnSpawned() {
+  if (!ActiveAndEnabled() || !collider) return;
+  contents.clear();
+  const std::vector<Engine::Ref<Engine::Collider>> inside(collider->Inside().begin(),
+                                                          collider->Inside().end());
+  for (const auto& other : inside)  // listeners may destroy or switch off some
+    if (other && other->ActiveAndEnabled()) TriggerEntered(*other);
+}
+
 void TriggerContentList2D::TriggerEntered(Engine::Collider& other) {
   const auto carries = [&](const std::string& tag) { return other.Object().Tag() == tag; };
   if (!tagsToCheck.empty() && std::none_of(tagsToCheck.begin(), tagsToCheck.end(), carries)) return;

@@ -18,7 +18,9 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
   const std::vector<Engine::Collider*>& Contents() const { return contents; }
   Engine::Collider* Collider() const { return collider; }
   void ManuallyRemoveFromContentList(Engine::Collider& other) { TriggerLeft(other); }
-  /// For what goes back to a pool: calls no listener.
+  /// For what comes out of a pool: lists anew what is inside.
+  void OnSpawned();
+  /// For what goes back to one: calls no listener.
   void OnDespawned() { contents.clear(); }
 
   void Created() override;

@@ -26,10 +26,17 @@ bool WriteTextureToDiskAsPNG(const Texture& texture, const std::string& fileName
 }
 
 namespace {
+struct Cleared {
+  int times = 0;
+};
+
 Engine::Routine Wait(std::string path, Engine::Answer<Asset<Texture>> onDone, Engine::Answer<> onFailed,
                      int framesTillTimeout) {
-  for (int frames = 0; !Engine::Files::Exists(path) && frames < framesTillTimeout; ++frames)
+  const int cleared = Engine::State::Part<Cleared>().times;
+  for (int frames = 0; !Engine::Files::Exists(path) && frames < framesTillTimeout; ++frames) {
     co_await Engine::NextFrame();
+    if (Engine::State::Part<Cleared>().times != cleared) co_return;
+  }
   if (const Asset<Texture> texture = LoadTexture(path))
     onDone(texture);
   else
@@ -42,5 +49,7 @@ void TryLoadFileAsynchronously(std::string path, Engine::Answer<Asset<Texture>> 
   ServiceLocator::GetRoutineService()->StartRoutine(
       Wait(std::move(path), std::move(onDone), std::move(onFailed), framesTillTimeout));
 }
+
+void Clear() { ++Engine::State::Part<Cleared>().times; }
 
 }  // namespace Vexo::IO::FileHelper

@@ -24,5 +24,7 @@ bool WriteTextureToDiskAsPNG(const Texture& texture, const std::string& fileName
 /// in every frame. Fails after so many, and at once when the file is no picture.
 void TryLoadFileAsynchronously(std::string path, Engine::Answer<Asset<Texture>> onDone,
                                Engine::Answer<> onFailed, int framesTillTimeout);
+/// Waits for no file any longer; nobody is called.
+void Clear();
 
 }  // namespace Vexo::IO::FileHelper

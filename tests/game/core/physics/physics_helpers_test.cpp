@@ -2,6 +2,7 @@
 
 #include "engine/app/test_world.h"
 #include "game/core/physics/physics_extension.h"
+#include "game/core/physics/trigger_content_list.h"
 #include "game/core/physics/trigger_content_list_3d.h"
 
 namespace {
@@ -34,6 +35,18 @@ TEST(TriggerContentList, FollowsWhoIsInside) {
   Engine::Destroy(&b);
   EXPECT_EQ(after(), "");
   EXPECT_TRUE(list.Contents().empty());
+}
+
+TEST(TriggerContentList2D, ListsAnewWhatIsInsideWhenItIsSpawned) {
+  Engine::TestWorld world;
+  auto& list = *world.Place("Area +Collider trigger=yes +TriggerContentList2D")
+                    .Get<Vexo::Physics::TriggerContentList2D>();
+  auto& inside = *world.Place("Ball +Collider").Get<Engine::Collider>();
+  world.Play(0.1);
+  list.OnDespawned();
+  EXPECT_TRUE(list.Contents().empty());
+  list.OnSpawned();
+  EXPECT_EQ(list.Contents(), std::vector{&inside});
 }
 
 TEST(MoveWithTransform, KeepsTheOffset) {

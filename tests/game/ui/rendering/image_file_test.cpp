@@ -27,6 +27,11 @@ TEST(ImageFile, IsHandedOverAsSoonAsItIsThere) {
   world.Play(4.5, 1);
   EXPECT_EQ(std::exchange(heard, ""), "failed ");
 
+  EXPECT_EQ(ask(5), "");
+  Clear();
+  world.Play(6, 1);
+  EXPECT_EQ(std::exchange(heard, ""), "") << "nobody waits any longer";
+
   EXPECT_EQ(ask(200), "");
   world.Play(3, 1);
   EXPECT_TRUE(WriteTextureToDiskAsPNG(Texture(Engine::Bitmap(30, 20)), path));
