@@ -175,8 +175,8 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
     const Engine::Vec3 from = hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
     slot.SetBubble(gameplayService->BubblePool().GetBubble(data, from).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
-    hopper->UpdateHopperCount();
   }
+  hopper->UpdateHopperCount();  // also counts a special bubble that has just come
   OnBubblePlaced.CallListeners();
 }
 

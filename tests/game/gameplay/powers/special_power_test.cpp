@@ -32,6 +32,11 @@ TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
     level.ShootAt(round ? 25 : -25);  // what it destroys fills the bar again
   }
 
+  level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
+  level.Shoot(3, {4, 3});
+  ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
+  EXPECT_EQ(level.Service().Hopper().Object().Child("Count")->Get<Engine::Text>()->Value(), "1");
+
   for (int power : {1, 2}) {
     SCOPED_TRACE(power);
     level.Service().SwitchSpecialPower(power);
