@@ -238,13 +238,12 @@ void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
 
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (additionalSpecialBubbleSlot < 1) return;
-  if (!Slots().back().IsEmpty()) {
-    ChangeBubbles(/*reverse=*/false);
-    restartExchangeDurationOnReloading = true;  // the slot is seen until its bubble moves off it
-  } else {
+  if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
-  }
+  else
+    ChangeBubbles(/*reverse=*/false);  // the slot is seen until its bubble moves off it
   --additionalSpecialBubbleSlot;
+  restartExchangeDurationOnReloading = true;  // the others close up
 }
 
 void LauncherBubbleHolder::ShowAllSlots(bool show) {

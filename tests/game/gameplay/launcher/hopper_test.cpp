@@ -140,6 +140,18 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   level.world.Play(0.5);
   EXPECT_EQ(Loaded(level), "38 . . .") << "the last bubble has filled the charge bar";
   EXPECT_GT(second(), ofThree) << "empty, it makes room too";
+
+  level.Start("shots 3 next 1 2 3", allColors);
+  service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
+  service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
+  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
+  level.ShootAt(20);
+  level.world.Play(0.5);
+  EXPECT_EQ(Loaded(level), "2 3 .");
+  EXPECT_FLOAT_EQ(second(), ofThree) << "the last bubbles close up again, too";
+  const ILaunchableBubble& last = *service.LauncherOfLevel().BubbleHolder().Slots()[1].Bubble();
+  EXPECT_FLOAT_EQ(last.BubbleObject().GetTransform().Position().x, ofThree);
+
   level.Start("shots 9 next 1 2", allColors);
   EXPECT_EQ(Loaded(level), "1 2");
 }
