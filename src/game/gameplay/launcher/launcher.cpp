@@ -44,7 +44,6 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
 
 void Launcher::RegisterForGood() {
   if (std::exchange(registered, true)) return;
-  gameplayService->OnLevelEnded().RegisterListener(Listen<&Launcher::OnLevelEnded>(this));
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
   gameplayService->OnObjectiveUIClosed().RegisterListener(Listen<&Launcher::BannerHasGone>(this));

@@ -130,7 +130,6 @@ class Launcher : public Vexo::SceneBehaviour,
   void DrawAimLine(Engine::Vec3 direction);
   void RegisterForGood();
   void ApplicationFocus(bool focused);
-  void OnLevelEnded(bool) { DeactivateLauncherState(); }
   void OnLevelEndedAndStartingCelebration(bool won);
   void BannerHasGone();
   void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);

@@ -98,9 +98,9 @@ void GameplayService::EndAtOnce(bool won) {
 void GameplayService::Abandon() {
   if (state != States::Playing) return;
   state = States::Lost;
-  launcher->DeactivateLauncherState();
   StopCountingProgress();
-  SelectedSpecialPower().Clear();
+  SelectedSpecialPower().Clear();  // gives the launcher back
+  launcher->DeactivateLauncherState();
 }
 
 // ---- the level is over
@@ -109,7 +109,8 @@ void GameplayService::LevelEnded(bool won) {
   Engine::Input::SetMultiTouch(true);
   game->Input()->Pause(this, {.ui = true, .inputHandler = true});
   StopCountingProgress();
-  SelectedSpecialPower().Clear();
+  SelectedSpecialPower().Clear();  // gives the launcher back
+  launcher->DeactivateLauncherState();
   host->LevelEnded(Report(won));
   // What follows must not depend on the seed of the level.
   Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());

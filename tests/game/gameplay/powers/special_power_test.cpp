@@ -31,6 +31,8 @@ TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
     EXPECT_EQ(charger.State(), Charger::States::FullAndSpecialBubbleTriggered);
     level.ShootAt(round ? 25 : -25);  // what it destroys fills the bar again
   }
+  level.Service().InstantLose();
+  EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled) << "also after a special bubble";
 
   level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
   level.Shoot(3, {4, 3});
