@@ -154,7 +154,7 @@ void LauncherBubbleHolder::Refresh() {
 /// number of checks decides how seldom the player gets such a bubble.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
-  if (ContainsPowerUp()) return;
+  if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // but one that was planned moves forward
   const auto i = static_cast<std::size_t>(startingFromSlot);
   if (i + 1 == UsedSlots()) {
     FillSlot(slots[i]);

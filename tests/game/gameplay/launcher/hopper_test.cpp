@@ -106,6 +106,12 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
   level.Settle();
   EXPECT_EQ(Loaded(level), "1 2");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
+
+  level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", allColors);
+  level.ShootAt(20);
+  EXPECT_EQ(Loaded(level), "39 .") << "a level may plan one, too";
+  level.ShootAt(20);
+  EXPECT_EQ(Loaded(level), "2 3");
 }
 
 TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
