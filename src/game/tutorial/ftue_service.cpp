@@ -52,11 +52,11 @@ int FTUEService::IndexOf(FTUEStep step) const {
   return found == flowElements.end() ? -1 : static_cast<int>(found - flowElements.begin());
 }
 
-bool FTUEService::WaitsForBackend() const {
-  if (!runningElement || IsOnline()) return false;
+bool FTUEService::WaitsForService() const {
+  if (!runningElement) return false;
   return std::ranges::any_of(runningElement->Components(), [](const FlowElementComponent* component) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
-    return ui && ui->NeedsBackend();
+    return ui && ui->WaitsForService();
   });
 }
 

@@ -57,8 +57,8 @@ class FTUEService : public SceneBehaviour {
   virtual bool IsOnline() const { return true; }
   /// Its place in the main flow; -1 when it has none.
   int IndexOf(FTUEStep step) const;
-  /// The main flow leads to something that needs the backend, and has to wait for it.
-  bool WaitsForBackend() const;
+  /// The main flow leads to something that needs the backend or the store, and has to wait for it.
+  bool WaitsForService() const;
   /// What the player sees of the tutorials; none while nothing shows.
   const UIFlowElementComponent* ShowingComponent() const;
   /// The script as content has it; also of a template.

@@ -4,6 +4,7 @@
 #include "game/core/service_locator.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_launcher.h"
+#include "game/player/store/in_app_purchase_service.h"
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/ui_service.h"
 #include "game/util/enum_service.h"
@@ -46,9 +47,9 @@ void UIFlowElementComponent::Describe(Engine::Description<UIFlowElementComponent
       .Fields<&T::AnimatedFtueView, &T::displayToaster, &T::chooseFlowElementStepForToaster,
               &T::stepToUseForToaster, &T::localizationKey, &T::useEventBasedLocalization,
               &T::toasterYPosition, &T::followingTheArrowIsOptional, &T::onlyCloseOnLaunchingBubble,
-              &T::pauseInput, &T::overPopups, &T::onIslandOnly, &T::onlineOnly, &T::arrowToDisplay,
-              &T::despawnArrowImmediately, &T::talkingHeadCharacter, &T::spawnOverlay, &T::overlayEffect,
-              &T::dataTracking, &T::minDuration>();
+              &T::pauseInput, &T::overPopups, &T::onIslandOnly, &T::onlineOnly, &T::storeOnly,
+              &T::arrowToDisplay, &T::despawnArrowImmediately, &T::talkingHeadCharacter, &T::spawnOverlay,
+              &T::overlayEffect, &T::dataTracking, &T::minDuration>();
 }
 
 FTUEStep UIFlowElementComponent::Step() const {
@@ -100,6 +101,11 @@ bool UIFlowElementComponent::WaitsForMissingScreen() const {
          (arrowToDisplay != ArrowID::None && !ftueService->ArrowHolder(arrowToDisplay));
 }
 
+bool UIFlowElementComponent::WaitsForService() const {
+  return (onlineOnly && !ServiceLocator::GetFTUEService()->IsOnline()) ||
+         (storeOnly && !QIV::Backend::InAppPurchaseService::Instance().IsInitialized());
+}
+
 bool UIFlowElementComponent::ScreenIsReady() const {
   if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
   UIService& ui = *ServiceLocator::GetUIService();
@@ -107,7 +113,7 @@ bool UIFlowElementComponent::ScreenIsReady() const {
   if (!top || top->CurrentState() != UIContainer::State::Open || dynamic_cast<const SimpleToaster*>(top))
     return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
-  if ((onIslandOnly && !ftueService->IsOnIsland()) || (onlineOnly && !ftueService->IsOnline())) return false;
+  if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForService()) return false;
   if (arrowToDisplay != ArrowID::None) {
     const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
     return holder && Engine::UIEvents::Enabled() &&

@@ -32,7 +32,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->ActiveAndEnabled(); }
   /// On the screen, and not yet closing.
   bool IsShowing() const;
-  bool NeedsBackend() const { return onlineOnly; }
+  /// What it leads to can't be reached at present.
+  bool WaitsForService() const;
 
   void Save(bool sendTracking) override;
   void Update() override;
@@ -94,6 +95,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool overPopups = false;  // without an arrow: it waits neither for popups nor for the island's camera
   bool onIslandOnly = false;
   bool onlineOnly = false;  // it leads to something that needs the backend; offline the player is left free
+  bool storeOnly = false;   // likewise, until the store has told its prices
   ArrowID arrowToDisplay = ArrowID::None;
   bool despawnArrowImmediately = false;
   TalkingHeadCharacter talkingHeadCharacter = TalkingHeadCharacter::HeroCharacter;

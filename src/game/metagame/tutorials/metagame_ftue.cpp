@@ -130,7 +130,7 @@ void MetagameFTUE::Update() {
   // must not come too late, too.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForBackend())) {
+  if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return;
   }
@@ -184,8 +184,8 @@ void MetagameFTUE::ResumeColorCustomization() {
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
-// A quick finger would slip between two steps of the main tutorial. When none comes, the buttons are free. Right
-// after a start a new pet waits until the camera has arrived.
+// A quick finger would slip between two steps of the main tutorial. When none comes, the buttons are free.
+// Right after a start a new pet waits until the camera has arrived.
 void MetagameFTUE::HoldButtonsBetweenSteps() {
   MetagameService& metagame = *ServiceLocator::GetMetagameService();
   const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&

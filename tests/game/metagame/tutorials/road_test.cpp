@@ -426,6 +426,25 @@ TEST(TutorialRoad, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
   }
 }
 
+TEST(TutorialRoad, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
+  constexpr Step lesson = Step::FTUEFreeDailyDiamonds1;
+  TutorialGame game;
+  game.StartAsOlderPlayer(12);
+  game.Kill();
+  game.Launch();
+  Platform::Faults::Of(Platform::Service::Store).FailNext(100);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentlyActiveFTUEFlowStep() == lesson; }));
+  game.Play(10);
+  EXPECT_FALSE(game.Shows(lesson));
+  EXPECT_TRUE(game.InputIsFree());
+  Platform::Faults::Clear();
+  ASSERT_TRUE(game.Tap("MetagameUI/Gems"));  // which asks it again
+  ASSERT_TRUE(game.Until([&] { return game.Reaches("DiamondShopUI/Close"); }));
+  ASSERT_TRUE(game.Tap("DiamondShopUI/Close"));
+  EXPECT_TRUE(game.Until([&] { return game.Shows(lesson); }, 5));
+}
+
 TEST(TutorialRoad, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
