@@ -276,7 +276,8 @@ void UIFlowElementComponent::FTUEStepCompleted(FTUEStep step) {
 }
 
 void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
-  if (!isStepCompleted || !chooseFlowElementStepForToaster) return AllUIElemntsClosed();
+  if (!isStepCompleted) return EndUI(/*completed=*/false);  // something else completes the step
+  if (!chooseFlowElementStepForToaster) return AllUIElemntsClosed();
   Completed();
   ftueService->Progress().SetFTUEStepAsCompleted(Step());  // and with it the element
 }

@@ -132,6 +132,30 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
     }
 }
 
+TEST(TutorialRoad, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
+  constexpr Step step = Step::StartLevel1Step4;
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntilShown(step));
+  Vexo::FTUE::FlowElement& element = game.Tutorials().CurrentlyActiveFlowElement();
+  struct : Engine::Tracked {
+    bool completed = false;
+    void Heard() { completed = true; }
+  } ear;
+  element.Components().front()->OnCompleted.RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
+  using View = QIV::AnimatedFTUEElementView;
+  View& view = *element.Object().GetBelow<View>();
+  const Engine::Field* marks = Engine::ClassOf<View>().FindField("MarkStepAsCompleteOnClosingDialog");
+  *static_cast<bool*>(marks->at(&view)) = false;
+  view.OnPlayerTap();
+  game.Play(0.3);
+  EXPECT_FALSE(game.Shows(step));
+  EXPECT_TRUE(game.InputIsFree());
+  EXPECT_FALSE(ear.completed || game.IsComplete(step));
+  game.Level().InstantWin();
+  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
+}
+
 TEST(TutorialRoad, AFingerThatIsDownBeforeALessonShootsNothing) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
