@@ -33,7 +33,7 @@ void FTUEService::Join(IGameService& root) {
   OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
   Gameplay::IGameplayService& level = *root.Gameplay();
   level.OnLevelStarted().RegisterListener(
-      Engine::Listen<&Vexo::FTUE::LevelEventHandler::RestartCountdowns>(&LevelEventHandler()));
+      Engine::Listen<&Vexo::FTUE::LevelEventHandler::RestartCountdownOfStart>(&LevelEventHandler()));
   level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::ObjectiveUIClosed>(this));
   level.OnLevelEnded().RegisterListener(Engine::Listen<&FTUEService::LevelEnded>(this));
 }

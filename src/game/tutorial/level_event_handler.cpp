@@ -14,13 +14,9 @@ void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
   levelEventsThresholdSetup.TryGetValue(eventType, threshold);
   if (++entry.fired < threshold) return;
   entry.fired = 0;
-  if (eventType == LevelEvent::LevelQuit) RestartCountdowns();
+  if (eventType == LevelEvent::LevelQuit) RestartCountdownOfStart();
   OnAnyLevelEvent.CallListeners(eventType, levelIndex);
   entry.listeners.CallListeners(levelIndex);
-}
-
-void LevelEventHandler::RestartCountdowns() {
-  for (Entry& entry : levelEvents) entry.fired = 0;
 }
 
 }  // namespace Vexo::FTUE

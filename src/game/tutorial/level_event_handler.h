@@ -30,8 +30,8 @@ class LevelEventHandler : public SceneBehaviour {
   EventList<int /*levelIndex*/>& GetLevelEvent(LevelEvent eventType) { return Of(eventType).listeners; }
   /// With a threshold of N, every Nth call reaches the listeners.
   void FireLevelEvent(LevelEvent eventType, int levelIndex);
-  /// Forgets the calls that have not reached their threshold, as those of a level that was left early.
-  void RestartCountdowns();
+  /// Forgets a start that only one of its senders has told, as that of a level that was left early.
+  void RestartCountdownOfStart() { Of(LevelEvent::LevelStarted).fired = 0; }
 
  private:
   struct Entry {

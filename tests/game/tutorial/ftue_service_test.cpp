@@ -196,20 +196,25 @@ TEST(LevelFlowElement, BeginsAnewWithEachAttemptAndCompletesWithTheWin) {
   EXPECT_EQ(script.States(), "30003");
 }
 
-TEST(LevelEventHandler, PassesEveryNthEventAndCountsAnewAfterAQuit) {
+TEST(LevelEventHandler, PassesEveryNthEventAndCountsOnlyStartsAnewAfterAQuit) {
   Engine::TestWorld world;
-  auto& handler = *world.Place("Events\n  +LevelEventHandler\n    levelEventsThresholdSetup LevelStarted=2")
+  auto& handler = *world
+                       .Place(
+                           "Events\n  +LevelEventHandler\n"
+                           "    levelEventsThresholdSetup LevelStarted=2 LevelWonPostGameScreen=2")
                        .Get<LevelEventHandler>();
   struct : Engine::Tracked {
     std::vector<int> levels;
     void Heard(int level) { levels.push_back(level); }
   } ear;
-  handler.GetLevelEvent(LevelEvent::LevelStarted)
-      .RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
+  for (const LevelEvent event : {LevelEvent::LevelStarted, LevelEvent::LevelWonPostGameScreen})
+    handler.GetLevelEvent(event).RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
   for (const int call : {1, 2, 3}) handler.FireLevelEvent(LevelEvent::LevelStarted, call);
+  handler.FireLevelEvent(LevelEvent::LevelWonPostGameScreen, 10);
   handler.FireLevelEvent(LevelEvent::LevelQuit, 0);
   for (const int call : {4, 5}) handler.FireLevelEvent(LevelEvent::LevelStarted, call);
-  EXPECT_EQ(ear.levels, (std::vector{2, 5}));
+  handler.FireLevelEvent(LevelEvent::LevelWonPostGameScreen, 11);
+  EXPECT_EQ(ear.levels, (std::vector{2, 5, 11}));
 }
 
 TEST(TutorialScript, ThePackRefusesWhatWouldLeaveAPlayerWaiting) {
