@@ -39,6 +39,9 @@ major "Pole" at=0,-2 rarity=Rare paint=1
 minor "Other" at=2,0
   board en="More" de="Mehr"
   Pole
+life
+  move at=0,5,0 bob=0,1,0
+    box c=grass r=.4
 )";
 
 class IslandPacker : public Packer {
@@ -89,6 +92,7 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
       {"game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
       {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, and z turned
       {"isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
+      {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},
   };
   for (const auto& text : texts)
     EXPECT_NE(Text(text.bundle, text.path).find(text.holds), std::string::npos)

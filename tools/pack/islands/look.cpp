@@ -20,6 +20,17 @@ Mat4 Rigid(const Mat4& place) {
 
 float SizeOf(const Mat4& place) { return glm::length(Vec3(place[1])); }
 
+/// Of what the moving part carries itself. A swarm has none: each thing in it is small.
+float RadiusOfThing(const Piece& piece, int bone) {
+  constexpr float swarm = 2;
+  Model::Bounds box;
+  for (const Model::Vertex& vertex : piece.shape.vertices)
+    if (vertex.bones[0] == bone) box.Add(vertex.at);
+  const Vec3 size = box.Empty() ? Vec3(0) : box.Size();
+  const float radius = std::max({size.x, size.y, size.z}) / 2;
+  return radius < swarm ? radius : 0;
+}
+
 std::string MotionWords(const Piece::Extra& part) {
   const Model::Line& line = part.line;
   const float side = glm::determinant(part.place) < 0 ? -1.f : 1.f;  // a mirrored one moves the other way
@@ -55,7 +66,7 @@ std::string ExtraLine(const Piece::Extra& extra, const Mat4& local) {
 }
 
 /// The lines of all that the bone carries; `paths` gets the way to each moving part.
-std::string Carried(const Piece& piece, int bone, int depth, std::vector<std::string>& paths) {
+std::string Carried(const Piece& piece, bool flies, int bone, int depth, std::vector<std::string>& paths) {
   const Mat4 toBone = bone ? glm::inverse(Rigid(piece.moving[std::size_t(bone - 1)].place)) : Mat4(1);
   const std::string indent(std::size_t(depth) * 2, ' ');
   std::string text;
@@ -66,8 +77,10 @@ std::string Carried(const Piece& piece, int bone, int depth, std::vector<std::st
     if (part.bone != bone) continue;
     const std::string name = "Part" + std::to_string(i + 1);
     paths[i + 1] = bone ? paths[std::size_t(bone)] + '/' + name : name;
-    text += indent + "new " + name + ' ' + Standing(toBone * Rigid(part.place)) + MotionWords(part) + '\n';
-    text += Carried(piece, int(i + 1), depth + 1, paths);
+    text += indent + "new " + name + ' ' + Standing(toBone * Rigid(part.place)) + MotionWords(part);
+    if (const float radius = flies ? RadiusOfThing(piece, int(i + 1)) : 0; radius > 0)
+      text += " +GivesWayToCamera radius=" + Figure(radius);
+    text += '\n' + Carried(piece, flies, int(i + 1), depth + 1, paths);
   }
   return text;
 }
@@ -108,7 +121,7 @@ void Move(Piece& piece, const Mat4& by) {
 
 std::string AddLook(const Piece& piece, const Model::Kit& kit, const LookText& text, Product& product) {
   std::vector<std::string> paths(piece.moving.size() + 1, ".");
-  const std::string carried = Carried(piece, 0, text.depth + 1, paths);
+  const std::string carried = Carried(piece, text.flies, 0, text.depth + 1, paths);
   std::string line = std::string(std::size_t(text.depth) * 2, ' ') + text.object;
   if (piece.shape.indices.empty()) return line + '\n' + carried;
 

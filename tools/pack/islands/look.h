@@ -15,6 +15,7 @@ struct LookText {
   std::string object;  // the beginning of its line: "Add/Look"
   std::string mesh;    // the path that its mesh gets
   int depth = 1;       // of that line
+  bool flies = false;  // its moving things give way to the camera
 };
 
 /// Adds the mesh to the product. Gives back the lines that change a copied object with a SkinnedRenderer to

@@ -215,7 +215,7 @@ void Maker::MakeLoose(const std::string& part, const Line& lines, bool far, Prod
   Piece piece;
   NewBuilder().Build(Styled(lines.lines), Mat4(1), piece);
   const std::string object = part + (far ? " from=islands/Far" : " from=islands/Look");
-  AddText(Path(part), AddLook(piece, kit, {object, Path(part), 0}, product), product);
+  AddText(Path(part), AddLook(piece, kit, {object, Path(part), 0, /*flies=*/!far}, product), product);
 }
 
 Line Maker::Things(const Upgrade& upgrade) const {

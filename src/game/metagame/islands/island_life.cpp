@@ -1,16 +1,21 @@
 #include "game/metagame/islands/island_life.h"
 
 #include "engine/animate/motion.h"
+#include "engine/render/camera.h"
 #include "engine/scene/frame.h"
+#include "game/core/service_locator.h"
 
 namespace QIV::Metagame {
 
-ENGINE_REGISTER(IslandLife, StartsWithMajor);
+ENGINE_REGISTER(IslandLife, StartsWithMajor, GivesWayToCamera);
 
 namespace {
 
 constexpr float majorsPerSecond = 0.5f;
 constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1}, dawnLight{1, 0.98f, 0.96f};
+// In radii of a thing: its distance where it begins to shrink, a fifth of a phone's width, and where it is
+// gone.
+constexpr float radiiToShrink = 20, radiiToVanish = 10;
 constexpr float coldSky = 0.35f;  // how far each colour of a neglected sky lies towards the one above it
 
 }  // namespace
@@ -57,6 +62,16 @@ void IslandLife::ColourSky() {
 void StartsWithMajor::Update() {
   if (const auto* island = Object().GetAbove<IslandLife>())
     Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
+}
+
+// Its Motion has set its size anew in this frame.
+void GivesWayToCamera::LateUpdate() {
+  const Engine::Camera* camera = ServiceLocator::GetMainCamera();
+  if (!camera) return;
+  Engine::Transform& transform = GetTransform();
+  const float radii = glm::distance(camera->GetTransform().Position(), transform.Position()) / radius;
+  if (radii < radiiToShrink)
+    transform.SetLocalScale(transform.LocalScale() * glm::smoothstep(radiiToVanish, radiiToShrink, radii));
 }
 
 }  // namespace QIV::Metagame

@@ -48,4 +48,17 @@ class StartsWithMajor : public Engine::Behaviour {
   int major = 1;
 };
 
+/// On a thing that flies round the island, beside its Motion: it shrinks before it comes so near the camera
+/// that it would hide what the player should see, such as an upgrade while it is built.
+class GivesWayToCamera : public Engine::Behaviour {
+ public:
+  static void Describe(Engine::Description<GivesWayToCamera>& d) {
+    d.Base<Behaviour>().Fields<&GivesWayToCamera::radius>();
+  }
+  void LateUpdate() override;
+
+ private:
+  float radius = 0.5f;
+};
+
 }  // namespace QIV::Metagame

@@ -6,6 +6,7 @@
 #include "game/metagame/shop/out_of_lives_ui.h"
 #include "game/player/economy/doobering_service.h"
 #include "game/player/economy/lives_service.h"
+#include "game/tutorial/toasters.h"
 #include "game/ui/confirm_ui.h"
 
 namespace {
@@ -64,6 +65,20 @@ TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
   EXPECT_TRUE(BuiltLook("major1").Active());
   Play(3);
   EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middle);
+}
+
+TEST(GivesWayToCamera, ShrinksWhatFliesBeforeItHidesTheView) {
+  Engine::TestWorld world;
+  world.Place("Eye tag=MainCamera +Camera fieldOfView=50");
+  auto& way = world.Place("Way\n  Globe +Motion +GivesWayToCamera radius=0.4");
+  const auto sizeAt = [&](float distance) {
+    way.GetTransform().SetPosition({0, 0, distance});
+    world.Step();
+    return way.Child("Globe")->GetTransform().LocalScale().x;
+  };
+  EXPECT_EQ(sizeAt(9), 1);
+  EXPECT_NEAR(sizeAt(6), 0.5f, 0.01f);
+  EXPECT_EQ(sizeAt(3), 0);
 }
 
 TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
