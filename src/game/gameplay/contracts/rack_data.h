@@ -21,8 +21,10 @@ class RackData {
   int AnimalAmount();
   /// Weight of a random colour by the length of the chain that it would make.
   const IntByInt& ChainProbabilities() const { return chainProbabilities; }
+  void SetChainProbabilities(IntByInt value) { chainProbabilities = std::move(value); }
   /// How many chains of a length the level may get.
   const IntByInt& MaxChainCounts() const { return maxChainCounts; }
+  void SetMaxChainCounts(IntByInt value) { maxChainCounts = std::move(value); }
   static int GetMaxChainLength(const IntByInt& probabilities);
   /// Forgets what play has changed.
   void Clear();

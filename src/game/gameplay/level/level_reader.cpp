@@ -45,8 +45,10 @@ class LevelReader {
     }
   }
   int Number(std::size_t word, int least, int most) const {
+    return Number(word < words.size() ? words[word] : std::string_view(), least, most);
+  }
+  int Number(std::string_view w, int least, int most) const {
     int number = 0;
-    const std::string_view w = word < words.size() ? words[word] : std::string_view();
     const auto [end, error] = std::from_chars(w.data(), w.data() + w.size(), number);
     if (w.empty() || error != std::errc() || end != w.data() + w.size() || number < least || number > most)
       Fail("a number from " + std::to_string(least) + " to " + std::to_string(most) + " expected");
@@ -75,6 +77,10 @@ class LevelReader {
       for (std::size_t i = 1; i < words.size(); ++i) level->seeds.push_back(Number(i, 0, 2147483647));
     else if (what == "testseed")
       level->indexOfTestSeed = Number(1, 0, static_cast<int>(level->seeds.size()) - 1);
+    else if (what == "chainProbabilities")
+      level->rackData.SetChainProbabilities(ReadChains());
+    else if (what == "maxChainCounts")
+      level->rackData.SetMaxChainCounts(ReadChains());
     else if (what == "preview" && words.size() == 2)
       level->previewTexture = words[1];
     else if (what == "reward")
@@ -115,6 +121,17 @@ class LevelReader {
   void ReadColors() {
     for (std::size_t i = 1; i < words.size(); ++i)
       level->availableBubbleColors.push_back(NameOf<BubbleColor>(i, &BubbleColorExtension::IsColor));
+  }
+  /// "3=80 4=50": numbers by the length of a chain.
+  RackData::IntByInt ReadChains() const {
+    RackData::IntByInt numbers;
+    for (std::size_t i = 1; i < words.size(); ++i) {
+      const std::size_t sign = std::min(words[i].find('='), words[i].size() - 1);
+      const int length = Number(words[i].substr(0, sign), 1, 1000);
+      if (!numbers.TryAdd(length, Number(words[i].substr(sign + 1), 0, 1000000)))
+        Fail("length " + std::to_string(length) + " has its number already");
+    }
+    return numbers;
   }
   void ReadShots() {
     const int size = Number(1, 1, 100);

@@ -6,6 +6,7 @@
 #include "engine/base/random.h"
 #include "game/debug/rack_judge.h"
 #include "game/gameplay/level_for_tests.h"
+#include "game/gameplay/played_level.h"
 #include "game/gameplay/rack/hex_circle.h"
 
 namespace QIV::Gameplay {
@@ -128,6 +129,26 @@ TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {
       EXPECT_EQ(level.Text() == first, seed == 1);
       level.End();
     }
+  }
+}
+
+TEST(Rack, MakesOnlyTheChainsThatItsLevelAllows) {
+  const std::string row = "? ? ? ? ? ? ? ? ? ? ?\n ? ? ? ? ? ? ? ? ? ?\n", rack = row + row + row + row;
+  struct {
+    const char* statements;
+    int longest, mostOfThem;
+  } cases[] = {{"chainProbabilities 1=1", 1, 84},
+               {"chainProbabilities 1=1 2=1000", 2, 42},
+               {"chainProbabilities 1=1 2=1000\nmaxChainCounts 2=5", 2, 5}};
+  PlayedLevel level("", rack);
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.statements);
+    level.Start(c.statements, rack);
+    std::map<int, int> sizes;
+    for (const RackHexField* f : level.Service().Rack().Fields())
+      if (f->CurrentBubble()) ++sizes[level.Service().Rack().Clusters().GetClusterSize(f->ClusterID())];
+    EXPECT_EQ(sizes.rbegin()->first, c.longest);
+    EXPECT_LE(sizes[c.longest] / c.longest, c.mostOfThem);
   }
 }
 
