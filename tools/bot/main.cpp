@@ -17,7 +17,7 @@ int main(int count, char** words) {
       Engine::Takes("--levels", "all", "plays every level", levels),
       Engine::Takes("--player", "casual", "or careful, or careless: one who sometimes misses", player),
       Engine::Takes("--runs", "N", "plays each so many times", runs),
-      Engine::Takes("--seed", "S", "in place of the level's own seeds", seed),
+      Engine::Takes("--seed", "S", "in place of the level's own seeds, or of its test seed", seed),
       Engine::Takes("--shots", "N", "at most, a game", shots),
       Engine::Takes("--dt", "SECONDS", "how long a frame lasts", frame),
       Engine::Takes("--log", "FILE", "writes a line for each turn", log),
@@ -36,8 +36,10 @@ int main(int count, char** words) {
     for (const std::string& level : levels == "all" ? Bot::Game::AllLevels() : std::vector{levels}) {
       const auto data = Engine::Load<QIV::Gameplay::LevelData>("Levels/" + level);
       if (!data) throw std::runtime_error("there is no level " + level);
+      const int test = data->IndexOfTestSeed();
+      const int own = test < 0 ? -1 : data->Seeds()[std::size_t(test)];
       Bot::Result result;
-      for (int run = 0; run < runs; ++run) result += game.Play(data, seed < 0 ? -1 : seed + run, shots);
+      for (int run = 0; run < runs; ++run) result += game.Play(data, seed < 0 ? own : seed + run, shots);
       std::printf("%6s %6d %5d%% %8.1f %7.2fs %7.1fs\n", level.c_str(), result.games,
                   100 * result.won / std::max(1, result.games),
                   double(result.shots) / std::max(1, result.games), result.MedianTurn(),

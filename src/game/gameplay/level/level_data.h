@@ -16,7 +16,8 @@ namespace QIV::Gameplay {
 
 /// Written as a drawing: content/README.md shows one. There "level 0" takes the number from the name of the
 /// file (Level_12.level), and a kind of bubble may be named by its number. For tools a level may name a
-/// picture of itself ("preview levels/12") and the index of the seed to try it with ("testseed 2").
+/// picture of itself ("preview levels/12") and the index of the seed that ./dev bot tries it with ("testseed
+/// 2").
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);
@@ -32,6 +33,7 @@ class LevelData : public Engine::Resource {
   const QIV::Gameplay::RackData& RackData() const { return rackData; }
   QIV::Gameplay::HopperData& HopperData() { return hopperData; }
   const std::vector<int>& Seeds() const { return seeds; }
+  int IndexOfTestSeed() const { return indexOfTestSeed; }
   const std::vector<Reward>& Rewards() const { return rewards; }
   void SetRewards(std::vector<Reward> value) { rewards = std::move(value); }
   void SetLevelId(int id) { levelId = id; }
