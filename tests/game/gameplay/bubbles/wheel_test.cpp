@@ -48,6 +48,20 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
         . . . . . W . . . . .
          . . . . . 4 . . . .)",
        {"2 2 4 4 3 3 2 4 2 2 1\n. . . . . . . . . 3"}},
+      {"what one cuts off and the next takes up again stays",
+       "def W 137",
+       R"(
+        2 2 4 . 4 . . . 1 1 4
+         . . . . . 4 4 . 4 .
+        . . . 4 W 3 1 . 4 . .
+         . . . . . 3 2 W . .
+        . . . . . . . 2 . . .)",
+       {R"(
+        2 2 4 . 4 . . . 1 1 4
+        . . . . 3 4 4 . 4 3
+        . . . . t137 . 1 4 . . .
+        . . . 4 . 3 . t137 . .
+        . . . . . . . 2 2 . .)"}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
