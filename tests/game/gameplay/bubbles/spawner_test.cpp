@@ -217,5 +217,27 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
   }
 }
 
+TEST(SpawnerUnderCover, SparesAnimalsAndBigBubblesBesideItsCover) {
+  PlayedLevel level("def D WoodBubbleLevel1\ndef N AnimalBubbleR1\ndef B AnimalBubbleR2", R"(
+    1 1 2 2 4 4 4 2 1 1 2
+     . . . . 1 1 . . . 3
+    . . . . . D N . . . .
+     . . . . . . . . . .
+    . . . . . B . . . . .
+     . . . . . . . . . .)",
+                    {{"gameplay/bubbles/WoodBubbleLevel1.tree", R"(Wood from=gameplay/bubbles/WoodBubbleLevel4
+  +BubbleComponentFragileNeighbour maxHealth=1
+  +BubbleComponentSpawnerUnderCover coverRadius=2
+)"}});
+  level.Shoot(3, {4, 2});
+  EXPECT_EQ(Shape(level.Rack()), Shape(Rows(R"(
+    o o o o o o o o o o o
+     . . . . o o . . . o
+    . . . . o o t77 . . . .
+     . . . . + + . . . .
+    . . . . + t78 + . . . .
+     . . . . + + . . . .)")));
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -2,7 +2,6 @@
 // checks of levels do. ./dev pack refuses a template that says otherwise.
 #include "engine/scene/content_check.h"
 #include "game/gameplay/bubbles/components/big_bubble.h"
-#include "game/gameplay/bubbles/components/spawner.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 
 namespace QIV::Gameplay::BubbleComponents {
@@ -21,9 +20,6 @@ void CheckFootprint(Engine::SceneObject& root, const Engine::ContentCheck::Tell&
                                                                : 1;
   if (const auto* big = root.Get<BubbleComponentBigBubble>(); big && big->Radius() != radius)
     tell(root.Where() + ": the bubbleRadius of this kind is " + std::to_string(radius));
-  if (const auto* cover = root.Get<BubbleComponentSpawnerUnderCover>();
-      cover && cover->CoverRadius() != radius)
-    tell(root.Where() + ": the coverRadius of this kind is " + std::to_string(radius));
 }
 
 const Engine::ContentCheck footprintCheck(&CheckFootprint);

@@ -149,12 +149,22 @@ void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next)
   currentState = next;
 }
 
+/// What a cover reaches beyond its own fields is lost, but never a part of a big bubble, whose rest would
+/// stay, nor what the level is about.
+static bool MakesRoom(const RackHexField& field) {
+  using namespace BubbleTypeExtension;
+  const BubbleType type = field.CurrentBubbleType();
+  return GetFootprint(type) == HexFieldHighlightTypes::R1 && !IsAnimalRescue(type) && !IsBossBubble(type) &&
+         !IsBarrier(type);
+}
+
 void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
   if (currentState != State::Matching && currentState != State::Destroyed) return;
   currentState = State::Despawned;
   if (!formerParentHexfield || !formerParentHexfield->Rack()) return;  // the level is over
   IRackForFields& fields = *formerParentHexfield->Rack();
   for (RackHexField& field : HexCircle::Filled(*formerParentHexfield, coverRadius)) {
+    if (!MakesRoom(field)) continue;
     BubbleType type = typeToSpawn;
     if (BubbleTypeExtension::IsRandom(type))
       type = gameplayService->ColorTypeConverter().Convert(

@@ -59,7 +59,6 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
  public:
   enum class State { Uninitialized, Initialized, Matching, Destroyed, Despawned };
   static void Describe(Engine::Description<BubbleComponentSpawnerUnderCover>& d);
-  int CoverRadius() const { return coverRadius; }
   void Created() override;
 
  private:
