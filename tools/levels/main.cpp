@@ -186,6 +186,8 @@ static int CheckLives(const std::map<int, LevelFile>& levels, const Table& table
 }
 
 static int Check(const Table& table) {
+  const Engine::TestWorld world;
+  Engine::OpenContent();
   const auto levels = AllLevels();
   int wrong = CheckOutlines(levels) + CheckOpenings(levels) + CheckLives(levels, table);
   for (const auto& [level, file] : levels)

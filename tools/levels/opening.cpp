@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "engine/app/content.h"
 #include "engine/app/step_frame.h"
-#include "engine/app/test_world.h"
 #include "game/app/robot_game.h"
 #include "game/debug/robot_player.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
@@ -36,8 +34,6 @@ static bool Answers(const RackHexField* field) {
 
 int CheckOpenings(const std::map<int, LevelFile>& levels) {
   constexpr int widestAngle = 70, fewestAngles = 15;  // degrees
-  const Engine::TestWorld world;
-  Engine::OpenContent();
   int wrong = 0;
   AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
     int useful = 0;

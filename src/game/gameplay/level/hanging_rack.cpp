@@ -1,5 +1,7 @@
 #include "game/gameplay/level/hanging_rack.h"
 
+#include "engine/scene/template.h"
+#include "game/gameplay/bubbles/components/anchor_point.h"
 #include "game/gameplay/bubbles/components/boss.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/hex_math.h"
@@ -18,7 +20,18 @@ int DistanceToBarrier(const BubbleData& boss) {
       rows = staging->DistanceToBarrier();
   return rows;
 }
+/// Besides the family of anchors any kind can be one. Loads the template, so ask only where it matters.
+bool IsAnchorByItsTemplate(BubbleType type) {
+  if (type == BubbleType::None) return false;
+  const auto bubble = Engine::Template<Engine::SceneObject>::Load(TemplateOf(type));
+  return bubble && bubble->Get<BubbleComponents::BubbleComponentAnchorPoint>();
+}
 }  // namespace
+
+std::string TemplateOf(BubbleType type) {
+  const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
+  return std::string("gameplay/bubbles/").append(Engine::NamesOf<BubbleType>::Name(family));
+}
 
 HangingRack::HangingRack(const RackData& data)
     : content(data.Content()), rows(data.Rows()), covered(content.size()) {
@@ -85,14 +98,18 @@ int HangingRack::CountLoose() const {
     held[IndexOf(field)] = true;
     open.push_back(field);
   };
-  for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
-      if (row == 0 || BubbleTypeExtension::IsAnchor(At({column, row}))) reach({column, row});
-  while (!open.empty()) {
-    const IntVector2 field = open.back();
-    open.pop_back();
-    for (IntVector2 next : Around(field)) reach(next);
-  }
+  auto reachFrom = [&](auto&& holds) {
+    for (int row = 0; row < rows; ++row)
+      for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
+        if (const IntVector2 field{column, row}; !held[IndexOf(field)] && holds(field)) reach(field);
+    while (!open.empty()) {
+      const IntVector2 field = open.back();
+      open.pop_back();
+      for (IntVector2 next : Around(field)) reach(next);
+    }
+  };
+  reachFrom([this](IntVector2 field) { return field.y == 0 || BubbleTypeExtension::IsAnchor(At(field)); });
+  reachFrom([this](IntVector2 field) { return IsAnchorByItsTemplate(At(field)); });
   int loose = 0;
   for (std::size_t i = 0; i < IndexOf({0, rows}); ++i)
     loose += content[i].BubbleType() != BubbleType::None && !held[i];
@@ -124,7 +141,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
       }
       if (type != BubbleType::Wheel) continue;
       for (IntVector2 field : Around(at))
-        if (covered[IndexOf(field)] || At(field) == BubbleType::Wheel ||
+        if (covered[IndexOf(field)] ||
             BubbleTypeExtension::GetFootprint(At(field)) != HexFieldHighlightTypes::R1 ||
             BubbleTypeExtension::IsBossBubble(At(field)) || BubbleTypeExtension::IsBarrier(At(field))) {
           mistakes.push_back(NameOf(at) + " can't turn all that is around it");

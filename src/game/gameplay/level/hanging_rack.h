@@ -5,6 +5,9 @@
 
 namespace QIV::Gameplay {
 
+/// Where content has the bubble of this kind.
+std::string TemplateOf(BubbleType type);
+
 /// Knows which fields big bubbles cover, where bosses will build their walls, and what holds what.
 class HangingRack {
  public:

@@ -39,7 +39,6 @@ std::vector<std::string> LevelData::Mistakes() const {
         foreignColor = rack.NameOf(field);
     }
   rule(foreignColor.empty(), foreignColor + ": the level has only " + std::to_string(colors) + " colours");
-  rule(top > 0, "the top row holds everything, so it can't be empty");
   rule(lowest >= 2, "a rack has bubbles in three rows at least");
   if (const int loose = rack.CountLoose(); loose > 0)
     all.push_back(std::to_string(loose) + " bubbles hang on nothing");
@@ -58,17 +57,12 @@ std::vector<std::string> LevelData::Mistakes() const {
 }
 
 namespace {
-/// The pool of bubbles passes over a kind without one, so its fields would stay empty.
-std::string TemplateOf(BubbleType type) {
-  const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
-  return std::string("gameplay/bubbles/").append(Engine::NamesOf<BubbleType>::Name(family));
-}
-
 bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   if (file.Extension() != "level") return false;
   const std::string source(file.source);
   try {
     const auto level = LevelData::Read(file.Text(), source);
+    // The pool of bubbles passes over a kind without a template, so its fields would stay empty.
     for (const BubbleData& bubble : level->RackData().Content())
       if (const std::string path = TemplateOf(bubble.BubbleType());
           bubble.BubbleType() != BubbleType::None &&

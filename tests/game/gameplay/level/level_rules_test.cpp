@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/app/test_world.h"
 #include "engine/describe/tree.h"
 
 namespace QIV::Gameplay {
@@ -25,7 +26,7 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
        "Color5 at column 3, row 2: the level has only 4 colours"},
       {". . . . 1 1 . . . .\n. . . . . X . . . . .", "ThreeFireBalls"},
       {". . . . 1 1 . . . .\n. . . . . W 1 . . . .", nullptr},
-      {". . . . 1 1 . . . .\n. . . . . W W . . . .", "can't turn all that is around it"},
+      {". . . . 1 1 . . . .\n. . . . . W W . . . .", nullptr},
       {". . . . 1 1 . . . .\n. . . . . W . . . . .\n. . . . . T . . . .", "can't turn all that is around it"},
   };
   for (const Case& c : cases) {
@@ -47,6 +48,16 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
     else
       EXPECT_EQ(mistake, "");
   }
+}
+
+TEST(LevelRules, LetARackHangOnAnyKindOfAnchorAloneUnlessItsTopRowIsToBeCleared) {
+  Engine::TestWorld world(
+      {{"gameplay/bubbles/BlockerBubble.tree", "Stone +Bubble +BubbleComponentAnchorPoint"}});
+  const std::string rack =
+      "\ncolors Red Blue Green Yellow\nshots 9\ndef S BlockerBubble\ndef N AnimalBubbleR1\nrack\n"
+      ". . . . . . . . . . .\n. . . . N . . . . .\n. . . . S . . . . . .";
+  EXPECT_NO_THROW(LevelData::Read("level 1 rescue 1" + rack, "test"));
+  EXPECT_THROW(LevelData::Read("level 1 clear 11" + rack, "test"), Engine::ContentError);
 }
 
 TEST(LevelRules, KeepRoomForTheWallsOfBosses) {
