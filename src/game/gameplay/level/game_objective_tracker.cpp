@@ -24,9 +24,9 @@ void GameObjectiveTracker::SetGameMode(QIV::Gameplay::GameMode newMode) {
   current.Set(goal.current);
 }
 
-void GameObjectiveTracker::TargetValueForCurrentGameMode(int value) {
-  Of(mode.Value()).target = value;
-  target.Set(value);
+void GameObjectiveTracker::TargetValueChanged(QIV::Gameplay::GameMode which, int value) {
+  Of(which).target = value;
+  if (mode.Value() == which) target.Set(value);
 }
 
 void GameObjectiveTracker::ValueChanged(QIV::Gameplay::GameMode which, int value) {
@@ -36,13 +36,12 @@ void GameObjectiveTracker::ValueChanged(QIV::Gameplay::GameMode which, int value
 
 void GameObjectiveTracker::IncreaseRescuedAnimalAmount() {
   Audio::PlaySound(Audio::AudioActionNames::PlayPetRescuedSound);
-  ValueChanged(QIV::Gameplay::GameMode::RescueAnimals,
-               Of(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
+  RescueAnimalsValueChanged(Of(QIV::Gameplay::GameMode::RescueAnimals).current + 1);
 }
 
 void GameObjectiveTracker::ClearedBossStage() {
   Audio::PlaySound(Audio::AudioActionNames::BossStageClearedSound);
-  ValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, Of(QIV::Gameplay::GameMode::BeatTheBoss).current + 1);
+  BossStagesClearedValueChanged(Of(QIV::Gameplay::GameMode::BeatTheBoss).current + 1);
 }
 
 }  // namespace QIV::Gameplay

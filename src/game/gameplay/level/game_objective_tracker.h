@@ -22,11 +22,23 @@ class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, 
   bool ObjectiveComplete() const override { return current.Value() >= target.Value(); }
 
   void SetGameMode(QIV::Gameplay::GameMode newMode);
-  void TargetValueForCurrentGameMode(int value);
+  void TargetValueForCurrentGameMode(int value) { TargetValueChanged(mode.Value(), value); }
+  void TopRowClearedTargetValueChanged(int value) {
+    TargetValueChanged(QIV::Gameplay::GameMode::ClearTopRow, value);
+  }
+  void RescueAnimalsTargetValueChanged(int value) {
+    TargetValueChanged(QIV::Gameplay::GameMode::RescueAnimals, value);
+  }
+  void BossStagesClearedTargetValueChanged(int value) {
+    TargetValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, value);
+  }
   /// Empty fields of the top row.
   void TopRowClearedValueChanged(int count) override {
     ValueChanged(QIV::Gameplay::GameMode::ClearTopRow, count);
   }
+  void RescueAnimalsValueChanged(int count) { ValueChanged(QIV::Gameplay::GameMode::RescueAnimals, count); }
+  void BossStagesClearedValueChanged(int count) { ValueChanged(QIV::Gameplay::GameMode::BeatTheBoss, count); }
+  /// By one, with its sound.
   void IncreaseRescuedAnimalAmount();
   void ClearedBossStage();
 
@@ -36,6 +48,7 @@ class GameObjectiveTracker : public Engine::Tracked, public IGameplayComponent, 
   };
   Goal& Of(QIV::Gameplay::GameMode which) { return goals.at(static_cast<std::size_t>(which)); }
   void ValueChanged(QIV::Gameplay::GameMode which, int value);
+  void TargetValueChanged(QIV::Gameplay::GameMode which, int value);
 
   Vexo::Fresh<QIV::Gameplay::GameMode> mode{QIV::Gameplay::GameMode::ClearTopRow};
   Vexo::Fresh<int> target{0}, current{0};

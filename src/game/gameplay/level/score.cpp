@@ -73,14 +73,18 @@ void Score::ResetScore() {
 
 // ---- points
 
+void Score::SetScore(BubbleType type, int amount) {
+  if (scoreData->GivesScore(type)) score.Set(amount);
+}
+
 void Score::BubblesMatched(BubbleType, int count) { matchLength = count; }
 
 void Score::BubblesDropped(BubbleType type, int count) {
-  if (scoreData->GivesScore(type)) Add(count * scoreData->scoreForDrop);
+  SetScore(type, score.Value() + count * scoreData->scoreForDrop);
 }
 
 void Score::BubbleDestroyed(BubbleType type) {
-  if (scoreData->GivesScore(type)) Add(scoreData->scoreForDestroyingBubble);
+  SetScore(type, score.Value() + scoreData->scoreForDestroyingBubble);
 }
 
 void Score::LaunchedThreeBubbles() { Add(scoreData->scoreForFiringSpecialPower); }

@@ -35,6 +35,8 @@ class Score : public Vexo::SceneBehaviour, public IScore {
 
   void Inject(IGameplayService& gameplayService);
   void ResetScore();
+  /// Nothing changes for a kind that gives no score.
+  void SetScore(BubbleType type, int amount);
   /// Shows the points of the remaining bubbles, one after the other above this place, and lets the HUD count
   /// them. CurrentScore stays without them.
   void ShowBonus(int remainingBubbles, Engine::Vec3 at);
