@@ -81,6 +81,10 @@ TEST(Score, CountsWhatFallsAndBreaksAtOnceAndStartsAnewWithTheLevel) {
   level.rack->OnBubbleDestroyed().CallListeners(BubbleType::Color2);
   level.rack->OnBubbleDestroyed().CallListeners(BubbleType::BlockerBubble);
   EXPECT_EQ(level.score.CurrentScore(), 27);
+  level.score.SetScore(BubbleType::BlockerBubble, 500);
+  EXPECT_EQ(level.score.CurrentScore(), 27);
+  level.score.SetScore(BubbleType::Color2, 500);
+  EXPECT_EQ(level.score.CurrentScore(), 500);
   level.OnLevelStarted().CallListeners();
   EXPECT_EQ(level.score.CurrentScore(), 0);
 }
