@@ -71,10 +71,14 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   camera = &Engine::Template<Engine::Camera>::Load("islands/Camera").Instantiate({.parent = root.Get()});
   LookFrom(Resting());
 
+  const auto addMinorsAfter = [&](const std::string& major) {
+    for (const auto& minor : data->IslandUpgrade().Minor)
+      if (minor.DependsOn == major) upgrades.push_back(root->Find("Visuals/Minors/" + minor.Id));
+  };
+  addMinorsAfter("");
   for (const auto& major : data->IslandUpgrade().Major) {
     upgrades.push_back(root->Find("Visuals/Majors/" + major.Id));
-    for (const auto& minor : data->IslandUpgrade().Minor)
-      if (minor.DependsOn == major.Id) upgrades.push_back(root->Find("Visuals/Minors/" + minor.Id));
+    addMinorsAfter(major.Id);
   }
 }
 

@@ -112,6 +112,20 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
   EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look has no light";
 }
 
+TEST_F(IslandPacker, LetsAnUpgradeHaveAnOrderAPictureAndATemplateOfItsOwn) {
+  Write({{"game/islands/Pond.tree",
+          "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=4\n"}});
+  Change("isle/Small.island", "at=2,0\n",
+         "at=2,0 after=none from=islands/Pond\n  icon sprite=islands/postcards/Small\n");
+  ASSERT_EQ(Pack(), "");
+  EXPECT_NE(Text("game", "islands/Small").find("Id=minor1 Sprite=islands/postcards/Small"),
+            std::string::npos);
+  EXPECT_TRUE(Text("isle", "Small/minor1").starts_with("minor1 from=islands/Pond pos="));
+  Write({{"game/islands/Pond.tree",
+          "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=1\n"}});
+  EXPECT_NE(Pack().find("Pond.tree:1: autoLeaveAfterSeconds must be longer"), std::string::npos);
+}
+
 TEST_F(IslandPacker, MakesTemplatesOfModelsThatShareThingsAndDifferByRoles) {
   files["game/toys/shared.models"] = "Hat\nTopHat\n  box c=grass at=0,3,0 r=.5\n";
   files["game/toys/Dolls.models"] =
@@ -162,6 +176,9 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
       {island, "threats at=-2,2", "threats at=1,1", "Small.island:17: a threat stands there: threats at=1,1"},
       {island, "3.5\n", "3.5\n  spot at=2.4,.5\n", "Small.island:18: a threat stands there: spot at=2.4,.5"},
       {island, "Mehr\"\n", "Mehr\"\n  icon with=[major2]\n", "Small.island:19: there is no major \"major2\""},
+      {island, "at=2,0", "at=2,0 after=major2", "Small.island:17: there is no major \"major2\" to be built"},
+      {island, "at=2,0", "at=2,0 from=islands/Chest", "Small.island:17: from=islands/Chest needs a template"},
+      {island, " #6f74d8 #ffc04a", "", "Small.island:12: the island has no such paint"},
       {island, "cell=.5", "cel=.5", "Small.island:5: clay knows no \"cel\""},
       {island, "r=4,1", "r=4,x", "Small.island:6: r must be numbers"},
       {"game/things.kit", "    light\n", "    Pole\n", "is made of itself"},

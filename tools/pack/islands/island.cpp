@@ -7,7 +7,7 @@ namespace Pack::Islands {
 
 namespace {
 
-constexpr int mostPets = 20, leastPetsAtOnce = 2, paintCount = 3;
+constexpr int mostPets = 20, leastPetsAtOnce = 2, mostPaints = 3;
 constexpr int minorLag = 2;  // minor n waits for major n + 2
 constexpr float threatSpotRadius = 0.7f;
 
@@ -54,7 +54,13 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
     const auto number = upgrade.major ? i + 1 : i + 1 - majors;
     const auto awaited = upgrade.major ? number - 1 : std::min(number + minorLag, majors);
     upgrade.id = (upgrade.major ? "major" : "minor") + std::to_string(number);
-    if (awaited > 0) upgrade.dependsOn = "major" + std::to_string(awaited);
+    const std::string usual = awaited > 0 ? "major" + std::to_string(awaited) : "none";
+    if (const std::string after = upgrade.line.Text("after", usual); after != "none") {
+      const auto last = upgrades.begin() + (upgrade.major ? i : majors);
+      if (std::ranges::find(upgrades.begin(), last, after, &Upgrade::id) == last)
+        upgrade.line.Fail("there is no major \"" + after + "\" to be built before it");
+      upgrade.dependsOn = after;
+    }
   }
   id = int(head.Number("id", 0));
   draft = head.Has("draft");
@@ -71,7 +77,7 @@ void Island::Read(const Line& line) {
     *found->second = line;
   } else if (line.head == "paints") {
     for (const Line::Pair& pair : line.pairs) line.Colour(paints.emplace_back(pair.value));
-    if (paints.size() != paintCount) line.Fail("three colours expected");
+    if (paints.size() > mostPaints) line.Fail("at most three colours expected");
   } else if (line.head == "life") {
     line.Allow({"from"});
     life.push_back(line);
@@ -87,7 +93,7 @@ void Island::Read(const Line& line) {
 
 void Island::ReadUpgrade(const Line& line) {
   Line{line.head, {line.pairs.begin() + !line.Word().empty(), line.pairs.end()}, {}, line.file, line.number}
-      .Allow({"at turn drop room view focus rarity paint"});  // after its name
+      .Allow({"at turn drop room view focus rarity paint after from"});  // after its name
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.major = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
@@ -100,7 +106,7 @@ void Island::ReadUpgrade(const Line& line) {
     if (below.head == "board") {
       CheckSaying(upgrade.board = below);
     } else if (below.head == "icon") {
-      (upgrade.icon = below).Allow({"with turn focus"});
+      (upgrade.icon = below).Allow({"with turn focus sprite"});
     } else if (below.head == "says") {
       if (!upgrade.major) below.Fail("nobody speaks after a minor");
       CheckSaying(upgrade.says = below, "by");
@@ -118,7 +124,6 @@ void Island::Check() const {
   for (const auto& [word, line] :
        {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
     if (line->head.empty()) head.Fail(std::string("the island has no ") + word);
-  if (paints.empty()) head.Fail("the island has no paints");
   sky.Allow({"top middle horizon dawn"});
   CheckPlace(threats, "r");
   const auto checkIsFree = [this](const Line& place, float radius) {
@@ -134,6 +139,9 @@ void Island::Check() const {
   }
   if (!chest.Has("at")) chest.Fail("its place is missing: at=x,z");
   if (!greets.head.empty()) CheckSaying(greets, "by");
+
+  for (const Upgrade& upgrade : upgrades)
+    if (upgrade.paint >= int(paints.size())) upgrade.line.Fail("the island has no such paint");
 
   int places = int(pets.size());
   for (const Upgrade& upgrade : upgrades) places += upgrade.pets;

@@ -43,6 +43,7 @@ std::string Record(const Island& island, const Island* next, const Bundle& game)
     if (upgrade.id == "minor1") text += "    Minor\n";
     text += "      - Id=" + upgrade.id +
             (upgrade.dependsOn.empty() ? "" : " DependsOn=" + upgrade.dependsOn) +
+            (upgrade.icon.Has("sprite") ? " Sprite=" + upgrade.icon.Text("sprite") : "") +
             " UnlockSpawnPoints=" + std::to_string(upgrade.pets) +
             " DefaultColorIndex=" + std::to_string(std::max(upgrade.paint, 0)) + '\n';
   }

@@ -278,10 +278,8 @@ void Maker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const float turn = upgrade.line.Number("turn", 0);
   const std::string path = Path(upgrade.id);
 
-  std::string text =
-      upgrade.id + (upgrade.paint < 0 ? " from=islands/Upgrade " : " from=islands/TintedUpgrade ");
+  std::string text = upgrade.id + " from=" + templates.OfUpgrade(upgrade) + ' ' + Standing(frame);
   text +=
-      Standing(frame) +
       templates.Fill("Upgrade", "+IslandUpgrade",
                      "islandUpgradeId=" + upgrade.id + " spawnPoints=" + List("Places/Place", upgrade.pets)) +
       '\n';

@@ -1,5 +1,6 @@
 #include "pack/islands/templates.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
@@ -67,6 +68,21 @@ std::string Templates::Fill(std::string_view name, const std::string& behaviour,
   return SearchWord(File(name), behaviour) ? ' ' + behaviour + ' ' + fields : "";
 }
 
+std::string Templates::Original(const Line& file) {
+  const std::string from = file.lines.empty() ? "" : file.lines[0].Text("from");
+  return from.starts_with(templateFolder) ? from.substr(templateFolder.size()) : "";
+}
+
+std::string Templates::OfUpgrade(const Upgrade& upgrade) const {
+  const std::string usual = upgrade.paint < 0 ? "Upgrade" : "TintedUpgrade", folder(templateFolder);
+  const std::string path = upgrade.line.Text("from", folder + usual);
+  const auto own = files.find(path.starts_with(folder) ? path.substr(folder.size()) : "");
+  if (path != folder + usual && (own == files.end() || Original(own->second) != usual))
+    upgrade.line.Fail("from=" + path + " needs a template in game/islands/ that is made from=" + folder +
+                      usual);
+  return path;
+}
+
 std::string Templates::Key() const {
   std::string key;
   for (const char* name : {"Island", "Upgrade", "SpawnPoint", "Chest"})
@@ -76,16 +92,19 @@ std::string Templates::Key() const {
 }
 
 void Templates::Check() const {
-  NeedNamed(File("UpgradeMachine"), "state", "Idle");
-  for (const MachineNeeds& needs : machineNeeds) {
-    const Line &object = File(needs.object), &machine = File(needs.machine);
+  const auto check = [this](const MachineNeeds& needs, const Line& object) {
+    const std::string own = object.lines.empty() ? "" : object.lines[0].Text("machine");
+    const Line& machine = File(own.starts_with(templateFolder) ? own.substr(templateFolder.size())
+                                                               : std::string(needs.machine));
+    if (needs.behaviour == "+IslandUpgrade") NeedNamed(machine, "state", "Idle");
     Engine::ForEachWord(needs.triggers, [&](std::string_view name) { NeedNamed(machine, "trigger", name); });
     const Line& clip = NeedNamed(machine, "clip", needs.clip);
     if (!needs.event.empty() && SearchWord(object, needs.behaviour) && !SearchWord(clip, needs.event))
       clip.Fail("it has no event " + std::string(needs.event));
 
-    const Line& original = needs.object == "TintedUpgrade" ? File("Upgrade") : object;
-    if (!SearchWord(original, "+CameraTarget")) continue;
+    const std::string from = Original(object);
+    const Line& original = from.empty() ? object : File(from);
+    if (!SearchWord(object, "+CameraTarget") && !SearchWord(original, "+CameraTarget")) return;
     const Line* leave = SearchWord(object, "autoLeaveAfterSeconds");
     if (!leave) leave = SearchWord(original, "autoLeaveAfterSeconds");
     const float seconds = leave ? leave->Number("autoLeaveAfterSeconds", -1) : -1;
@@ -93,6 +112,13 @@ void Templates::Check() const {
       object.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
     if (!needs.leavesByItself && seconds > 0)
       object.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
+  };
+  for (const MachineNeeds& needs : machineNeeds) {
+    check(needs, File(needs.object));
+    for (const auto& [name, file] : files)
+      if (Original(file) == needs.object &&
+          std::ranges::count(machineNeeds, name, &MachineNeeds::object) == 0)
+        check(needs, file);
   }
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <map>
 
-#include "pack/model/line.h"
+#include "pack/islands/island.h"
 
 namespace Pack::Islands {
 
@@ -13,6 +13,8 @@ class Templates {
   /// " +Class fields" when the template has that behaviour somewhere, else nothing: what differs from one
   /// object to the next is filled in for the behaviours that are there.
   std::string Fill(std::string_view name, const std::string& behaviour, const std::string& fields) const;
+  /// That of its kind, or the one that its from= names, which must be made from that.
+  std::string OfUpgrade(const Upgrade& upgrade) const;
   /// Changes when Fill would answer otherwise.
   std::string Key() const;
 
@@ -22,6 +24,8 @@ class Templates {
 
  private:
   const Model::Line& File(std::string_view name) const;
+  /// "Upgrade" when its object is made from=islands/Upgrade.
+  static std::string Original(const Model::Line& file);
   std::map<std::string, Model::Line, std::less<>> files;
 };
 
