@@ -258,7 +258,7 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
                              Pets::Facts{pet.Text("kind"), pet.Text("rarity"), table.Text("island"), pet})
                  .second)
           mistakes.Add(pet.Place() + ": " + pet.head + " stands in the table twice");
-        if (!looks.Find(pet.head))
+        if (!looks.Find(pet.head) && pet.Text("hasModel") != "no")
           mistakes.Add(pet.Place() + ": " + pet.head + " has no line in " + looks.file);
       }
   return all;

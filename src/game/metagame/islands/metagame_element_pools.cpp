@@ -48,7 +48,8 @@ Vexo::PoolSystem::EmptySceneObjectPool& MetaGameElementPools::EmptySceneObjectPo
 
 Pet* MetaGameElementPools::SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool randomizeWelcomeAnimation) {
   if (!petGraphicsPool->HasPetTemplate(id)) {
-    Engine::Log::Error("Pet" + std::to_string(static_cast<int>(id)) + " has no model, so it is not placed");
+    if (!petConfig->HasPet(id))  // or else it is only a picture yet
+      Engine::Log::Error("Pet" + std::to_string(static_cast<int>(id)) + " has no model, so it is not placed");
     return nullptr;
   }
   Pet& holder = FitToParent(petHolderPool->Spawn(&spawnPoint.SpawnContainer()));

@@ -45,8 +45,8 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
                            ", so the level has no pet and no pet reward");
     return;
   }
-  graphics->GetTransform().SetLocalScale(1);
   graphics->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::InGame);
+  graphics->Initialize(pools->Configuration().Scaling());
   animator = graphics->AnimationStateMachine();
   randomAnimationProbabilities = &settings->GameplayAnimationTriggerProbabilities();
   petIsPlayingOnBackAnimations = false;

@@ -20,12 +20,15 @@ struct PetTableLine {
 
 struct PetEntryLine {
   static void Describe(Engine::Description<PetEntryLine>& d) {
-    d.Fields<&PetEntryLine::name, &PetEntryLine::kind, &PetEntryLine::rarity, &PetEntryLine::level>();
+    using Line = PetEntryLine;
+    d.Fields<&Line::name, &Line::kind, &Line::rarity, &Line::level, &Line::prices, &Line::hasModel>();
   }
   std::string name;
   PetAnimalType kind = PetAnimalType::None;
   PetConfiguration::PetRarity rarity = PetConfiguration::PetRarity::Common;
   int level = 0;
+  std::vector<Backend::Data::PetData::CurrencyValuePair> prices;
+  bool hasModel = true;
 };
 
 /// A chest opens when every place of its island has a pet, and a pet without a place stands nowhere.
@@ -106,14 +109,16 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
     pet.level = table.unlockedAt;
     Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);
     PetConfig entry{.name = pet.name,
-                    .graphicsTemplate = Engine::Template<Engine::SceneObject>::Load(
-                        std::string(petModelFolder).append(child.head)),
+                    .graphicsTemplate = pet.hasModel ? Engine::Template<Engine::SceneObject>::Load(
+                                                           std::string(petModelFolder).append(child.head))
+                                                     : Engine::Template<Engine::SceneObject>(),
                     .rarity = pet.rarity,
                     .animalType = pet.kind,
                     .unlockLevel = pet.level,
-                    .prices = {},
+                    .prices = std::move(pet.prices),
                     .islandId = table.island};
-    if (const auto* price = defaultPricesByRarity.Find(pet.rarity)) entry.prices.push_back(*price);
+    if (const auto* price = defaultPricesByRarity.Find(pet.rarity); price && entry.prices.empty())
+      entry.prices.push_back(*price);
     config.push_back({id, std::move(entry)});
   }
 }

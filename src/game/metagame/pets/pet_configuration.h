@@ -60,7 +60,7 @@ class PetConfiguration : public Engine::Resource {
     return GetPetConfig(id).graphicsTemplate;
   }
 
-  /// Each pet's `prices` begin with its rarity's. What a purchase costs is the backend's to say.
+  /// The `prices` of each pet that has none of its own. What a purchase costs is the backend's to say.
   PricesByRarity defaultPricesByRarity{{PetRarity::Common, {Currency::SoftCurrency, 149}},
                                        {PetRarity::Uncommon, {Currency::SoftCurrency, 249}},
                                        {PetRarity::Rare, {Currency::SoftCurrency, 399}},

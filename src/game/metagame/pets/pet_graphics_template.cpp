@@ -59,16 +59,15 @@ void PetGraphicsTemplate::Describe(Engine::Description<PetGraphicsTemplate>& d) 
       .Own<&T::animationTimeRandomizer, &T::animator>();
 }
 
-void PetGraphicsTemplate::Initialize(const PetConfiguration::PetScaling& scaling) {
-  float scale = 1;
+float PetGraphicsTemplate::ScaleIn(const PetConfiguration::PetScaling& scaling) const {
   switch (currentDisplayEnvironment) {
-    case DisplayEnvironment::Island: scale = scaling.IslandScale(); break;
-    case DisplayEnvironment::GenericUI: scale = scaling.UIScale(); break;
-    case DisplayEnvironment::PetList: scale = scaling.PetListScale(); break;
-    case DisplayEnvironment::InGame: scale = scaling.IngameScale(); break;
+    case DisplayEnvironment::Island: return scaling.IslandScale();
+    case DisplayEnvironment::GenericUI: return scaling.UIScale();
+    case DisplayEnvironment::PetList: return scaling.PetListScale();
+    case DisplayEnvironment::InGame: return scaling.IngameScale();
     case DisplayEnvironment::Uninitialized: break;
   }
-  GetTransform().SetLocalScale(scale);
+  return 1;
 }
 
 void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment) {

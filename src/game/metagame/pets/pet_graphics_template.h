@@ -27,8 +27,11 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
   const MaterialList& Materials() const { return materialsToSet; }
   DisplayEnvironment CurrentDisplayEnvironment() const { return currentDisplayEnvironment; }
 
-  /// Takes the size of its environment.
-  void Initialize(const PetConfiguration::PetScaling& scaling);
+  /// Its size in its environment.
+  float ScaleIn(const PetConfiguration::PetScaling& scaling) const;
+  void Initialize(const PetConfiguration::PetScaling& scaling) {
+    GetTransform().SetLocalScale(ScaleIn(scaling));
+  }
   /// None of the three does anything while it is in that environment already. For Island and InGame:
   void SetupForEnvironment(DisplayEnvironment environment);
   /// For GenericUI:

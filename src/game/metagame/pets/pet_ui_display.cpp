@@ -145,7 +145,10 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   if (!camera) return;
   const Engine::Transform& base = petBasePosition->GetTransform();
   const Engine::Vec3 onScreen = camera->WorldToScreen(base.Position());
-  const float size = sizeFactor * petTemplateInstance->UIScalingFactor();
+  SetupForEnvironmentForPetTemplate(*camera);
+  const float size =
+      sizeFactor * petTemplateInstance->UIScalingFactor() *
+      petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
   const float onCanvas = height * base.Scale().y / modelHeight;
   // A large pet steps further out, so that its own screen doesn't cut off its back.
   const float depth = onScreen.z - std::max(zDistanceToCanvas, size * onCanvas * modelDepth);
@@ -159,7 +162,6 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
 
   const float nearer = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
   model.SetLocalScale(growth * size * (height > 0 ? onCanvas * nearer : 1));
-  SetupForEnvironmentForPetTemplate(*camera);
 }
 
 void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camera) {
