@@ -45,6 +45,11 @@ void ColorTintApplierView::Describe(Engine::Description<ColorTintApplierView>& d
       .Operations<&Self::CheatApplyRandomTintColor>();
 }
 
+void ColorTintApplierView::Created() {
+  ServiceLocator::GetMetagameService()->OnIslandInitialized().RegisterListener(
+      Listen<&ColorTintApplierView::ApplySavedColor>(this));
+}
+
 void ColorTintApplierView::Init() {
   EndPress();
   SetHighlight(false);
@@ -181,7 +186,7 @@ void ColorTintApplierView::OnColorPickerDialogClosed(int index) {
   SetHighlight(false);
 }
 
-void ColorTintApplierView::ApplySavedColor(const QIV::Metagame::IIslandService& island) {
+void ColorTintApplierView::ApplySavedColor(QIV::Metagame::IIslandService& island) {
   if (!islandUpgrade) return Engine::Log::Error("IslandUpgrade not set on " + Object().Name() + "!");
   currentTintColorIndex = service::IslandUpgradeService::Instance().Model().GetCustomColorOfUpgrade(
       island.IslandData()->Index(), islandUpgrade->IslandUpgradeId());

@@ -23,7 +23,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
 
   void Init();
   void Reset();
-  void ApplySavedColor(const QIV::Metagame::IIslandService& island);
+  void ApplySavedColor(QIV::Metagame::IIslandService& island);
   /// False, without a call, on an island without colours.
   bool OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed, ColorPickerDialogMode mode);
   void ApplyColor(Engine::Colour color, bool keepAsCurrent);
@@ -32,6 +32,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   /// Neither kept nor saved.
   void CheatApplyRandomTintColor();
 
+  void Created() override;
   void Enabled() override { Init(); }
   void Disabled() override { Reset(); }
 
