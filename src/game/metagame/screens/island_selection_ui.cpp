@@ -92,7 +92,7 @@ void IslandSelectionUI::OnPageChanged(int page) {
   if (CurrentState() == State::Open) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
   UI::MetagameProgressBar::Instance()->ShowIsland(island);
-  progressBar->UpdateBar(island);
+  progressBar->UpdateBar(&island);
   islandName->Set(
       Loc::ScriptLocalization::Get(text.OverwriteWithFormat("Island/Id{0}", island.Id()).ToString()));
   text.OverwriteWithFormat("{0}/{1}", static_cast<int>(island.AssociatedPetIDs().size()),

@@ -201,14 +201,22 @@ IslandSelectionProgressBar* IslandSelectionProgressBar::Instance() {
 
 void IslandSelectionProgressBar::Created() { Engine::State::Part<BarOfIslandSelection>().bar = this; }
 
-void IslandSelectionProgressBar::UpdateBar(const IslandData& island) {
-  const MetagameProgress& progress = *MetagameProgress::Instance();
-  const auto threshold = static_cast<float>(progress.GetStarThreshold(island));
-  const int gained = MetagameProgressBar::Instance()->StarsGained(&island);
-  float rest = progress.GetProgressPoints(island);
-  while (rest > threshold) rest -= threshold;
-  const float completion = gained == MetagameProgress::stars ? 1 : rest / threshold;
+void IslandSelectionProgressBar::Started() {
+  if (!updated && MetagameProgressBar::Instance()) UpdateBar(nullptr);
+}
 
+void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
+  updated = true;
+  const MetagameProgressBar& bar = *MetagameProgressBar::Instance();
+  const int gained = bar.StarsGained(island);
+  float completion = bar.BarCompletion();
+  if (island) {
+    const MetagameProgress& progress = *MetagameProgress::Instance();
+    const auto threshold = static_cast<float>(progress.GetStarThreshold(*island));
+    float rest = progress.GetProgressPoints(*island);
+    while (rest > threshold) rest -= threshold;
+    completion = gained == MetagameProgress::stars ? 1 : rest / threshold;
+  }
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)
     stars[i]->SetSprite(static_cast<int>(i) < gained ? fullStar : emptyStar);

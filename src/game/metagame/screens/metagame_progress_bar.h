@@ -68,18 +68,22 @@ class MetagameBarSlideInDone : public Engine::StateBehaviour {
   void Enter(Engine::Animator&, const Engine::AnimatorState&) override;
 };
 
-/// The same without motion, for the island on the page of the selection.
+/// The same without motion, for the island on the page of the selection. On any other screen it shows what
+/// the island screen's bar does.
 class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
   /// None before the selection was shown.
   static IslandSelectionProgressBar* Instance();
-  /// A star that has just been reached leaves this bar full.
-  void UpdateBar(const IslandData& island);
+  /// A star that has just been reached leaves this bar full. Without an island it is as full as that of the
+  /// island screen.
+  void UpdateBar(const IslandData* island);
 
   void Created() override;
+  void Started() override;
 
  private:
+  bool updated = false;
   Engine::Ref<Engine::Rect> barInside;
   float minWidth = 45, maxWidth = 0;
   Engine::Asset<Engine::Sprite> emptyStar, fullStar;
