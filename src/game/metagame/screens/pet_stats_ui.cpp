@@ -42,7 +42,8 @@ void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {
   d.Base<UIContainer>()
       .Fields<&P::bigPreviewImage, &P::BonusItem, &P::petDisplay, &P::nameText, &P::petStatusText,
               &P::petDescription, &P::bonusItemAmount, &P::selectButtonText, &P::petFrameText,
-              &P::showShareButton, &P::petFrame, &P::cameraFlashPosition, &P::disabledDuringShareScreenshot>()
+              &P::showShareButton, &P::showPetListButton, &P::petFrame, &P::cameraFlashPosition,
+              &P::disabledDuringShareScreenshot>()
       .Operations<&P::Continue, &P::Share>();
 }
 
@@ -76,7 +77,7 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   ShowStatus(id);
   selectButtonText->SetKey(justUnlocked ? "Misc/Continue" : "PetStats/ButtonBack");
   ShowBonusItem(id);
-  showShareButton->SetInteractable(true);
+  SetButtonsInteractable(true);
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true});
   Show();
   if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE)) StartRoutine(CloseInNextFrame());
@@ -145,11 +146,16 @@ void PetStatsUI::Closed() {
 // ---- sharing
 
 void PetStatsUI::Share() {
-  showShareButton->SetInteractable(false);
+  SetButtonsInteractable(false);
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   ShowFrame(true);
   constexpr float secondsOfFrame = 0.1f;  // what has just been switched on is not drawn yet
   CallLater(Engine::Listen<&PetStatsUI::TakeScreenShot>(this), secondsOfFrame);
+}
+
+void PetStatsUI::SetButtonsInteractable(bool value) {
+  showShareButton->SetInteractable(value);
+  if (showPetListButton) showPetListButton->SetInteractable(value);
 }
 
 void PetStatsUI::TakeScreenShot() {
@@ -181,7 +187,7 @@ void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
     return [self, share](ConfirmUI& dialog) {
       dialog.Close();
       if (!self) return;
-      self->showShareButton->SetInteractable(true);
+      self->SetButtonsInteractable(true);
       if (share) self->SharePicture();
     };
   };
@@ -199,7 +205,7 @@ void PetStatsUI::SharePicture() {
 
 void PetStatsUI::OnPictureFailed() {
   namespace Texts = Loc::ScriptLocalization;
-  showShareButton->SetInteractable(true);
+  SetButtonsInteractable(true);
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Texts::Misc::Sorry(),
                                                                    Texts::Error::NotEnoughFreeDiskSpace());
 }

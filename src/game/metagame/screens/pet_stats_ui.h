@@ -43,13 +43,14 @@ class PetStatsUI : public QIV::UI::UIContainer {
   void OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture);
   void ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture);
   void SharePicture();
+  void SetButtonsInteractable(bool value);
   void OnPictureFailed();
 
   Engine::Ref<Engine::Image> bigPreviewImage, BonusItem;
   Engine::Ref<QIV::UI::PetUIDisplay> petDisplay;
   Engine::Ref<Engine::Text> nameText, petStatusText, petDescription, bonusItemAmount, selectButtonText,
       petFrameText;
-  Engine::Ref<Engine::Button> showShareButton;
+  Engine::Ref<Engine::Button> showShareButton, showPetListButton;  // the second may be missing
   Engine::Ref<Engine::Rect> petFrame;
   Engine::Ref<Engine::SceneObject> cameraFlashPosition;
   std::vector<Engine::Ref<Engine::SceneObject>> disabledDuringShareScreenshot;
