@@ -31,22 +31,32 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
   parentUIContainer = &parent;
   petElementSection = placement.section;
   Object().SetName(Backend::Data::PetData::PetIdNames::Name(offer.id));
-  index->Set('#' + std::to_string(placement.number));
+  elementButtonCallback = placement.elementButtonCallback;
+  index->Set(placement.showNumber ? '#' + std::to_string(placement.number) : "");
 
-  const bool reachable = offer.owned || (offer.IsUnlocked() && placement.isPartOfUnlockedSection);
   petDisplay3D->Initialize(offer.id, parent,
                            {.fallbackImage = pet.Get(),
                             .colors = placement.colors,
                             .topViewPortPosition = placement.topPosition,
                             .bottomViewPortPosition = placement.bottomPosition,
                             .sleepingPet = offer.IsSleeping()});
-  petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
-  ShowState(reachable);
-  ShowBonusItem(reachable);
+  ShowReach(placement.isPartOfUnlockedSection);
 
   if (!IsTutorialsPet()) return;
   parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
   purchaseButtonArrowHolder->SetActive(true);
+}
+
+void PetListElement::UpdatePetShadowing() {
+  offer = PetOffer::For(offer.id);
+  ShowReach(/*pageIsUnlocked=*/true);
+}
+
+void PetListElement::ShowReach(bool pageIsUnlocked) {
+  const bool reachable = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
+  petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
+  ShowState(reachable);
+  ShowBonusItem(reachable);
 }
 
 bool PetListElement::IsTutorialsPet() const {
@@ -60,6 +70,7 @@ void PetListElement::ShowState(bool reachable) {
   const auto rarity = static_cast<std::size_t>(offer.data.rarity);
   const Look& look = reachable && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;
   background->SetSprite(look.background);
+  rarityCircle->SetSprite(look.circlePicture);
   rarityCircle->SetColour(look.circle);
   index->SetColour(look.text);
   petName->SetColour(look.text);
@@ -95,10 +106,15 @@ void PetListElement::ShowBonusItem(bool reachable) {
 }
 
 void PetListElement::TapCard() {
+  const auto callback = elementButtonCallback;  // the tile may go back to its pool
   const bool isInLesson = purchaseButtonArrowHolder->ActiveSelf();
-  if (isInLesson || !button->Active()) return UserAcceptedPurchase();
-  parentUIContainer->PlayButtonSound();
-  priceHint->Fire("Show");
+  if (isInLesson || !button->Active()) {
+    UserAcceptedPurchase();
+  } else {
+    parentUIContainer->PlayButtonSound();
+    priceHint->Fire("Show");
+  }
+  if (callback) callback();
 }
 
 void PetListElement::UserAcceptedPurchase() {
@@ -124,6 +140,7 @@ void PetListElement::Despawned() {
     parentUIContainer->OnPopupOpenedOnTop.DeregisterListener(
         Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
   parentUIContainer = nullptr;
+  elementButtonCallback = {};
   purchaseButtonArrowHolder->SetActive(false);
   petDisplay3D->Clear();
 }

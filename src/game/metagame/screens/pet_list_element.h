@@ -12,11 +12,13 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
  public:
   using PetId = Backend::Data::PetData::PetId;
   struct Placement {
-    int number = 0;   // in the whole roster, from 1
+    int number = 0;  // in the whole roster, from 1
+    bool showNumber = true;
     int section = 0;  // the level of its page
     bool isPartOfUnlockedSection = false;
     Engine::SceneObject *topPosition = nullptr, *bottomPosition = nullptr;  // the pet is cut off there
     PetShadowingColors colors{};
+    std::function<void()> elementButtonCallback = {};  // for a tap on the card, besides what that does
   };
   static void Describe(Engine::Description<PetListElement>& d);
 
@@ -26,6 +28,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   /// From its card. A look at a pet costs nothing, so one that is for sale only shows where to buy it, but
   /// for the pet of a lesson, which lights all of its card.
   void TapCard();
+  /// When its page was unlocked: a pet that the player has reached steps out of the shadow, and is for sale.
+  void UpdatePetShadowing();
   /// From its price button, and from the card of any other pet.
   void UserAcceptedPurchase();
 
@@ -36,11 +40,12 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   /// How a tile of one rarity looks.
   struct Look {
     static void Describe(Engine::Description<Look>& d) {
-      d.Fields<&Look::background, &Look::circle, &Look::text>();
+      d.Fields<&Look::background, &Look::circle, &Look::circlePicture, &Look::text>();
     }
-    Engine::Asset<Engine::Sprite> background;
+    Engine::Asset<Engine::Sprite> background, circlePicture;
     Engine::Colour circle, text;  // the text is its number and name
   };
+  void ShowReach(bool pageIsUnlocked);
   void ShowState(bool reachable);
   void ShowBonusItem(bool reachable);
   bool IsTutorialsPet() const;
@@ -61,6 +66,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   PetOffer offer;
   Engine::Ref<Vexo::UIContainer> parentUIContainer;
   int petElementSection = 0;
+  std::function<void()> elementButtonCallback;
 };
 
 class PetListElementPool : public Vexo::PoolSystem::ScenePool<PetListElement> {

@@ -1,5 +1,7 @@
 #include "game/metagame/screens/pet_list_section.h"
 
+#include <algorithm>
+
 #include "game/metagame/shop/shop_texts.h"
 
 namespace QIV::UI {
@@ -27,6 +29,13 @@ void PetListSection::ImmediatelyUnlock() {
   overlay->SetActive(false);
   headerText->Set(sectionLevel < 1 ? PetList::SpecialSectionText()
                                    : FormatTerm(PetList::UnlockedSectionText(), sectionLevel));
+  for (const auto& element : elements) element->UpdatePetShadowing();
+}
+
+int PetListSection::GetListIndex(PetListElement::PetId pet) const {
+  const auto found =
+      std::ranges::find(elements, pet, [](const auto& element) { return element->Offer().id; });
+  return found == elements.end() ? -1 : static_cast<int>(found - elements.begin());
 }
 
 void PetListSection::ClearElements() {

@@ -12,12 +12,16 @@ class PetListSection : public Vexo::PoolSystem::ScenePoolItem {
   /// It begins locked, and scrolled to its top.
   void Init(int level);
   void Add(PetListElement& element);
+  /// Pets that are there already step out of the shadow.
   void ImmediatelyUnlock();
   /// Gives them back to their pool.
   void ClearElements();
 
   int SectionLevel() const { return sectionLevel; }
   const std::vector<Engine::Ref<PetListElement>>& GetElements() const { return elements; }
+  /// The pet's place on the page; -1 when it isn't there.
+  int GetListIndex(PetListElement::PetId pet) const;
+  Engine::Rect& HeaderRect() const { return *Engine::Rect::Of(headerText->Object()); }
   const std::string& HeaderText() const { return headerText->Value(); }
   Engine::SceneObject& GridParent() const { return *gridParent; }
   Engine::ScrollView& Scroll() const { return *scrollView; }

@@ -152,6 +152,7 @@ PetListUI::PageRef PetListUI::CreatePageContent(std::size_t index) {
   PetListSection& page = SpawnOnCanvas(*petListSectionPool, content->Object());
   Engine::Rect::Of(page.Object())->SetOffsets({0, 0}, {0, 0});
   page.Init(table.drops.UnlockedAt);
+  if (table.unlocked) page.ImmediatelyUnlock();
   int number = table.petsBefore;
   for (const PetId pet : table.drops.Pets) {
     PetListElement& element = SpawnOnCanvas(*petListElementPool, page.GridParent());
@@ -164,7 +165,6 @@ PetListUI::PageRef PetListUI::CreatePageContent(std::size_t index) {
                         .colors = colors});
     page.Add(element);
   }
-  if (table.unlocked) page.ImmediatelyUnlock();
   return &page;
 }
 
