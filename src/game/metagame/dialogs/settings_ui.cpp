@@ -62,7 +62,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
 }
 
 void SettingsUI::FillLanguages() {
-  if (!languagePicker->Options().empty()) return;
+  if (!languagePicker || !languagePicker->Options().empty()) return;
   const std::vector<LanguageVO>& languages = BackendSettings::Instance().languages;
   std::vector<std::string> names;
   for (const LanguageVO& language : languages) names.push_back(language.displayName);
