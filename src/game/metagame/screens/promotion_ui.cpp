@@ -52,15 +52,17 @@ bool IsChestPromotion(Promotion kind) {
 void AnnouncePet(PromotionUI::PetId pet) { Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet); }
 }  // namespace
 
+void PromotionUI::Item::Describe(Engine::Description<Item>& d) { d.Fields<&Item::places>(); }
+
 void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
   using P = PromotionUI;
   d.Base<UIContainer>()
       .Fields<&P::headerContainerCaptionText, &P::headerContainerTimerText, &P::packageContentDescriptionText,
               &P::currentPrice, &P::oldPriceText, &P::offerPercentage, &P::diamondOffPercentage,
               &P::diamondAmount, &P::petName, &P::petRarity, &P::heartDurationText, &P::badge,
-              &P::diamondPercentageLabel, &P::petContent, &P::chestContent, &P::diamondContent,
-              &P::powerUpContent, &P::PetTemplateHolder, &P::PetBonusItem, &P::items, &P::chestRewards,
-              &P::petChestRewards, &P::chestAnimationStateMachine, &P::physicalThickness>()
+              &P::diamondPercentageLabel, &P::petPanel, &P::petContent, &P::heartObject, &P::chestContent,
+              &P::diamondContent, &P::powerUpContent, &P::PetTemplateHolder, &P::PetBonusItem, &P::items,
+              &P::chestRewards, &P::petChestRewards, &P::chestAnimationStateMachines, &P::physicalThickness>()
       .Operations<&P::Buy, &P::ChestOpened>();
 }
 
@@ -94,16 +96,16 @@ void PromotionUI::Setup() {
   stage = Stage::Offering;
   lastSecondAmount.reset();
   purchasesAtOpening = Backend::UserService::Instance().PurchasedPromotions.size();
+  ShowContent();
   ShowTexts();
   ShowPrices();
-  ShowContent();
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .inputHandler = true});
   Show();
 }
 
 void PromotionUI::ShowTexts() {
   std::string_view caption = SpecialOffers::SpecialOfferHeader(), description = SpecialOffers::LimitedTime();
-  if (IsPetPromotion(promotionKind)) {
+  if (IsPetPromotion(promotionKind) && petId != PetId::None) {
     description = SpecialOffers::ExclusivePetOfferBody();
   } else if (promotionKind == Promotion::CurrencyOffer) {
     caption = SpecialOffers::CoinPackHeader();
@@ -113,8 +115,8 @@ void PromotionUI::ShowTexts() {
     description = {};
   } else if (promotionKind == Promotion::LivesOffer) {
     caption = SpecialOffers::LivesHeader();
-    heartDurationText->Set(
-        FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
+    for (const auto& text : heartDurationText)
+      text->Set(FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
   } else if (const auto& event = CollectionEventService::Instance();
              promotionKind == Promotion::EventOffer && event.IsAllowedToPlay()) {
     caption = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackHeader");
@@ -140,21 +142,30 @@ void PromotionUI::ShowPrices() {
 }
 
 void PromotionUI::ShowContent() {
-  constexpr std::size_t rewardsShown = 4;
   const bool gems = promotionKind == Promotion::DiamondShopOffer,
-             lives = promotionKind == Promotion::LivesOffer;
-  petId = PetId::None;
-  petContent->SetActive(IsPetPromotion(promotionKind));
-  chestContent->SetActive(IsChestPromotion(promotionKind));
-  diamondContent->SetActive(gems);
-  powerUpContent->SetActive(lives);
-  if (!IsPetPromotion(promotionKind) && !IsChestPromotion(promotionKind) && !gems && !lives)
+             lives = promotionKind == Promotion::LivesOffer,
+             chest = IsPetPromotion(promotionKind) || IsChestPromotion(promotionKind);
+  if (!chest && !gems && !lives)
     Engine::Log::Warning("PromotionUI does not support " +
                          std::string(Engine::NamesOf<Promotion>::Name(promotionKind)) + " yet!");
-  for (const auto& item : items) item->Object().SetActive(false);
+  ShowRewards();
+  const bool pet = petId != PetId::None;
+  petPanel->SetActive(pet);
+  petContent->SetActive(pet && chest);
+  heartObject->SetActive(pet && lives);
+  chestContent->SetActive(!pet && chest);
+  powerUpContent->SetActive(!pet && lives);
+  diamondContent->SetActive(gems);
+}
+
+void PromotionUI::ShowRewards() {
+  constexpr std::size_t rewardsShown = 4;
+  petId = PetId::None;
+  for (const Item& item : items)
+    for (const auto& place : item.places) place->Object().SetActive(false);
   for (const auto* chest : {&chestRewards, &petChestRewards})
     for (const auto& thing : *chest) thing->Object().SetActive(false);
-  if (gems) {
+  if (promotionKind == Promotion::DiamondShopOffer) {
     const auto found = std::ranges::find(rewards, ItemType::Diamonds, &Reward::itemType);
     return diamondAmount->Set(
         FormatTerm(SpecialOffers::DiamondSpecialOfferAmount(), found != rewards.end() ? found->amount : 0));
@@ -171,11 +182,13 @@ void PromotionUI::ShowContent() {
 }
 
 void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
-  items[slot]->Object().SetActive(true);
-  items[slot]->Initialize(
-      SpriteConfiguration::Instance()->GetItemSprite(
-          reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds),
-      {}, QIV::UI::Grouped(reward.itemType == ItemType::Pet ? 1 : reward.amount));
+  const auto sprite = SpriteConfiguration::Instance()->GetItemSprite(
+      reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds);
+  const std::string amount = QIV::UI::Grouped(reward.itemType == ItemType::Pet ? 1 : reward.amount);
+  for (const auto& place : items[slot].places) {
+    place->Object().SetActive(true);
+    place->Initialize(sprite, {}, amount);
+  }
   const auto inChest = ServiceLocator::GetGameService()->TextureConfig()->GetItemTexture(reward.itemType);
   for (const auto* chest : {&chestRewards, &petChestRewards}) {
     if (slot >= chest->size()) continue;
@@ -211,7 +224,7 @@ bool PromotionUI::WasPaidLate() const {
 /// An offer that ends while the player pays stays until that is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
-  if (std::exchange(lastSecondAmount, seconds) != seconds)
+  if (std::exchange(lastSecondAmount, seconds) != seconds && headerContainerTimerText)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
   if (stage != Stage::Offering || !InitializedOrOpen() ||
       ServiceLocator::GetUIService()->GetTopUIContainer() != this)
@@ -260,10 +273,19 @@ void PromotionUI::OnPurchaseConfirmed() {
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
   if (!InitializedOrOpen()) return;
-  if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer)
+  if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer ||
+      !AnimateChests("buy"))
     ChestOpened();
-  else
-    chestAnimationStateMachine->Fire("buy");
+}
+
+bool PromotionUI::AnimateChests(std::string_view trigger) {
+  bool animated = false;
+  for (const auto& machine : chestAnimationStateMachines) {
+    if (!machine->Ready()) continue;
+    machine->Fire(trigger);
+    animated = true;
+  }
+  return animated;
 }
 
 void PromotionUI::OnPurchaseFailed() {
@@ -285,6 +307,11 @@ void PromotionUI::ChestOpened() {
 void PromotionUI::Track(std::string_view action) const {
   DataCortexTrackingService::Instance().SendSpecialOfferEvent(action, manuallyOpened ? "button" : "popup",
                                                               itemId);
+}
+
+void PromotionUI::Close() {
+  if (InitializedOrOpen()) AnimateChests("FadeOut");
+  UIContainer::Close();
 }
 
 void PromotionUI::Closed() {

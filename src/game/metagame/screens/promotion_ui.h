@@ -48,6 +48,7 @@ class PromotionUI : public UI::UIContainer {
 
   float PhysicalThickness() const override { return physicalThickness; }
   void ShowPopupFromQueue() override;
+  void Close() override;
   void Update() override;
 
  protected:
@@ -58,8 +59,11 @@ class PromotionUI : public UI::UIContainer {
   void ShowTexts();
   void ShowPrices();
   void ShowContent();
+  void ShowRewards();
   void ShowItem(const Reward& reward, std::size_t slot);
   void ShowPet(PetId pet);
+  /// False when there is no chest that could.
+  bool AnimateChests(std::string_view trigger);
   int SecondsLeft() const;
   bool WasPaidLate() const;
   void OnPurchaseSuccessful();
@@ -68,16 +72,26 @@ class PromotionUI : public UI::UIContainer {
   void OnCoveringPopupClosed(UIContainer*) { ChestOpened(); }
   void Track(std::string_view action) const;
 
-  Engine::Ref<Engine::Text> headerContainerCaptionText, headerContainerTimerText,
-      packageContentDescriptionText, currentPrice, oldPriceText, offerPercentage, diamondOffPercentage,
-      diamondAmount, petName, petRarity, heartDurationText;
-  Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel, petContent, chestContent, diamondContent,
-      powerUpContent;
+  /// Everywhere where one thing of the offer stands.
+  struct Item {
+    static void Describe(Engine::Description<Item>& d);
+    std::vector<Engine::Ref<SecondaryPromotionItem>> places;
+  };
+
+  Engine::Ref<Engine::Text> headerContainerCaptionText, packageContentDescriptionText, currentPrice,
+      oldPriceText, offerPercentage, diamondOffPercentage, diamondAmount, petName, petRarity;
+  Engine::Ref<Engine::Text> headerContainerTimerText;        // none: without a countdown
+  std::vector<Engine::Ref<Engine::Text>> heartDurationText;  // in powerUpContent and heartObject
+  Engine::Ref<Engine::SceneObject> badge, diamondPercentageLabel;
+  // What is sold, by the offer's kind. Beside a pet it is small: petContent is the chest there, and
+  // heartObject the heart.
+  Engine::Ref<Engine::SceneObject> chestContent, diamondContent, powerUpContent, petPanel, petContent,
+      heartObject;
   Engine::Ref<UI::PetUIDisplay> PetTemplateHolder;
   Engine::Ref<Engine::Image> PetBonusItem;
-  std::vector<Engine::Ref<SecondaryPromotionItem>> items;
+  std::vector<Item> items;
   std::vector<Engine::Ref<Engine::Image>> chestRewards, petChestRewards;  // the same things in the chests
-  Engine::Ref<Engine::Animator> chestAnimationStateMachine;
+  std::vector<Engine::Ref<Engine::Animator>> chestAnimationStateMachines;
   float physicalThickness = 1.2f;
 
   enum class Stage { Offering, Buying, Bought };

@@ -891,6 +891,37 @@ TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
   EXPECT_FALSE(User().IsRunningPromotion(offer));
 }
 
+TEST_F(Shop, AnOfferShowsThePetThatItHoldsWhateverItsKind) {
+  auto& screen = Screen<PromotionUI>();
+  Engine::Destroy(screen.Object().Find("Panel/Window/Timer"));  // it can do without a countdown
+  const struct {
+    const char* item;
+    Promotion kind;
+    const char* shown;
+  } cases[] = {{"KingCrumbleOffer", Promotion::StarterPack, "Pet/Box"},
+               {"CoinOffer", Promotion::StarterPack, "Chest"},
+               {"KingCrumbleOffer", Promotion::CurrencyOffer, "Pet/Box"},
+               {"KingCrumbleOffer", Promotion::LivesOffer, "Pet/Heart"},
+               {"CoinOffer", Promotion::LivesOffer, "Lives"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.item) + " as " + std::string(Engine::NamesOf<Promotion>::Name(c.kind)));
+    PromotionBundleData offer;
+    offer.itemIdInCatalogue = c.item;
+    offer.promotionKind = c.kind;
+    offer.flexiblePromotionTime = 3600;
+    User().PromotionData.currentRunningPromotions = {offer};
+    ASSERT_TRUE(User().IsRunningPromotion(offer));
+    screen.Show(Game(), offer, /*manuallyOpened=*/true);
+    ASSERT_TRUE(OnTop<PromotionUI>());
+    for (const char* content : {"Pet/Box", "Pet/Heart", "Chest", "Lives"})
+      EXPECT_EQ(screen.Object().Find("Panel/Window")->Find(content)->Active(),
+                content == std::string_view(c.shown))
+          << content;
+    Screens().CloseAllPopups();
+    ASSERT_TRUE(Until([&] { return !screen.Open(); }));
+  }
+}
+
 TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
   PromotionBundleData offer;
   offer.promotionKind = Promotion::DiamondShopOffer;
