@@ -167,10 +167,13 @@ void MetagameUI::UpdatePlayButtonText() {
       .Draw(*nextLevelButtonText);
 }
 
-void MetagameUI::UpdateCoinCounter() { DrawNumber(*coinCounterText, UserService::Instance().Coins); }
+void MetagameUI::UpdateCoinCounter() {
+  UpdateCoinCounter(UserService::Instance().Coins, /*forceUpdate=*/true);
+}
 
-void MetagameUI::OnCoinsChanged(int coins) {
-  if (!LevelPlay::CurrentPostGameReward().HasPostGameReward()) DrawNumber(*coinCounterText, coins);
+void MetagameUI::UpdateCoinCounter(int coins, bool forceUpdate) {
+  if (forceUpdate || !LevelPlay::CurrentPostGameReward().HasPostGameReward())
+    DrawNumber(*coinCounterText, coins);
 }
 
 void MetagameUI::DrawLivesTimer() {

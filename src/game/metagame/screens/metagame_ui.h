@@ -54,6 +54,8 @@ class MetagameUI : public Vexo::UIContainer {
   void UpdatePlayButtonText();
   /// From the balance, also while a won level's reward holds the counter back.
   void UpdateCoinCounter();
+  /// While that reward is pending only if forced.
+  void UpdateCoinCounter(int coins, bool forceUpdate);
   /// Flies Coins, XP or CI to their counter; nothing else flies.
   void SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount);
   void TogglePetListHighlighter(bool enable) { PetListHighlighter->SetActive(enable); }
@@ -99,7 +101,7 @@ class MetagameUI : public Vexo::UIContainer {
   void DrawNumber(Engine::Text& text, int value) { QIV::UI::AppendGrouped(number.Clear(), value).Draw(text); }
   void DrawLives(int lives) { DrawNumber(*livesCounterText, lives); }
   void DrawGems(int gems) { DrawNumber(*gemCounterText, gems); }
-  void OnCoinsChanged(int coins);
+  void OnCoinsChanged(int coins) { UpdateCoinCounter(coins, /*forceUpdate=*/false); }
   void DrawLivesTimer();
   void OnMessagesUpdated();
   void OnProgressLoaded();

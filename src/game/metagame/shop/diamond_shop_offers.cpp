@@ -42,6 +42,8 @@ DiamondShopItemVO OfferFor(const ItemVO& regular) {
                           .isSpecialOffer = promoted != nullptr};
   if (forGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
     offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
+  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // it would be given away
+    Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);
   if (promoted) {
     const InAppPurchaseService& store = InAppPurchaseService::Instance();
     offer.discount =
