@@ -24,7 +24,7 @@ std::string Localize(std::string_view key);
 std::string Localize(std::string_view key, int number);
 
 /// A text as it is, a number in digits, an enumeration's value by its name, a vector or a cell as "(3, 4)",
-/// an asset by its path, and what has a ToString by that.
+/// an object by where it stands, and what has a ToString by that.
 template <class T>
 std::string ToText(const T& value) {
   if constexpr (Engine::Named<T>) {
@@ -40,8 +40,8 @@ std::string ToText(const T& value) {
     std::string text;
     for (int i = 0; i < T::length(); ++i) text += (i ? ", " : "(") + ToText(value[i]);
     return text + ')';
-  } else if constexpr (requires { value->Path(); }) {
-    return value ? std::string(value->Path()) : "";
+  } else if constexpr (requires { value->Where(); }) {
+    return value ? value->Where() : "";
   } else {
     return std::string(value);
   }
