@@ -74,6 +74,9 @@ TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
   };
   range.Initialize();
   EXPECT_THAT(drawn(), ElementsAre(7, 8)) << "through the second of the same value";
+  range.SwitchActiveStateForElement(2, false);
+  range.SwitchActiveStateForElement(1, 0);
+  EXPECT_THAT(drawn(), ElementsAre(7));
   range.Initialize({{7, 100, true}, {8, 50, false}});
   EXPECT_THAT(drawn(), ElementsAre(7));
   range.ChangeProbabilityForElement(50, 7);

@@ -30,7 +30,8 @@ TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
   EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 3, 4}));
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0) << "there are enough";
   EXPECT_TRUE(indices.Remove(3));
-  EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 4}));
+  indices.Set(0, 9);
+  EXPECT_TRUE(std::ranges::equal(indices, std::array{4, 9}));
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0);
   EXPECT_THROW(indices.GetOneRandomElement(true), std::logic_error);
   indices.GenerateRandomElements(std::array{10, 20, 30}, 3);

@@ -32,6 +32,10 @@ TEST(Durations, RunOnTheirClock) {
   EXPECT_FLOAT_EQ(two.TimeRemaining(), -0.5f);
   Frame(0.1);
   EXPECT_FALSE(two.JustEnded());
+  two.Restart();
+  two.SetRunning(false);
+  Frame(3);
+  EXPECT_TRUE(two.Ended() && !two.JustEnded()) << "switched off, it ends unheard";
   Duration never(0);
   EXPECT_TRUE(never.Ended());
   EXPECT_FALSE(never.JustEnded());
