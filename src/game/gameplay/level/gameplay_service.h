@@ -47,6 +47,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   bool IsHardLevel() const { return setup.hard; }
   const AllPowerUps& PowerUps() const { return *allPowerUps; }
   ILevelHost& Host() const { return *host; }
+  const GameplayEnvironment* ActiveEnvironment() const { return activeGameplayEnvironment.Get(); }
   QIV::Gameplay::Rack& Rack() const { return *rack; }
   QIV::Gameplay::Hopper& Hopper() const { return *hopper; }
   QIV::Gameplay::Launcher& LauncherOfLevel() const { return *launcher; }

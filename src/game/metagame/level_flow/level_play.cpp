@@ -123,7 +123,9 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   }
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // not in the middle of a turn
-  pet->Clear();
+  Pet().Clear();
+  const auto* backdrop = session->ActiveEnvironment();
+  petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
   powerUpUI->Initialize(*game, *session, start.restart);
   if (!start.restart) ReactivateSupershotFTUE();
 }
@@ -151,7 +153,7 @@ void LevelPlay::ReactivateSupershotFTUE() {
 void LevelPlay::ObjectiveUIClosed() {
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
-  pet->Initialize(user.GetNextRestedPet(), *game);
+  Pet().Initialize(user.GetNextRestedPet(), *game);
   const bool allAreExhausted = std::ranges::count(user.exhaustedPets.pets, user.currentPetIfExhausted) > 0;
   if (allAreExhausted && !user.exhaustedPets.noticeShown &&
       user.CurrentLevel >= Backend::BackendSettings::Instance().petsUsedLevelBarrier)
@@ -247,7 +249,7 @@ void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
 void LevelPlay::MetagameStarted() {
   ReturnLifeAtStake();
-  pet->Clear();
+  Pet().Clear();
   DataCortexSendEventService::Instance().SetEventSendingPaused(false);
 }
 

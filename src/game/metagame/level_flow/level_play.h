@@ -46,7 +46,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Gameplay::GameplayService& Session() const { return *session; }
   Gameplay::PreGameBoostService& PreGameBoost() { return preGameBoosts; }
   Gameplay::UI::PowerUpUI& PowerUpUI() const { return *powerUpUI; }
-  Gameplay::GameplayPet& Pet() const { return *pet; }
+  Gameplay::GameplayPet& Pet() const { return petOfBackdrop ? *petOfBackdrop : *pet; }
   Gameplay::DesperateBuyOffer& DesperateBuy() { return continueOffer; }
   /// A popup or a tutorial holds the level, and hides what happens in it. Hints that let the player shoot
   /// don't.
@@ -79,6 +79,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Engine::Ref<Gameplay::GameplayPet> pet;
 
   Engine::Ref<IGameService> game;
+  Engine::Ref<Gameplay::GameplayPet> petOfBackdrop;  // of the level that is played; none: `pet`
   Engine::Ref<Gameplay::UI::PowerUpUI> powerUpUI;
   Engine::Ref<IEventLevels> eventLevels;
   Gameplay::PreGameBoostService preGameBoosts;
