@@ -41,8 +41,9 @@ void PreGameDailyChallengeUI::UpdateContent(Gameplay::GameplayMode gameplayMode)
                            service.PlayerData()->LevelIndex + 1,
                            static_cast<int>(service.DailyChallenge()->Levels.size()))
       .Draw(*headerLevelText);
-  headerLevelObjectiveText->Set(
-      Gameplay::UI::PreGameUI::GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
+  if (headerLevelObjectiveText)
+    headerLevelObjectiveText->Set(
+        Gameplay::UI::PreGameUI::GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
 }
 
 void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeConfig& look) {
@@ -56,7 +57,8 @@ void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeCon
   headerBanner->SetEnabled(bool(look.headerBannerSprite));  // a hard level switches its object
   headerBanner->SetSprite(look.headerBannerSprite);
   paint(*headerLevelText, look.headerLevelTextColor, look.headerLevelTextEdge);
-  paint(*headerLevelObjectiveText, look.headerLevelObjectiveTextColor, look.headerLevelObjectiveTextEdge);
+  if (headerLevelObjectiveText)
+    paint(*headerLevelObjectiveText, look.headerLevelObjectiveTextColor, look.headerLevelObjectiveTextEdge);
   embeddedPanelImage->SetSprite(look.embeddedPanelSprite);
   embeddedPanelImage->SetColour(look.embeddedPanelColor);
   livesBackgroundImage->SetColour(look.headerbarButtonsBackgroundColor);

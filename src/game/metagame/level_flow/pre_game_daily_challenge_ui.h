@@ -25,7 +25,7 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
  private:
   Engine::Ref<Engine::Image> background, closeButtonImage, embeddedPanelImage, headerBanner,
       gemsBackgroundImage, livesBackgroundImage;
-  Engine::Ref<Engine::Text> headerLevelText, headerLevelObjectiveText;
+  Engine::Ref<Engine::Text> headerLevelText, headerLevelObjectiveText;  // the second may be missing
   Engine::Ref<Engine::SceneObject> headerLives, decorationsRoot;
   std::vector<Engine::Ref<Engine::SceneObject>> standardDecorations;  // they make way for a theme's
 

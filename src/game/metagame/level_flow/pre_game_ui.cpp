@@ -98,7 +98,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
                                                                gameplayMode);
   goal->SetSprite(gameModeConfiguration->PictureOf(levelData->GameMode(), &levelData->RackData()));
-  levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
+  if (levelObjective) levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/false);
   adButtonGroup->SetActive(true);
   UpdateButtonSetup();

@@ -68,6 +68,9 @@ class PreGameUI : public QIV::UI::UIContainer {
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;
   void Update() override;
+  const std::vector<Engine::Ref<PreGameBoostButton>>& CurrentBoosterButtons() const {
+    return pregameBoosterChooseButtons;
+  }
   /// For a change of account.
   void ForgetAdReward();
 
@@ -115,7 +118,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   void AdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content
-  Engine::Ref<Engine::Text> level, levelObjective, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
+  Engine::Ref<Engine::Text> levelObjective;  // none: the picture of the goal says it
+  Engine::Ref<Engine::Text> level, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
   Engine::Ref<Metagame::PreGameDailyChallengeUI> dailyChallengeUIBehaviour;
   Engine::Ref<Engine::Image> goal;
   Engine::Ref<Engine::Image> headerBanner;  // hidden unless an event's panel shows it
