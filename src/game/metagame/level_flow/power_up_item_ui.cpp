@@ -19,6 +19,7 @@ void PowerUpItemUI::Describe(Engine::Description<PowerUpItemUI>& d) {
 void PowerUpItemUI::Initialize(QIV::Gameplay::PowerUp& shown, Supply from, float tweenSeconds) {
   powerUp = &shown;
   supply = from;
+  tutorialUses.reset();
   infoIconTweenTimeInSeconds = tweenSeconds;
   image->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(shown.ItemType()));
   UpdateRemainingUses();
@@ -29,13 +30,21 @@ int PowerUpItemUI::RemainingUses() const {
   return InventoryService::Instance().GetRemainingUses(powerUp->ItemType()).value_or(0);
 }
 
+void PowerUpItemUI::SetTutorialUses(int uses) {
+  if (supply != Supply::Tutorial) return;
+  tutorialUses = uses;
+  if (uses < 1) supply = Supply::Inventory;
+  UpdateRemainingUses();
+}
+
 void PowerUpItemUI::UpdateRemainingUses() {
   if (!powerUp) return;
-  const int uses = std::max(RemainingUses(), 0);
+  const bool isFree = supply == Supply::Tutorial;
+  const int uses = isFree ? tutorialUses.value_or(0) : std::max(RemainingUses(), 0);
   const bool onPanel = place == Place::Panel, counted = !onPanel || showsUsesOnPanel;
   remainingUsesStringBuilder.Overwrite(uses).Draw(*remainingUses);
-  remainingUsesBackground->SetActive(supply == Supply::Inventory && uses > 0 && counted);
-  infinitySymbol->SetActive(supply == Supply::Tutorial && counted);
+  remainingUsesBackground->SetActive(supply != Supply::Locked && uses > 0 && counted);
+  infinitySymbol->SetActive(isFree && !tutorialUses && counted);
   plusIcon->SetActive(supply == Supply::Inventory && uses == 0 && !onPanel);
   lockImage->SetActive(supply == Supply::Locked && !onPanel);
 }

@@ -16,7 +16,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   /// Where its uses come from.
   enum class Supply {
     Locked,    // its tutorial is still ahead
-    Tutorial,  // as many as the player likes, for one level
+    Tutorial,  // as many as the player likes, for one level; or as SetTutorialUses says
     Inventory,
   };
   static void Describe(Engine::Description<PowerUpItemUI>& d);
@@ -30,6 +30,8 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   int RemainingUses() const;
   Vexo::UIMask* Mask() const { return uiMask.Get(); }
 
+  /// After the last one come the player's own.
+  void SetTutorialUses(int uses);
   void UpdateRemainingUses();
   /// A locked one stays disabled.
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
@@ -59,6 +61,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
 
   Engine::Ref<QIV::Gameplay::PowerUp> powerUp;
   Supply supply = Supply::Locked;
+  std::optional<int> tutorialUses;  // none: they have no end
   Place place = Place::Bar;
   bool showsUsesOnPanel = false;
   std::optional<Engine::Vec3> originalPosition;  // known once it has left it

@@ -67,7 +67,8 @@ void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
   using P = PowerUpUI;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&P::powerUpItemUIList, &P::abortUIContainer, &P::giftTag, &P::powerUpItemContainer,
-              &P::powerUpTitle, &P::powerUpDescription, &P::infoIconTweenTimeInSeconds>()
+              &P::powerUpTitle, &P::powerUpDescription, &P::infoIconTweenTimeInSeconds,
+              &P::grantInfinitAmountofFreePowerupsForFTUE>()
       .Operations<&P::Abort>();
 }
 
@@ -84,7 +85,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
   InitializeUI();  // also after a restart: a lesson's gift ends with its level
   if (restart) return;
-  tutorialUseWasFired = false;
+  freeFTUEUses = amountOfFreeFTUEItemsToGrant;
   session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
       Listen<&PowerUpUI::InitializeUI>(this));  // the start of the level may have moved a tutorial on
 }
@@ -116,6 +117,12 @@ void PowerUpUI::InitializeUI() {
   for (std::size_t i = 0; i < powerUps.size(); ++i)
     powerUpItemUIList[i]->Initialize(*powerUps[i], SupplyOf(powerUps[i]->ItemType(), level->GameplayMode()),
                                      infoIconTweenTimeInSeconds);
+  ShowFreeFTUEUses();
+}
+
+void PowerUpUI::ShowFreeFTUEUses() {
+  if (grantInfinitAmountofFreePowerupsForFTUE) return;
+  for (const auto& button : powerUpItemUIList) button->SetTutorialUses(freeFTUEUses);
 }
 
 void PowerUpUI::LevelEnded(bool) {
@@ -176,7 +183,7 @@ void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
 }
 
 void PowerUpUI::ActivatePowerUp(ItemType type) {
-  if (pause || !FindPowerUpDataByItemType(type)) return;
+  if (level->State() != IGameplayService::States::Playing || !FindPowerUpDataByItemType(type)) return;
   gifts.push_back(type);
   beforeGift.Restart();
 }
@@ -216,7 +223,8 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(source == Source::Gift);
-  abortUIContainer->SetActive(request.canBePutBack && (source != Source::Tutorial || tutorialUseWasFired));
+  abortUIContainer->SetActive(request.canBePutBack &&
+                              (source != Source::Tutorial || freeFTUEUses < amountOfFreeFTUEItemsToGrant));
 }
 
 void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
@@ -250,11 +258,14 @@ void PowerUpUI::Abort() {
 
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
-  if (source == Source::Tutorial) tutorialUseWasFired = true;
+  if (source == Source::Tutorial &&
+      (!grantInfinitAmountofFreePowerupsForFTUE || freeFTUEUses == amountOfFreeFTUEItemsToGrant))
+    --freeFTUEUses;
   const bool isOwned = source == Source::Inventory || source == Source::Purchase;
   if (isOwned && activeButton->RemainingUses() > 0)
     UserService::Instance().ConsumeItem(
         InventoryService::Instance().GetItem(activeButton->PowerUp()->ItemType()));
+  ShowFreeFTUEUses();
   UpdateAllRemainingUsesForPowerUps();
   abortUIContainer->SetActive(false);
 }

@@ -17,8 +17,11 @@ namespace QIV::Gameplay::UI {
 class PowerUpUI : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<PowerUpUI>& d);
+  static constexpr int amountOfFreeFTUEItemsToGrant = 3;
 
   EventList<> OnInformationUIGotHidden{1};
+  /// Or else a power-up's tutorial gives that many uses, and then the player's own are spent.
+  bool grantInfinitAmountofFreePowerupsForFTUE = true;
 
   /// At every start of a level. Whoever has fired a tutorial's use may put the next one back, also after a
   /// restart.
@@ -37,6 +40,9 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// The take-back button.
   void Abort();
   void UpdateAllRemainingUsesForPowerUps();
+  /// Nothing can be armed until UnPause, or the next level. Gifts wait.
+  void Pause() { pause = true; }
+  void UnPause() { pause = false; }
   void Clear();
   void Update() override;
 
@@ -45,6 +51,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   void RegisterForGood(IGameService& game, GameplayService& session);
   void InitializeUI();
+  void ShowFreeFTUEUses();
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
@@ -74,10 +81,11 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<IGameService> gameService;
   Engine::Ref<GameplayService> level;
   Engine::Ref<PowerUpItemUI> activeButton;
-  Source source = Source::Gift;             // of the armed one
-  std::vector<ItemType> gifts;              // that wait
-  Vexo::DurationGamePlay beforeGift{0.3f};  // uncovered; a lesson's text opens just after the banner
-  bool pause = true, panelIsOpen = false, showsSpecialPower = false, tutorialUseWasFired = false;
+  Source source = Source::Gift;                     // of the armed one
+  std::vector<ItemType> gifts;                      // that wait
+  Vexo::DurationGamePlay beforeGift{0.3f};          // uncovered; a lesson's text opens just after the banner
+  int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // that are left; never below 2 where they have no end
+  bool pause = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;
 };

@@ -277,6 +277,35 @@ TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   EXPECT_EQ(game.OwnedOnBackend(ItemType::AimLineExtension), 1);
 }
 
+TEST(LevelHelps, OfALessonCanBeCountedAndThenThePlayersOwnAreSpent) {
+  GameWithHelps game;
+  ASSERT_TRUE(game.BeginAt(18));
+  game.Give(ItemType::PowerUpFireball, 2);
+  game.TutorialsWithout({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot});
+  auto& bar = LevelPlay::Current().PowerUpUI();
+  bar.grantInfinitAmountofFreePowerupsForFTUE = false;
+  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Settle());
+  using Supply = Gameplay::UI::PowerUpItemUI::Supply;
+  const auto& button = *bar.FindPowerUpDataByItemType(ItemType::PowerUpFireball);
+  for (int use = 0; use <= bar.amountOfFreeFTUEItemsToGrant; ++use) {
+    ASSERT_TRUE(game.Ready());
+    EXPECT_EQ(button.CurrentSupply(),
+              use < bar.amountOfFreeFTUEItemsToGrant ? Supply::Tutorial : Supply::Inventory);
+    if (use == 0) {
+      bar.Pause();
+      ASSERT_TRUE(game.Tap("Fireball/Button"));
+      game.Play(1);
+      EXPECT_FALSE(game.Armed());
+      bar.UnPause();
+    }
+    ASSERT_TRUE(game.Tap("Fireball/Button"));
+    ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 2));
+    ASSERT_TRUE(game.Shoot());
+  }
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+}
+
 TEST(LevelHelps, OfALessonAreNoGiftsInTheLevelsOfAnEvent) {
   LevelsOfAnEvent event;
   GameWithHelps game;
