@@ -28,7 +28,7 @@ Json OfferJson(const Offer& offer, std::int64_t now) {
           {"availableFromLevel", offer.availableFromLevel},
           {"flexiblePromotionTime", offer.hours * 3600},
           {"fallbackItemIdInCatalogue", offer.fallbackItem},
-          {"fallbackItemIdToOverride", ""},
+          {"fallbackItemIdToOverride", offer.replacedByFallback},
           {"fallbackPromotionKind", offer.fallbackKind}};
 }
 }  // namespace

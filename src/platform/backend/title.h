@@ -68,7 +68,7 @@ struct Offer {
   int kind = 0, priority = 0, availableFromLevel = 0;
   std::string item, replacedItem;
   int fallbackKind = 0;
-  std::string fallbackItem;
+  std::string fallbackItem, replacedByFallback;
   int hours = 0;
   int firstDay = 0, days = 0, cycleDays = 1;
 };

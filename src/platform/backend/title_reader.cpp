@@ -212,9 +212,9 @@ class TitleReader {
     if (line.Find("price")) item.price = ReadAmount(line.Text("price"), line);
     if ((kind == ItemKind::Product) != (item.price && item.price->id == realMoney))
       line.Fail("a product has a price in RM, and nothing else has");
-    if (item.price && kind != ItemKind::Product && kind != ItemKind::Bundle)
-      line.Fail("only bundles are sold");
-    if (item.price && kind == ItemKind::Bundle && item.price->id != coins && item.price->id != gems)
+    const bool hasPrice = kind == ItemKind::Stack || kind == ItemKind::Bundle || kind == ItemKind::Product;
+    if (item.price && !hasPrice) line.Fail("only stacks and bundles are sold");
+    if (item.price && kind != ItemKind::Product && item.price->id != coins && item.price->id != gems)
       line.Fail("a price is in CO or GE");
     for (const std::string& word : line.Words("gives")) {
       if (!item.HasContents()) line.Fail("a " + std::string(line.Head()) + " gives nothing");
@@ -353,8 +353,8 @@ class TitleReader {
       offerCycleDays = std::max(1, line.Count("days"));
       return;
     }
-    line.AllowOnly({"replaces", "fallback", "fallbackKind", "fromLevel", "priority", "hours", "firstDay",
-                    "days", "everyDays"});
+    line.AllowOnly({"replaces", "fallback", "fallbackReplaces", "fallbackKind", "fromLevel", "priority",
+                    "hours", "firstDay", "days", "everyDays"});
     const Offer offer{
         .kind = NumberOfName(offerKindNames, line.Head(), line),
         .priority = line.Count("priority"),
@@ -363,11 +363,13 @@ class TitleReader {
         .replacedItem = line.Text("replaces"),
         .fallbackKind = NumberOfName(offerKindNames, line.Find("fallbackKind").value_or("None"), line),
         .fallbackItem = line.Text("fallback"),
+        .replacedByFallback = line.Text("fallbackReplaces"),
         .hours = line.Count("hours"),
         .firstDay = line.Count("firstDay"),
         .days = line.Count("days"),
         .cycleDays = line.Count("everyDays", offerCycleDays)};
-    for (const std::string& id : {offer.item, offer.replacedItem, offer.fallbackItem})
+    for (const std::string& id :
+         {offer.item, offer.replacedItem, offer.fallbackItem, offer.replacedByFallback})
       if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is no product");
     if ((offer.hours > 0) == (offer.days > 0)) line.Fail("an offer has either hours or days");
     if (offer.hours > 24 * 365) line.Fail("the offer is longer than a year");

@@ -870,11 +870,9 @@ TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
 }
 
 TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
-  PromotionBundleData offer;
-  offer.promotionKind = Promotion::ExclusivePetOffer;
-  offer.itemIdInCatalogue = "KingCrumbleOffer";
-  offer.fallbackItemIdInCatalogue = "CoinOffer";
-  offer.fallbackPromotionKind = Promotion::CurrencyOffer;
+  PromotionBundleData offer = *std::ranges::find(User().CurrentAvailablePromotions(), "KingCrumbleOffer",
+                                                 &PromotionBundleData::itemIdInCatalogue);
+  offer.availableFromLevel = 0;
   offer.flexiblePromotionTime = 3600;
   User().PromotionData.currentRunningPromotions = {offer};
   ItemVO pet;
@@ -885,6 +883,9 @@ TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
   const int coins = BalanceOnBackend("CO");
   Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(Until([] { return Reaches("PromotionUI/Buy"); }));
+  EXPECT_EQ(TextAt(Screen<PromotionUI>(), "Panel/OldPrice"),
+            Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.fallbackItemIdToOverride));
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   EXPECT_GT(BalanceOnBackend("CO"), coins);
