@@ -41,8 +41,11 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   int sold = 0, bought = 0;
   for (const auto& item : title.catalog) {
     const auto& known = *CatalogService::Instance().GetItem(item.id);
-    if (title.PetPrice(item.id)) {
-      ++sold;
+    if (const auto price = title.PetPrice(item.id); price && sold++ == 0) {
+      user.PurchaseItem(
+          *price, QIV::ItemTypeStringExtension::ToPetId(item.id), QIV::ItemType::Coins,
+          [&](const auto&) { ++bought; }, failed);
+    } else if (price) {
       user.PurchasePet(
           known, [&](const auto&) { ++bought; }, failed);
     } else if (item.price && item.price->id != Platform::Backend::realMoney) {

@@ -33,10 +33,14 @@ std::string PurchaseItem(Call& call) {
   const CatalogItem& item = call.Item("ItemId");
   const std::string& code = call.arguments.Text("VirtualCurrency");
   const int price = call.arguments.Int("Price", {.least = 0, .most = Account::largestBalance});
-  if (!item.price || item.price->id != code || code == realMoney)
+  const std::optional<int> petPrice = call.title.PetPrice(item.id);
+  const std::optional<Amount> listed = petPrice ? Amount{std::string(coins), *petPrice} : item.price;
+  if (!listed || listed->id != code || code == realMoney)
     throw Refusal(ErrorCode::WrongVirtualCurrency, "The item is not sold for that currency");
-  if (item.price->count != price)
-    throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(item.price->count));
+  if (listed->count != price)
+    throw Refusal(ErrorCode::WrongPrice, "The item costs " + std::to_string(listed->count));
+  if (petPrice && call.account->Owns(item.id))
+    throw Refusal(ErrorCode::LimitExceeded, "The player has that pet");
   if (IsUselessRefill(call, item)) throw Refusal(ErrorCode::LimitExceeded, "The lives are full");
   if (!call.account->Pay(code, price)) throw Refusal(ErrorCode::InsufficientFunds, "The balance is too low");
   return Granted(call.account->Grant(item));

@@ -56,8 +56,8 @@ class BackendClientForTests {
       if (instance.at("ItemId") == itemId) return instance;
     return {};
   }
-  Json Buy(const std::string& itemId, int gems) const {
-    return Send("PurchaseItem", {{"ItemId", itemId}, {"VirtualCurrency", "GE"}, {"Price", gems}});
+  Json Buy(const std::string& itemId, int price, const std::string& currency = "GE") const {
+    return Send("PurchaseItem", {{"ItemId", itemId}, {"VirtualCurrency", currency}, {"Price", price}});
   }
 
   Transport transport;

@@ -220,6 +220,23 @@ TEST_F(EmbeddedBackendTest, APetIsBoughtOnceByItsRarityAndRemembersItsIsland) {
   EXPECT_EQ(ada.Run("getDropTables").dump(), R"({"1":["Pet2"],"12":["Pet1","Pet3"]})");
 }
 
+TEST_F(EmbeddedBackendTest, SellsAPetAndASingleItemOnlyAtItsOwnPrice) {
+  const struct {
+    const char *item, *currency;
+    int price;
+    const char* error;
+  } cases[] = {{"Fireball", "GE", 1, "WrongPrice"},         {"Fireball", "GE", 6, ""},
+               {"Pet2", "GE", 1, "WrongVirtualCurrency"},   {"Pet2", "CO", 1, "WrongPrice"},
+               {"Pet3", "CO", 999, "WrongVirtualCurrency"}, {"Pet2", "CO", 149, ""},
+               {"Pet2", "CO", 149, "LimitExceeded"}};
+  for (const auto& c : cases)
+    EXPECT_EQ(ada.Buy(c.item, c.price, c.currency).value("error", ""), c.error) << c.item << ' ' << c.price;
+  EXPECT_EQ(ada.Balance("GE"), 50 - 6);
+  EXPECT_EQ(ada.Balance("CO"), 500 - 149);
+  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 1);
+  EXPECT_EQ(ada.Instance("Pet2")["ItemClass"], "PurchasablePet");
+}
+
 TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
   EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Items"].size(), 2u);
   EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Status"], "AlreadyGranted");

@@ -8,7 +8,7 @@ currency CO deposit=500 addableByClient=yes
 currency GE deposit=50
 currency EN deposit=5 perDay=48 max=5 addableByClient=yes
 currency XP addableByClient=yes
-stack Fireball inventoryLimit=4 grantableByClient=yes marker=PowerUpFireball
+stack Fireball price=GE:6 inventoryLimit=4 grantableByClient=yes marker=PowerUpFireball
 bundle FireballBundle price=GE:15 gives=[Fireball:3]
 bundle RefillLivesBundle price=GE:15 gives=[EN:5]
 bundle Crumb price=CO:7 gives=[Fireball]

@@ -2,6 +2,7 @@
 #pragma once
 #include <array>
 #include <functional>
+#include <variant>
 
 #include "engine/system/files.h"
 #include "game/core/loading/i_loading_screen.h"
@@ -139,8 +140,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ConsumeItems(const std::vector<ItemVO*>& items);
   /// While a store purchase is pending, these two refuse a price in gems with a notice and call nothing.
   void PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError);
-  void PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
-                    ErrorCallback onError, bool buyAsBundle);
+  /// `buyAsBundle`: for an ItemType, whose catalog item may have no price of its own.
+  void PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency, PurchaseCallback onDone,
+                    ErrorCallback onError, bool buyAsBundle = false);
   void PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError);
   /// Adds locally the currencies that the backend has granted with this catalog item.
   void ProcessItemPurchaseVirtualCurrencies(const ItemVO* item);

@@ -221,18 +221,20 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
       purchased, AfterPull(std::move(onError)));
 }
 
-void UserService::PurchaseItem(int price, ItemType itemType, ItemType currency, PurchaseCallback onDone,
-                               ErrorCallback onError, bool buyAsBundle) {
+void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency,
+                               PurchaseCallback onDone, ErrorCallback onError, bool buyAsBundle) {
   if (!MayPurchaseWith(currency)) return;
   const auto purchased = [this, price, currency,
                           onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
     AddLocally(currency, -std::int64_t{price});
     if (onDone) onDone(result);
   };
-  SendRequest(
-      PlayFabPurchaseItemVO{
-          .itemType = itemType, .currency = currency, .price = price, .buyAsBundle = buyAsBundle},
-      purchased, AfterPull(std::move(onError)));
+  PlayFabPurchaseItemVO order{.currency = currency, .price = price, .buyAsBundle = buyAsBundle};
+  if (const PetId* pet = std::get_if<PetId>(&item))
+    order.petId = *pet;
+  else
+    order.itemType = std::get<ItemType>(item);
+  SendRequest(std::move(order), purchased, AfterPull(std::move(onError)));
 }
 
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
