@@ -117,6 +117,8 @@ void InAppPurchaseService::Finalize() {
   std::vector<Platform::ProductDefinition> products;
   for (const ItemVO& item : CatalogService::Instance().Items())
     if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
+  for (const Platform::ProductDefinition& added : addedProducts)
+    if (!std::ranges::count(products, added.id, &Platform::ProductDefinition::id)) products.push_back(added);
   Store().Initialize(products, this);
 }
 
@@ -153,13 +155,19 @@ int InAppPurchaseService::GetUSDPrice(const std::string& productId, bool inCents
 
 // ---- the pending list
 
-InAppPurchaseService::InAppPurchase* InAppPurchaseService::FindUnpaid(std::string_view productId) {
+const InAppPurchase* InAppPurchaseService::GetInAppPurchaseByProduct(std::string_view productId) const {
+  for (const InAppPurchase& purchase : pendingPurchases)
+    if (purchase.receipt.productId == productId) return &purchase;
+  return nullptr;
+}
+
+InAppPurchase* InAppPurchaseService::FindUnpaid(std::string_view productId) {
   for (InAppPurchase& purchase : pendingPurchases)
     if (!purchase.IsPaid() && purchase.receipt.productId == productId) return &purchase;
   return nullptr;
 }
 
-InAppPurchaseService::InAppPurchase* InAppPurchaseService::FindOrder(std::string_view orderId) {
+InAppPurchase* InAppPurchaseService::FindOrder(std::string_view orderId) {
   for (InAppPurchase& purchase : pendingPurchases)
     if (purchase.receipt.orderId == orderId) return &purchase;
   return nullptr;
@@ -182,7 +190,8 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
     OnPurchaseEnded.CallListeners(ItemType::Pet, false);
     return OnPurchaseFailedEvent.CallListeners();
   }
-  pendingPurchases.push_back({.receipt = {.productId = productId}, .playerIsWaiting = true});
+  pendingPurchases.push_back(
+      {.receipt = {.productId = productId}, .statusChangedAt = ServerNow(), .playerIsWaiting = true});
   WaitBehindSpinner();
   Store().InitiatePurchase(productId);
 }
@@ -249,10 +258,10 @@ void InAppPurchaseService::ClearPurchase() {
 
 void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
   if (receipt.orderId.empty() || FindOrder(receipt.orderId)) return;
-  if (InAppPurchase* purchase = FindUnpaid(receipt.productId))
-    purchase->receipt = receipt;
-  else
-    pendingPurchases.push_back({.receipt = receipt});
+  InAppPurchase* purchase = FindUnpaid(receipt.productId);
+  if (!purchase) purchase = &pendingPurchases.emplace_back();
+  purchase->receipt = receipt;
+  purchase->statusChangedAt = ServerNow();
   Redeem(receipt);
 }
 

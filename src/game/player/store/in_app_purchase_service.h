@@ -6,9 +6,21 @@
 #include "game/core/listeners/event_list.h"
 #include "game/core/loading/i_loading_screen.h"
 #include "game/core/singleton.h"
+#include "game/util/date_time.h"
 #include "platform/store/store.h"
 
 namespace QIV::Backend {
+
+/// From the player's tap, or from a receipt that comes by itself, until the order is granted or has failed.
+struct InAppPurchase {
+  enum class PurchaseStatus { JustTriggered, Paid };
+  bool IsPaid() const { return !receipt.orderId.empty(); }
+  PurchaseStatus Status() const { return IsPaid() ? PurchaseStatus::Paid : PurchaseStatus::JustTriggered; }
+
+  Platform::Receipt receipt;       // until it is paid, only the product's id
+  Vexo::DateTime statusChangedAt;  // server time
+  bool playerIsWaiting = false;
+};
 
 class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, public Platform::IStore::Listener {
  public:
@@ -25,11 +37,17 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
+  /// One more than the catalog lists, before Finalize. The store must know its price.
+  void AddProduct(std::string productId, Platform::ProductType type) {
+    addedProducts.push_back({.id = std::move(productId), .type = type});
+  }
   /// Once the catalog is there: offers its products to the store. After a failure it may be called again.
   void Finalize();
   bool IsInitialized() const { return initialized; }
   /// No purchase is pending.
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
+  /// The first that is pending, if there is one. Good until the next frame.
+  const InAppPurchase* GetInAppPurchaseByProduct(std::string_view productId) const;
   /// Behind the spinner. While another purchase is pending it only shows a notice.
   void BuyProduct(const std::string& productId);
 
@@ -40,13 +58,6 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   static int GetUSDPrice(const std::string& productId, bool inCents);
 
  private:
-  /// From the player's tap, or from a receipt that comes by itself, until the order is granted or has failed.
-  struct InAppPurchase {
-    bool IsPaid() const { return !receipt.orderId.empty(); }
-    Platform::Receipt receipt;
-    bool playerIsWaiting = false;
-  };
-
   void OnInitialized() override;
   void OnInitializeFailed(const std::string& reason) override;
   void ProcessPurchase(const Platform::Receipt& receipt) override;
@@ -68,6 +79,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void TrackPurchase(const std::string& productId, bool success) const;
 
   bool storeWasAsked = false, initialized = false;
+  std::vector<Platform::ProductDefinition> addedProducts;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;
   Vexo::SpinnerToken spinner;  // for the player who pays

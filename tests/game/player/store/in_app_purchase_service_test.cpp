@@ -1,5 +1,6 @@
 #include "game/player/store/in_app_purchase_service.h"
 
+#include "game/core/time/time_provider_service.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/services/services_game.h"
 #include "game/util/script_localization.h"
@@ -96,7 +97,11 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
   EXPECT_EQ(game.Prompt().detail, '$' + Dollars(gemProduct));
   EXPECT_EQ(game.Prompt().title, "520 Juwelen");
+  const Vexo::DateTime asked = Purchases().GetInAppPurchaseByProduct(gemProduct)->statusChangedAt;
   game.Pass(60);
+  EXPECT_GE(ServerNow() - asked, std::chrono::seconds(59));
+  EXPECT_EQ(Purchases().GetInAppPurchaseByProduct(gemProduct)->Status(),
+            InAppPurchase::PurchaseStatus::JustTriggered);
   EXPECT_EQ(game.heard, "");
   game.Buy("Gems1400");
   EXPECT_EQ(game.Notice(), Bank::WaitForPurchaseFinishedHeader());
@@ -108,6 +113,20 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
 
   buyCoins();
   game.ExpectGems(gems - game.Price("Coins500"));
+}
+
+TEST(StorePurchase, OffersAnAddedProductOnceAndSellsNoneWithoutAPrice) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  game.Launch();
+  for (const char* id : {"Extra", "Extra", gemProduct})
+    Purchases().AddProduct(id, Platform::ProductType::Consumable);
+  ASSERT_TRUE(game.Ready());
+  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct));
+  EXPECT_TRUE(Purchases().GetCurrencyString("Extra"));
+  game.Buy("Extra");
+  EXPECT_EQ(game.heard, "failed ");
+  EXPECT_EQ(Purchases().GetInAppPurchaseByProduct("Extra"), nullptr);
 }
 
 TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
