@@ -1,5 +1,6 @@
 #include "game/gameplay/rack/hex_circle.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "engine/base/state.h"
@@ -8,11 +9,22 @@
 
 namespace QIV::Gameplay {
 
+HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
+    : center(center), minRadius(minRadius), maxRadius(maxRadius) {
+  auto& idle = Engine::State::Part<IdleLists>().all;
+  if (idle.empty()) idle.push_back(std::make_unique<Lists>());
+  lists = std::move(idle.back());
+  idle.pop_back();
+  Reset();
+}
+
+HexCircle::~HexCircle() { Engine::State::Part<IdleLists>().all.push_back(std::move(lists)); }
+
 void HexCircle::Reset() {
   current = nullptr;
-  indexOfCurrent = 0;
-  radius = minRadius - 1;
-  fieldsOnRing = next = 0;
+  indexOfCurrent = radius = 0;
+  lists->ring.clear();
+  next = 0;
 }
 
 RackHexField& HexCircle::Current() const {
@@ -32,19 +44,20 @@ RackHexField* HexCircle::FieldOnRing(int place) const {
 }
 
 void HexCircle::EnterRing() {
+  auto& ring = lists->ring;
+  auto& visited = lists->visited;
   ++radius;
-  fieldsOnRing = next = 0;
-  if (radius == 1) ring[static_cast<std::size_t>(fieldsOnRing++)] = {&center, centerID};
-  if (radius <= 1) return;
-  if (radius > largestRadius) throw std::out_of_range("a walk around a field goes too far");
+  next = 0;
+  ring.clear();
+  if (radius == 1) return ring.push_back({&center, centerID});
 
   const int side = radius - 1, places = 6 * side;
-  std::bitset<6 * (largestRadius - 1)> visited;
+  visited.assign(static_cast<std::size_t>(places), false);
   const auto visit = [&](int place) {
     RackHexField* field = FieldOnRing(place);
-    if (!field || visited.test(static_cast<std::size_t>(place))) return false;
-    visited.set(static_cast<std::size_t>(place));
-    ring[static_cast<std::size_t>(fieldsOnRing++)] = {field, GetMinIDForCircle(radius) + place};
+    if (!field || visited[static_cast<std::size_t>(place)]) return false;
+    visited[static_cast<std::size_t>(place)] = true;
+    ring.push_back({field, GetMinIDForCircle(radius) + place});
     return true;
   };
   // Clockwise from each corner, as far as there is something new, then back from each corner. What the rack's
@@ -58,9 +71,14 @@ void HexCircle::EnterRing() {
 }
 
 bool HexCircle::MoveToNextField() {
-  while (next == fieldsOnRing && radius < maxRadius && minRadius >= 1) EnterRing();
-  const bool more = next < fieldsOnRing;
-  const Place place = more ? ring[static_cast<std::size_t>(next++)] : Place{nullptr, -1};
+  const auto& ring = lists->ring;
+  // Beyond a ring without a field there is no other, however far the walk may go.
+  while (next == ring.size() && radius < maxRadius && minRadius >= 1 && (radius == 0 || !ring.empty())) {
+    EnterRing();
+    if (radius < minRadius) next = ring.size();
+  }
+  const bool more = next < ring.size();
+  const Place place = more ? ring[next++] : Place{nullptr, -1};
   current = place.field;
   indexOfCurrent = place.index;
   return more;
@@ -85,15 +103,15 @@ int HexCircle::SelectRandomFieldsInRange(int amountOfFields,
     if (selector(*current) && (!onlyVisibleFields || current->IsVisibleOnScreen()))
       generator.AddIndex(indexOfCurrent);
   generator.GenerateRandomIndices(amountOfFields);
-  selected.reset();
-  for (int index : generator) selected.set(static_cast<std::size_t>(index));
+  lists->selected.clear();
+  for (int index : generator) lists->selected.push_back(index);
   Reset();
   return generator.Count();
 }
 
 bool HexCircle::MoveToNextSelectedRandomField() {
   while (MoveToNextField())
-    if (selected.test(static_cast<std::size_t>(indexOfCurrent))) return true;
+    if (std::ranges::binary_search(lists->selected, indexOfCurrent)) return true;
   return false;
 }
 

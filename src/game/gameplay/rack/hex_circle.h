@@ -1,10 +1,10 @@
 // Walks over the fields around a field, ring by ring. The order is a rule of play: wheels turn along it, and
 // random picks count in it.
 #pragma once
-#include <array>
-#include <bitset>
 #include <functional>
 #include <iterator>
+#include <memory>
+#include <vector>
 
 #include "game/util/random_range_generator.h"
 
@@ -28,6 +28,9 @@ class HexCircle {
     return {center, minRadius, maxRadius};
   }
   static HexCircle Ring(RackHexField& center, int radius) { return {center, radius, radius}; }
+  ~HexCircle();
+  HexCircle(const HexCircle&) = delete;
+  HexCircle& operator=(const HexCircle&) = delete;
 
   bool MoveToNextField();
   RackHexField& Current() const;
@@ -62,13 +65,7 @@ class HexCircle {
   std::default_sentinel_t end() const { return {}; }
 
  private:
-  static constexpr int largestRadius = 18;
-  static constexpr std::size_t mostPlaces = 1024;  // of a circle of that radius
-
-  HexCircle(RackHexField& center, int minRadius, int maxRadius)
-      : center(center), minRadius(minRadius), maxRadius(maxRadius) {
-    Reset();
-  }
+  HexCircle(RackHexField& center, int minRadius, int maxRadius);
   void EnterRing();
   RackHexField* FieldOnRing(int place) const;
 
@@ -76,14 +73,22 @@ class HexCircle {
     RackHexField* field;
     int index;
   };
+  /// Later walks take them over, so that only the widest one yet allocates.
+  struct Lists {
+    std::vector<Place> ring;  // the fields of the ring that is walked, in the order of the walk
+    std::vector<bool> visited;
+    std::vector<int> selected;  // ascending
+  };
+  struct IdleLists {
+    std::vector<std::unique_ptr<Lists>> all;
+  };
+  std::unique_ptr<Lists> lists;
   RackHexField& center;
   int minRadius, maxRadius;
-  int radius = 0;                                   // of the ring that is walked
-  std::array<Place, 6 * (largestRadius - 1)> ring;  // its fields in the order of the walk
-  int fieldsOnRing = 0, next = 0;
+  int radius = 0;  // of the ring that is walked
+  std::size_t next = 0;
   RackHexField* current = nullptr;
   int indexOfCurrent = 0;
-  std::bitset<mostPlaces> selected;
 };
 
 }  // namespace QIV::Gameplay

@@ -45,7 +45,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
        R"(
         1 1 2 2 3 3 4 4 1 1 2)"},
       {"a bomb with nothing in its rings has no splinters",
-       "def B 297 FireBall r=2 i=1 ClusterBomb minr=9 maxr=9",
+       "def B 297 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 B 3 3 4 4 1 1

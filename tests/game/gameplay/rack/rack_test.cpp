@@ -212,6 +212,9 @@ TEST(HexCircle, FindsEachFieldInReachOnceWhereverItStands) {
                                       reached.begin() + static_cast<std::ptrdiff_t>(ring), reached.end()))
           << "radius " << radius << " around column " << center->Column() << " of row " << center->Row();
     }
+    std::size_t all = 0;
+    for ([[maybe_unused]] RackHexField& field : HexCircle::Filled(*center, 1'000'000)) ++all;
+    EXPECT_EQ(all, level.rack->Fields().size()) << "however far it may go";
   }
 }
 
