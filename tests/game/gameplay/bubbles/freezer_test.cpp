@@ -60,6 +60,22 @@ TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
   EXPECT_EQ(CountIce(level), 1) << "the next turn's";
 }
 
+TEST(FrozenBubble, FreezesAndThawsWhereAnotherRuleAsksForIt) {
+  const std::string top = "2 2 4 4 1 1 3 3 2 2 1\n", end = " . . . . 1 .\n. . . . . . . . 4 . .";
+  PlayedLevel level("", top + ". . . ." + end);
+  const auto settings = Engine::MakeAsset<BubbleComponentFreezerData>();
+  IBubble& bubble = *level.Field(5, 0).CurrentBubble();
+  auto& ice = *bubble.GetBubbleComponent<BubbleComponentFrozenBubble>();
+  EXPECT_EQ(ice.SetupComponent({}, *settings), level.Field(5, 0).ClusterID());
+  ExpectSoundClusters(level.Service().Rack());
+  level.Shoot(1, {3, 1});
+  EXPECT_EQ(level.Rack(), Rows(top + ". . . 1" + end));
+  bubble.SetStatus(BubbleStatus::Default);
+  ice.Reveal();
+  EXPECT_FALSE(ice.IsFrozen());
+  ExpectSoundClusters(level.Service().Rack());
+}
+
 TEST(Freezer, LeavesSoundClustersBehind) {
   PlayedLevel level("def F FreezerBubble Freezer bubbleAmount=3\ndef O OilBubbleRandom", R"(
     1 1 2 2 3 3 4 4 1 1 2

@@ -59,7 +59,7 @@ void BubbleComponentFreezer::FreezeOne() {
   const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
   possibleFrozenBubbles[static_cast<std::size_t>(drawn)]
       ->GetBubbleComponent<BubbleComponentFrozenBubble>()
-      ->Freeze(*this);
+      ->SetupComponent(frozenBubbleVisuals, Data(), this);
   if (freezerAnimator && freezerAnimator->Ready()) freezerAnimator->Play(Data().FreezeAnimationName());
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleFreezesSound);
 }
@@ -102,36 +102,39 @@ void BubbleComponentFrozenBubble::Created() {
   bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
 }
 
-void BubbleComponentFrozenBubble::Freeze(BubbleComponentFreezer& by) {
-  freezerBubbleReference = &by;
-  freezer = &by.Data();
+int BubbleComponentFrozenBubble::SetupComponent(const Engine::Asset<Engine::Sprite>& visuals,
+                                                const BubbleComponentFreezerData& newSettings,
+                                                BubbleComponentFreezer* freezer) {
+  freezerBubbleReference = freezer;
+  settings = &newSettings;
   bubble->SetStatus(BubbleStatus::Frozen);
+  ice->SetSprite(visuals);
   ice->Object().SetActive(true);
+  StopRoutine(fading);
   fading = StartRoutine(FadeIn());
-  if (RackHexField* field = bubble->ParentHexField()) {
-    field->CheckNeighbours();
-    clusterID = field->ClusterID();
-  }
+  RackHexField* field = bubble->ParentHexField();
+  if (field) field->CheckNeighbours();
+  return clusterID = field ? field->ClusterID() : -1;
 }
 
 Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
-  const Engine::Curve& curve = freezer->FreezingAnimationCurve();
+  const Engine::Curve& curve = settings->FreezingAnimationCurve();
   bool shown = false;
   for (float time = 0, passed = 0; !shown || time < curve.Length();) {
     ice->SetColour({1, 1, 1, std::clamp(curve.At(time), 0.f, 1.f)});
-    if (!shown && passed >= freezer->TimeDelayForFreezingEffect()) {
-      ShowEffect(freezer->FreezeEffect());
+    if (!shown && passed >= settings->TimeDelayForFreezingEffect()) {
+      ShowEffect(settings->FreezeEffect());
       shown = true;
     }
     co_await Engine::NextFrame();
     passed += Vexo::Time::GamePlay::DeltaTime();
-    time += Vexo::Time::GamePlay::DeltaTime() * freezer->FrozenBubbleFadeSpeed();
+    time += Vexo::Time::GamePlay::DeltaTime() * settings->FrozenBubbleFadeSpeed();
   }
   ice->SetColour({1, 1, 1, 1});
 }
 
 void BubbleComponentFrozenBubble::Clear() {
-  if (std::exchange(freezer, nullptr)) OnRevealed.CallListeners(this, clusterID, bubble.Get());
+  if (std::exchange(settings, nullptr)) OnRevealed.CallListeners(this, clusterID, bubble.Get());
   StopRoutine(fading);
   ice->Object().SetActive(false);
   bubble->OnResolveBubbleComponents().DeregisterListener(
@@ -139,7 +142,7 @@ void BubbleComponentFrozenBubble::Clear() {
 }
 
 void BubbleComponentFrozenBubble::NeighbourAdded(RackHexField* own, RackHexField* newcomers) {
-  if (freezer && own != newcomers)
+  if (settings && own != newcomers)
     bubble->OnResolveBubbleComponents().RegisterListener(
         Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
 }
@@ -147,7 +150,7 @@ void BubbleComponentFrozenBubble::NeighbourAdded(RackHexField* own, RackHexField
 void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
   bubble->OnResolveBubbleComponents().DeregisterListener(
       Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
-  if (freezer) Thaw(*own);
+  if (settings) Thaw(*own);
 }
 
 /// All of it loses its status before any field looks for bubbles of its colour: they may lie in the ice, too.
@@ -162,9 +165,16 @@ void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
   field.CheckNeighbours();
 }
 
+void BubbleComponentFrozenBubble::Reveal(bool revealOnDespawn) {
+  if (!settings) return;
+  if (revealOnDespawn) return Clear();
+  if (RackHexField* field = bubble->ParentHexField()) field->CheckNeighbours();
+  BreakIce();
+}
+
 void BubbleComponentFrozenBubble::BreakIce() {
-  if (!freezer) return;
-  ShowEffect(freezer->ShatteringPFX());
+  if (!settings) return;
+  ShowEffect(settings->ShatteringPFX());
   Audio::PlaySound(Audio::AudioActionNames::PlayIceBreaksSound);
   Clear();
 }

@@ -33,7 +33,8 @@ class BubbleComponentFreezerData : public BubbleComponentData {
 class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData> {
  public:
   static void Describe(Engine::Description<BubbleComponentFreezer>& d) {
-    d.Base<BubbleComponent>().Fields<&BubbleComponentFreezer::freezerAnimator>();
+    d.Base<BubbleComponent>()
+        .Fields<&BubbleComponentFreezer::freezerAnimator, &BubbleComponentFreezer::frozenBubbleVisuals>();
   }
   BubbleComponentFreezer();
   void Created() override;
@@ -46,6 +47,7 @@ class BubbleComponentFreezer : public BubbleComponent<BubbleComponentFreezerData
   void CollectFrozenBubblesAndPotentialFrozenBubbles(const RackHexField& field);
 
   Engine::Ref<Engine::Animator> freezerAnimator;
+  Engine::Asset<Engine::Sprite> frozenBubbleVisuals;  // the ice that it makes
   int turnsPassed = 0;
   std::vector<IBubble*> possibleFrozenBubbles;  // once for each side on which it touches ice
   std::vector<IBubble*> alreadyFrozenBubbles;
@@ -61,10 +63,16 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   /// Once for each freezing: when the ice breaks, or goes with its bubble.
   EventList<BubbleComponentFrozenBubble*, int /*clusterID, as it froze*/, IBubble*> OnRevealed{3};
 
-  void Freeze(BubbleComponentFreezer& by);
+  /// Freezes its bubble, also for other rules than a freezer's. The settings must outlast the ice. Gives the
+  /// cluster that it stands in now.
+  int SetupComponent(const Engine::Asset<Engine::Sprite>& visuals, const BubbleComponentFreezerData& settings,
+                     BubbleComponentFreezer* freezer = nullptr);
+  /// Breaks the ice of this bubble alone. What status it has then is up to the caller, who sets it before. On
+  /// despawn there is nothing to see or hear.
+  void Reveal(bool revealOnDespawn = false);
   /// The freezer that made its last ice.
   BubbleComponentFreezer* FreezerBubbleReference() const { return freezerBubbleReference.Get(); }
-  bool IsFrozen() const { return freezer; }
+  bool IsFrozen() const { return settings; }
 
   void Created() override;
 
@@ -78,7 +86,7 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
   Engine::Routine FadeIn();
 
   Engine::Ref<Engine::SpriteRenderer> ice;
-  const BubbleComponentFreezerData* freezer = nullptr;  // whose ice it is; none: it isn't frozen
+  const BubbleComponentFreezerData* settings = nullptr;  // of the ice; none: it isn't frozen
   Engine::Ref<BubbleComponentFreezer> freezerBubbleReference;
   int clusterID = -1;
   Engine::RoutineHandle fading;
