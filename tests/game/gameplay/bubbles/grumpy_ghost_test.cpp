@@ -66,5 +66,51 @@ TEST(GrumpyGhost, SharesNeighboursWithOthers) {
   for (const RackHexField* field : level.Service().Rack().Fields())
     EXPECT_EQ(field->CurrentBubbleStatus(), BubbleStatus::Default) << "nothing is left of the level before";
 }
+
+TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
+  const std::string rack = "2 2 4 4 1 1 3 3 2 2 1\n . . . . 1 . . . 1 .\n. . . . . . . . 4 . .";
+  PlayedLevel level("", rack);
+  auto status = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
+  auto& component = *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentDynamicEthereal>();
+  component.SetupComponent(true);
+  EXPECT_EQ(status(), BubbleStatus::FadedOut);
+  level.Shoot(2, {4, 1});
+  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
+      << "a shot takes its place";
+  level.Start("", rack);
+  EXPECT_EQ(status(), BubbleStatus::Default) << "nothing is left of the level before";
+}
+
+// Its machines hear of each change, in the colour that it has.
+TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
+  PlayedLevel level(
+      "def G GhostColor2 Ethereal", "2 2 4 4 1 1 3 3 2 2 1\n . . . . G . . . 1 .\n. . . . . . . . 4 . .",
+      {{"test/Change.tree",
+        "+Machine\n  trigger Change\n  state Still\n    to Changed when=Change\n  state Changed\n"},
+       {"gameplay/bubbles/GhostRandom.tree", R"(GhostRandom from=gameplay/bubbles/RandomColor
+  +BubbleComponentGrumpyGhost transitionAnimationName=Change
+    transitionToOpaqueAnimations Red=Other Blue=Fades
+    transitionToTransparentAnimations Blue=Appears
+  new Other +Animator machine=test/Change
+  new Fades +Animator machine=test/Change
+  new Appears +Animator machine=test/Change
+)"}});
+  auto changed = [&level] {
+    std::string names;
+    for (const char* name : {"Other", "Fades", "Appears"})
+      if (level.Field(4, 1)
+              .CurrentBubble()
+              ->BubbleObject()
+              .Child(name)
+              ->Get<Engine::Animator>()
+              ->State()
+              .name == "Changed")
+        names += std::string(name) + ' ';
+    return names;
+  };
+  EXPECT_EQ(changed(), "Appears ") << "it starts awake";
+  for (int i = 0; i < 3; ++i) level.Shoot(3, {i, 1});
+  EXPECT_EQ(changed(), "Fades Appears ");
+}
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -14,7 +14,9 @@ void BubbleComponentGrumpyGhost::Describe(Engine::Description<BubbleComponentGru
   using Self = BubbleComponentGrumpyGhost;
   d.Base<BubbleComponentEthereal>()
       .Fields<&Self::targetAlphaValueOpaqueOfSurroundingGhost,
-              &Self::targetAlphaValueTransparentOfSurroundingGhost, &Self::delayBeforeStateChange>();
+              &Self::targetAlphaValueTransparentOfSurroundingGhost, &Self::delayBeforeStateChange,
+              &Self::transitionToOpaqueAnimations, &Self::transitionToTransparentAnimations,
+              &Self::transitionAnimationName>();
 }
 
 void BubbleComponentGrumpyGhost::Created() {
@@ -65,6 +67,10 @@ void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit)
 }
 
 void BubbleComponentGrumpyGhost::ExecuteVisualChange(bool transparent) {
+  auto& animations = transparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
+  if (const auto* animator = animations.Find(coloredBubble->Color());
+      animator && *animator && (*animator)->Ready())
+    (*animator)->Fire(transitionAnimationName);
   StopRoutine(visualChange);
   visualChange = StartRoutine(DelayVisualChange(transparent));
 }
@@ -103,24 +109,39 @@ void BubbleComponentDynamicEthereal::Leave(const BubbleComponentGrumpyGhost& gho
 }
 
 void BubbleComponentDynamicEthereal::ObeyTheLast() {
-  if (bubble->Status() == BubbleStatus::Frozen) return;  // ice is stronger
-  const bool solid = ghosts.empty() || ghosts.back().solid;
-  ChangeState(solid, ghosts.empty() ? 1 : ghosts.back().ghost->AlphaOf(solid));
-  if (RackHexField* field = bubble->ParentHexField(); field && field->CurrentBubble() == bubble.Get())
+  if (ghosts.empty()) return SetupComponent(false);
+  const auto [ghost, solid] = ghosts.back();
+  SetupComponent(!solid, ghost->AlphaOf(true), ghost->AlphaOf(false));
+}
+
+void BubbleComponentDynamicEthereal::SetupComponent(bool isFadedOnStart, float solidAlpha, float fadedAlpha) {
+  alphaWhileSolid = solidAlpha;
+  alphaWhileFaded = fadedAlpha;
+  ChangeState(!isFadedOnStart, true);
+}
+
+void BubbleComponentDynamicEthereal::ChangeState(bool solid, bool updateRack) {
+  if (bubble->Status() == BubbleStatus::Frozen) return;
+  Show(solid);
+  if (RackHexField* field = bubble->ParentHexField();
+      updateRack && field && field->CurrentBubble() == bubble.Get())
     field->CheckNeighbours();
 }
 
-void BubbleComponentDynamicEthereal::ChangeState(bool solid, float alpha) {
-  sprites->SetTransparency(alpha);
+void BubbleComponentDynamicEthereal::Show(bool solid) {
+  changed = true;
+  sprites->SetTransparency(solid ? alphaWhileSolid : alphaWhileFaded);
   bubble->SetStatus(solid ? BubbleStatus::Default : BubbleStatus::FadedOut);
   bubblePhysics->SetCollidable(solid);
 }
 
 void BubbleComponentDynamicEthereal::Clear() {
-  if (ghosts.empty()) return;
   for (const Word& word : ghosts) word.ghost->Forget(*this);
   ghosts.clear();
-  ChangeState(true, 1);
+  if (!changed) return;
+  alphaWhileSolid = 1;
+  Show(true);
+  changed = false;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -1,5 +1,6 @@
 // The grumpy ghost: its neighbours are see-through while it is solid.
 #pragma once
+#include "engine/animate/animator.h"
 #include "game/gameplay/bubbles/components/ethereal.h"
 #include "game/ui/rendering/switch_sorting_layer.h"
 
@@ -11,6 +12,7 @@ class BubbleComponentDynamicEthereal;
 /// it.
 class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
  public:
+  using BubbleColorAnimationDictionary = Vexo::GCFree::Dictionary<BubbleColor, Engine::Ref<Engine::Animator>>;
   static void Describe(Engine::Description<BubbleComponentGrumpyGhost>& d);
   BubbleComponentGrumpyGhost() { surroundingBubbles.reserve(6); }
   void Created() override;
@@ -35,12 +37,16 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
 
   float targetAlphaValueOpaqueOfSurroundingGhost = 1, targetAlphaValueTransparentOfSurroundingGhost = 0.5f;
   float delayBeforeStateChange = 0.3f;  // seconds, in which it yawns or stretches
+  // Machines that get this trigger when the change begins. Opaque is what its neighbours become then: the
+  // ghost itself fades.
+  BubbleColorAnimationDictionary transitionToOpaqueAnimations, transitionToTransparentAnimations;
+  std::string transitionAnimationName;
   std::vector<BubbleComponentDynamicEthereal*> surroundingBubbles;
   Engine::RoutineHandle visualChange;
 };
 
-/// Stands on all plain bubbles and does nothing until a grumpy ghost finds it. Among several ghosts the last
-/// one that has changed counts.
+/// Stands on all plain bubbles and does nothing until a grumpy ghost finds it, or another rule asks it to
+/// fade its bubble. Among several the last one that has changed it counts.
 class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {
@@ -49,6 +55,10 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   }
   BubbleComponentDynamicEthereal() { ghosts.reserve(6); }
   void Created() override;
+
+  void SetupComponent(bool isFadedOnStart, float alphaWhileSolid = 1, float alphaWhileFaded = 0.5f);
+  /// Ice is stronger: a frozen bubble stays as it is. With updateRack it joins other clusters at once.
+  void ChangeState(bool solid, bool updateRack);
 
   bool Follows(const BubbleComponentGrumpyGhost& ghost) const;
   void Follow(BubbleComponentGrumpyGhost& ghost, bool solid);
@@ -59,13 +69,15 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
     BubbleComponentGrumpyGhost* ghost;
     bool solid;
   };
-  void ChangeState(bool solid, float alpha);
+  void Show(bool solid);
   void ObeyTheLast();
   void Clear();
 
   Engine::Ref<IBubble> bubble;
   Engine::Ref<BubblePhysicsController> bubblePhysics;
   Vexo::SwitchSortingLayer* sprites = nullptr;
+  float alphaWhileSolid = 1, alphaWhileFaded = 0.5f;
+  bool changed = false;  // since it was cleared
   std::vector<Word> ghosts;
 };
 
