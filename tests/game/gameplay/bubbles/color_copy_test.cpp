@@ -98,6 +98,23 @@ TEST(ColorCopy, SeveralOpenOneAfterAnother) {
   EXPECT_EQ(level.Rack(), Rows("2 2 . . 3 3 4 4 2 2 1")) << "the turn waits for all, then they match";
 }
 
+TEST(ColorCopy, TakesAndLosesItsColourWhereAnotherRuleAsksForIt) {
+  const std::string top = "2 2 1 1 3 3 4 4 2 2 1\n";
+  const std::string end = " . . . . 3 .\n. . . . . . . . 4 . .";
+  PlayedLevel level("def C 220", top + " . . . C" + end);
+  auto& copy = *level.Field(3, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentColorCopy>();
+  copy.ChangeColor(BubbleColor::Red);
+  level.Shoot(4, {0, 1});
+  EXPECT_EQ(copy.CurrentState(), BubbleComponentColorCopy::States::Colored);
+  EXPECT_EQ(level.Rack(), Rows(top + "4 . . t221" + end));
+  copy.ChangeColor(BubbleColor::Random);
+  EXPECT_EQ(level.Rack(), Rows(top + "4 . . t220" + end));
+  EXPECT_EQ(level.Field(3, 1).CurrentBubbleStatus(), BubbleStatus::Blocker);
+  level.Shoot(3, {4, 1});
+  EXPECT_EQ(level.Rack(), Rows("2 2 1 1 . . 4 4 2 2 1\n4 . ." + (" ." + end)))
+      << "asleep again, it opens again";
+}
+
 TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 2

@@ -63,6 +63,11 @@ void BubbleComponentColorCopy::NotificationAfterBubbleLerpedIntoPlaceInNeighbour
 void BubbleComponentColorCopy::Uncolor() {
   currentState = States::Initialized;
   bubble->SetStatus(uncoloredBlockerBubbleStatus);
+  if (coloredBubble->Color() != BubbleColor::Random) {
+    coloredBubble->SwitchColor(BubbleColor::Random, gameplayService->ColorTypeConverter().Convert(
+                                                        bubble->Type(), BubbleColor::Random));
+    UpdateClusters();
+  }
   colorAnimator.Change(currentColor, BubbleColor::Random);
   if (colorSwitcher) colorSwitcher->Hide();
   if (colorSwitcherForUncolored) colorSwitcherForUncolored->Show(BubbleColor::Random);
@@ -70,6 +75,7 @@ void BubbleComponentColorCopy::Uncolor() {
 }
 
 void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
+  if (to == BubbleColor::Random) return Uncolor();
   const bool waiting = currentState == States::WaitingForColorTransition;
   if (!waiting && currentState != States::Initialized) return;
   if (RackHexField* field = bubble->ParentHexField())
@@ -126,14 +132,8 @@ void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
     case States::Uninitialized:
       Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
       break;
-    case States::Initialized:  // no other component may colour it
-      if (newColor == BubbleColor::Random) break;
-      currentState = States::ColorTransition;  // so that the answer to this is not heard
-      coloredBubble->SwitchColor(BubbleColor::Random, gameplayService->ColorTypeConverter().Convert(
-                                                          bubble->Type(), BubbleColor::Random));
-      UpdateClusters();
-      currentState = States::Initialized;
-      if (colorSwitcher) colorSwitcher->Hide();
+    case States::Initialized:  // only ChangeColor may colour it
+      if (newColor != BubbleColor::Random) Uncolor();
       break;
     case States::WaitingForColorTransition:
       Engine::Log::Error(

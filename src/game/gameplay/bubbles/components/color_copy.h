@@ -23,6 +23,8 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
+  /// What another rule may ask for, too: a colour, as from a shot beside it, or Random, which takes it away.
+  void ChangeColor(BubbleColor to);
   /// For clips: the new colour has come in. Needed where there is no colorSwitcher.
   void OnAnimationFinished();
 
@@ -31,7 +33,6 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
  private:
   void Initialize() override;
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
-  void ChangeColor(BubbleColor to);
   void Uncolor();
   void StartTransition(BubbleColor to);
   void UpdateClusters();
