@@ -100,6 +100,25 @@ TEST(Oil, HoldsBackTheSoundOfAMatchAndMakesNoneWithoutOne) {
   EXPECT_EQ(pops(), 1);
 }
 
+TEST(Oil, HasGoneWhenItsClipSaysSo) {
+  PlayedLevel level(
+      "def A OilBubbleColor1", "2 2 4 4 1 A A 3 2 2 1\n . . . . . . . . 1 .\n. . . . . . . . 4 . .",
+      {{"test/Oil.tree",
+        "+Machine\n  trigger Obscured\n  trigger Clear\n  state Covered\n    to Clearing when=Clear\n"
+        "  state Clearing clip=Clearing\n  clip Clearing\n    event 0.5 ..:OnAnimationFinished\n"},
+       {"gameplay/bubbles/OilBubbleRandom.tree",
+        "OilBubbleRandom from=gameplay/bubbles/RandomColor\n"
+        "  +BubbleComponentObscured obscuredLayerAnimator=Graphics durationForClearing=20\n"
+        "  Graphics +Animator machine=test/Oil\n"}});
+  double clearing = 0;
+  level.EachFrame = [&] {
+    if (Oil(level, 5, 0).CurrentState() == States::Revealing) clearing += level.frame;
+  };
+  level.Shoot(2, {4, 1});
+  EXPECT_NEAR(clearing, 0.5, 0.05);
+  EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
+}
+
 TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
   const char* definition = "def A OilBubbleColor1";
   const char* rack = R"(

@@ -26,7 +26,8 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
       .Fields<&Self::obscuredLayerAnimator, &Self::clearingDelayOnNewNeighbour,
               &Self::clearingDelayFactorOnMatch, &Self::clearingDelayFactorOnMatchOnNeighbour,
               &Self::gapDurationBetweenMatchngAndMatchingOnNeighbours, &Self::durationForClearing,
-              &Self::revealFX>();
+              &Self::revealFX>()
+      .Operations<&Self::OnAnimationFinished>();
 }
 
 void BubbleComponentObscured::Created() {
@@ -162,15 +163,23 @@ bool BubbleComponentObscured::WaitForReveal() {
       if (currentClearingDelay->Ended()) Reveal();
       return false;
     case States::Revealing:
-      if (!durationForClearing.Ended()) return false;
-      currentState = States::Revealed;
-      gameplayService->BubbleManager().PauseMatching(this, false);
-      return true;
-    case States::Revealed:
+      if (durationForClearing.Ended()) OnAnimationFinished();
+      return currentState == States::Revealed;
+    case States::Revealed: return true;
     case States::Initialized:  // the bubble has gone meanwhile, blown up perhaps
-    case States::Uninitialized: return true;
+      Engine::Log::Info("WaitForReveal called while in wrong state (States.Initialized)");
+      return true;
+    case States::Uninitialized:
+      Engine::Log::Warning("WaitForReveal called while in wrong state (States.Uninitialized)");
+      return true;
   }
   return true;
+}
+
+void BubbleComponentObscured::OnAnimationFinished() {
+  if (currentState != States::Revealing) return;
+  currentState = States::Revealed;
+  gameplayService->BubbleManager().PauseMatching(this, false);
 }
 
 void BubbleComponentObscured::Reveal() {

@@ -24,6 +24,8 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   States CurrentState() const { return currentState; }
   bool StillValidAndPausing() const override;
+  /// For clips: the layer has gone, and the turn goes on. It does so after durationForClearing at the latest.
+  void OnAnimationFinished();
 
   void Created() override;
 
