@@ -62,6 +62,9 @@ class ISuicideDelayingComponent {
   virtual ~ISuicideDelayingComponent() = default;
   /// From the newcomer that gives it work in this turn until that is done.
   virtual bool IsDelayingSuicide() const = 0;
+  using DelayEnded = EventList<bool /*commitSuicide*/, RackHexField*, ISuicideDelayingComponent*>;
+  /// That work is done. With false the bubble survives the hit, though it costs a point all the same.
+  virtual DelayEnded& OnSuicideDelayNoLongerNeeded() = 0;
 };
 
 /// A bubble that covers more than its own field.

@@ -92,6 +92,47 @@ TEST(Spikes, LeaveNothingBesideThem) {
          {{3, {4, 1}, two.c_str()}, {3, {4, 1}, one.c_str()}}}});
 }
 
+/// Thinks about each newcomer for a frame, and then spares its bubble.
+class BubbleComponentPatron : public BubbleComponent<BubbleComponentData>, public ISuicideDelayingComponent {
+ public:
+  static void Describe(Engine::Description<BubbleComponentPatron>& d) { d.Base<BubbleComponent>(); }
+  bool IsDelayingSuicide() const override { return busy; }
+  DelayEnded& OnSuicideDelayNoLongerNeeded() override { return ended; }
+  bool spares = true;
+
+ private:
+  void Initialize() override {
+    bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
+        Engine::Listen<&BubbleComponentPatron::NeighbourPlaced>(this));
+  }
+  void NeighbourPlaced(RackHexField* own, RackHexField*) {
+    busy = true;
+    own->HitByEffectBubble([this] {
+      busy = false;
+      ended.CallListeners(!spares, bubble->ParentHexField(), this);
+      return true;
+    });
+  }
+  bool busy = false;
+  DelayEnded ended{1};
+};
+ENGINE_REGISTER(BubbleComponentPatron);
+
+TEST(FragileNeighbour, SurvivesTheLastHitWhereAnotherComponentSparesIt) {
+  PlayedLevel level("def W WoodBubbleLevel1",
+                    "1 1 2 2 3 3 4 4 1 1 2\n . . . . W . . . 3 .\n. . . . . . . . 4 . .",
+                    {{"gameplay/bubbles/WoodBubbleLevel1.tree",
+                      "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1\n"
+                      "  +BubbleComponentPatron\n"}});
+  auto* wood = level.Field(4, 1).CurrentBubble();
+  level.Shoot(1, {5, 1});
+  EXPECT_EQ(level.Field(4, 1).CurrentBubble(), wood);
+  EXPECT_EQ(wood->GetBubbleComponent<BubbleComponentFragileNeighbour>()->CurrentHealth(), 0);
+  wood->GetBubbleComponent<BubbleComponentPatron>()->spares = false;
+  level.Shoot(1, {3, 1});
+  EXPECT_FALSE(level.Field(4, 1).CurrentBubble());
+}
+
 TEST(FragileNeighbour, HoldsTheTurnForItsAnimationAfterTheLastHitToo) {
   PlayedLevel level(
       "def W WoodBubbleLevel1", "1 1 2 2 3 3 4 4 1 1 2\n. . . . W . . . . 2\n. . . . . . . . . . 2",

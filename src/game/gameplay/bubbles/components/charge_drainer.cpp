@@ -56,6 +56,7 @@ void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexFie
 bool BubbleComponentChargeDrainer::DrainingFinished() {
   if (currentState == States::WaitingToDrain) Drain();
   turnWaits = currentState == States::Draining;
+  if (!turnWaits) onSuicideDelayNoLongerNeeded.CallListeners(true, bubble->ParentHexField(), this);
   return !turnWaits;
 }
 

@@ -21,6 +21,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   static void Describe(Engine::Description<BubbleComponentChargeDrainer>& d);
 
   bool IsDelayingSuicide() const override { return turnWaits; }
+  DelayEnded& OnSuicideDelayNoLongerNeeded() override { return onSuicideDelayNoLongerNeeded; }
   States CurrentState() const { return currentState; }
 
   void Created() override;
@@ -42,6 +43,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   States currentState = States::Uninitialized;
   bool turnWaits = false;
   Vexo::SwarmLerperAnimation* swarm = nullptr;  // while light flies
+  DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

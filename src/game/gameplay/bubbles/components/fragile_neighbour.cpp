@@ -21,6 +21,8 @@ void BubbleComponentFragileNeighbour::Created() {
   using Self = BubbleComponentFragileNeighbour;
   BubbleComponent::Created();
   Object().GetAllBelow(suicideDelayingComponents, true);
+  for (ISuicideDelayingComponent* component : suicideDelayingComponents)
+    component->OnSuicideDelayNoLongerNeeded().RegisterListener(Listen<&Self::SuicideDelayEnded>(this));
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
       Listen<&Self::NeighbourPlaced>(this));
   bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
@@ -30,7 +32,7 @@ void BubbleComponentFragileNeighbour::Created() {
 
 void BubbleComponentFragileNeighbour::Initialize() {
   animationDelay.Reset(false);
-  turnWaits = false;
+  turnWaits = spared = false;
   currentState = States::Initialized;
   currentHealth = maxHealth;
   UpdateOverlay();
@@ -57,12 +59,17 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHex
   if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DamageAnimationFinished(); });
 }
 
+void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,
+                                                        ISuicideDelayingComponent*) {
+  if (!commitSuicide && currentState == States::SuicideDelayed) spared = true;
+}
+
 void BubbleComponentFragileNeighbour::TakeDamage() {
   currentHealth = std::max(0, currentHealth - 1);
   UpdateOverlay();
   FirePFX();
   animationDelay.Restart();
-  if (currentHealth > 0) {
+  if (std::exchange(spared, false) || currentHealth > 0) {
     currentState = States::SuicidePrevented;
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
     OnNeedsAnimation.CallListeners({BubbleEvent::OnWoodbubbleGetsDamaged});

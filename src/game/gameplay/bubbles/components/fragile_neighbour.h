@@ -13,7 +13,8 @@ class BubbleComponentFragileNeighbourData : public BubbleComponentData {
 };
 
 /// Each newcomer beside it costs a hit point, the last one destroys it. The turn waits for that. If other
-/// components of its bubble are busy with the newcomer, the hit waits for them.
+/// components of its bubble are busy with the newcomer, the hit waits for them, and each may spare the
+/// bubble.
 class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFragileNeighbourData> {
  public:
   enum class States { Uninitialized, Initialized, SuicideDelayed, SuicidePrevented, CommitingSuicide };
@@ -29,6 +30,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   void Clear();
   void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
   void TakeDamage();
+  void SuicideDelayEnded(bool commitSuicide, RackHexField*, ISuicideDelayingComponent*);
   bool DamageAnimationFinished();
   void UpdateOverlay();
   void FirePFX();
@@ -46,7 +48,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   std::vector<ISuicideDelayingComponent*> suicideDelayingComponents;  // of the same bubble
   int currentHealth = 0;
   States currentState = States::Uninitialized;
-  bool turnWaits = false;
+  bool turnWaits = false, spared = false;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -105,6 +105,7 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   }
   currentState = States::Initialized;
   turnWaits = false;
+  onSuicideDelayNoLongerNeeded.CallListeners(true, bubble->ParentHexField(), this);
   return true;
 }
 

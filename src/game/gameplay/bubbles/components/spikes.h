@@ -23,6 +23,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
 
   EventList<bool>& OnAttemptedToDestroyNewNeigbour() override { return onAttemptedToDestroyNewNeigbour; }
   bool IsDelayingSuicide() const override { return turnWaits; }
+  DelayEnded& OnSuicideDelayNoLongerNeeded() override { return onSuicideDelayNoLongerNeeded; }
   States CurrentState() const { return currentState; }
 
   void Created() override;
@@ -60,6 +61,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   bool turnWaits = false;
   RackHexField *parent = nullptr, *neighbour = nullptr;  // of the last placement
   EventList<bool> onAttemptedToDestroyNewNeigbour{2};
+  DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents
