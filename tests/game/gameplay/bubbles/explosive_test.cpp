@@ -1,4 +1,5 @@
 // Bubbles that blow up others: what is left on the rack after each shot.
+#include "engine/audio/audio.h"
 #include "game/debug/rack_judge.h"
 #include "game/gameplay/bubbles/components/cluster_bomb.h"
 #include "game/gameplay/played_level.h"
@@ -144,6 +145,20 @@ TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
   level.Shoot(1, {3, 2});
   EXPECT_EQ(blastsInRack, 1);
   EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 0);
+}
+
+TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
+  for (const bool explodeEmptyFields : {true, false}) {
+    PlayedLevel level("", fullRack);
+    Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
+    BubbleComponentFireBallExplosion explosion;
+    explosion.Initialize(*level.Field(0, 0).CurrentBubble(), 3, level.Service().BubblePool(),
+                         {.blast = SpecialPFX::ClusterBombExplosionRadius1});
+    explosion.Explode(level.Field(5, 5),
+                      {.explodeEmptyFields = explodeEmptyFields, .reason = BubbleType::FireBall});
+    EXPECT_EQ(level.Effects(SpecialPFX::ClusterBombExplosionRadius1), explodeEmptyFields ? 19 : 1 + 7);
+    EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "FireBallExplosion"), 1);
+  }
 }
 
 TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {

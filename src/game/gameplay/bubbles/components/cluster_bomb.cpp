@@ -57,7 +57,9 @@ void BubbleComponentClusterBomb::LerpedToParentHexField(IBubble*) {
 }
 
 void BubbleComponentClusterBomb::NeighbourPlaced(RackHexField* parent, RackHexField* neighbour) {
-  if (!neighbour || neighbour->CurrentBubbleJustSpawned() || currentState != States::Idle) return;
+  if (!neighbour || neighbour->CurrentBubbleJustSpawned()) return;
+  if (currentState == States::Uninitialized) Engine::Log::Error("Bubble was not initialized!");
+  if (currentState != States::Idle) return;
   Begin(*parent);
   LerpedToParentHexField(nullptr);
 }
@@ -71,6 +73,10 @@ void BubbleComponentClusterBomb::FireBallExploded(RackHexField* field) {
 }
 
 bool BubbleComponentClusterBomb::EffectFinished() {
+  if (currentState == States::Uninitialized) {
+    Engine::Log::Error("Uninitialized ClusterBomb");
+    return true;  // else the turn would wait for ever
+  }
   if (currentState == States::SplintersDelayed && delayInbetweenExplosionsAndSplintersFlying.Ended())
     SendSplinters();
   return currentState == States::Idle;

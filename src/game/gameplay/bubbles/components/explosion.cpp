@@ -39,20 +39,25 @@ static void PlayExplosion(BubbleType kind) {
     case BubbleType::FireBall:
     case BubbleType::PowerupFireBall: return PlaySound(AudioActionNames::PlayPowerUpFireBallExplosionSound);
     case BubbleType::SpecialPowerFireBall: return PlaySound(AudioActionNames::PlaySpecialPowerExplosionSound);
-    default: return PlaySound(AudioActionNames::PlayPowerUpClusterBombExplosionSound);
+    case BubbleType::ClusterBomb:
+    case BubbleType::ClusterBombRackVariant1:
+    case BubbleType::ClusterBombRackVariant2:
+    case BubbleType::ClusterBombRackVariant3:
+    case BubbleType::LineBlast: return PlaySound(AudioActionNames::PlayPowerUpClusterBombExplosionSound);
+    default: return;
   }
 }
 
-void BubbleComponentFireBallExplosion::Explode(RackHexField& center) {
+void BubbleComponentFireBallExplosion::Explode(RackHexField& center, Options options) {
   DespawnIdleEffect();
   pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, center);
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
-    field.DestroyBubble(false);
-    if (explosionRadius >= 3 && &field != &center)
+    const bool destroyed = field.DestroyBubble(false);
+    if (explosionRadius >= 3 && &field != &center && (destroyed || options.explodeEmptyFields))
       pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field);  // one effect can't fill so much
   }
   OnExploded.CallListeners(&center);
-  PlayExplosion(kind);
+  PlayExplosion(options.reason == BubbleType::None ? kind : options.reason);
 }
 
 // ---- when it goes off

@@ -45,7 +45,12 @@ class BubbleComponentFireBallExplosion {
   };
   void Initialize(const IBubble& bubble, int radius, BubbleTemplatesPool& pool, Effects effects);
   void DespawnIdleEffect();
-  void Explode(RackHexField& center);
+  struct Options {
+    bool explodeEmptyFields = true;        // a large blast shows its effect also where nothing was destroyed
+    BubbleType reason = BubbleType::None;  // gives the sound in place of the bubble
+  };
+  void Explode(RackHexField& center) { Explode(center, {}); }
+  void Explode(RackHexField& center, Options options);
 
  private:
   BubbleType kind = BubbleType::None;  // gives the sound, also when the bubble itself is long gone
