@@ -25,6 +25,25 @@ constexpr float GetOuterRadius(float height) { return height * 0.5f; }
 constexpr float GetInnerRadius(float height) { return GetWidth(height) * 0.5f; }
 constexpr float GetRowDistance(float height) { return height * 3 * 0.25f; }
 
+/// A hexagon with its measures, that needs no rack.
+struct AxialHex {
+  AxialHex(float width, float pixelWidth, int q, int r)
+      : Q(q), R(r), SizeInPixels(pixelWidth * 0.5f), Width(width) {}
+  float Height() const { return GetHeight(Width); }
+  float InnerRadius() const { return GetInnerRadius(Height()); }
+  float OuterRadius() const { return GetOuterRadius(Height()); }
+  float Size() const { return OuterRadius(); }
+  float SideLength() const { return Width / squareRootOf3; }
+
+  int Q, R;
+  float SizeInPixels, Width;
+};
+/// The way to the next hexagon in q and in r, where y grows with the rows.
+struct AxialBasicVectors {
+  explicit AxialBasicVectors(float width) : q(width, 0), r(width * 0.5f, GetRowDistance(GetHeight(width))) {}
+  Engine::Vec2 q, r;
+};
+
 IntVector3 OffsetToCube(IntVector2 offset);
 IntVector2 CubeToOffset(IntVector3 cube);
 IntVector2 OffsetToAxialHex(IntVector2 offset);

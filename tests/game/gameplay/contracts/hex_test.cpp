@@ -36,13 +36,16 @@ TEST(HexMath, ConvertsThereAndBack) {
   EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.1f, 0.4f, -0.5f}), IntVector3(0, 0, 0));
+  const AxialBasicVectors steps(GetWidth(2 * 47));
+  EXPECT_FLOAT_EQ(AxialHex(steps.q.x, 94, 1, 2).SideLength(), 47) << "as far as from the middle to a corner";
   int index = 0;
   for (int row = 0; row < 20; ++row)
     for (int column = 0; column < ColumnsOf(row); ++column, ++index) {
       const IntVector2 field(column, row);
       EXPECT_EQ(CubeToOffset(OffsetToCube(field)), field);
       EXPECT_EQ(AxialHexToOffset(OffsetToAxialHex(field)), field);
-      const Vec2 pixel = OffsetToPixel(field, 47);
+      const Vec2 pixel = OffsetToPixel(field, 47), axial(OffsetToAxialHex(field));
+      EXPECT_LT(glm::distance(axial.x * steps.q + axial.y * steps.r, pixel), 0.01f);
       EXPECT_EQ(PixelToOffset(pixel.x + 30, pixel.y - 20, 47), field);
       EXPECT_EQ(FlatIndex(column, row), index);
     }
