@@ -43,8 +43,12 @@ void RackHexField::Despawned() {
 float RackHexField::Height() const { return HexMath::GetHeight(width); }
 
 float RackHexField::SizeInPixels() const {
-  const Engine::Camera* camera = rack ? rack->GameplayCamera() : nullptr;
-  const RackHexField* beside = rack ? rack->Item(column ? column - 1 : 1, row) : nullptr;
+  if (!rack) {
+    Engine::Log::Warning("has this " + Object().Name() + " not been destroyed from last level?");
+    return 0;
+  }
+  const Engine::Camera* camera = rack->GameplayCamera();
+  const RackHexField* beside = rack->Item(column ? column - 1 : 1, row);
   if (!camera || !beside) return 0;
   const Vec3 own = camera->WorldToScreen(GetTransform().Position());
   return HexMath::GetHeight(glm::distance(own, camera->WorldToScreen(beside->GetTransform().Position()))) *
@@ -364,18 +368,19 @@ void RackHexField::NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour
 // ---- the rack gives way to a shot
 
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
-                                       int rackReactionDepth, Vec2 direction) {
+                                       int rackReactionDepth, Vec2 direction, int neighbourAmount) {
   if (!currentBubble) return;
   currentBubble->PlayHitAnimation(0, this, direction);
   PlayImpactAround(*this, depthFalloff, rackReactionMultiplier, timeOffset, rackReactionDepth + 1,
-                   rackReactionDepth);
+                   rackReactionDepth, neighbourAmount);
 }
 
 // Fields are met several times; a bubble that moves already lets the later ones pass.
 void RackHexField::PlayImpactAround(const RackHexField& start, bool depthFalloff, float multiplier,
-                                    float timeOffset, int depth, int reactionDepth) {
+                                    float timeOffset, int depth, int reactionDepth, int neighbourAmount) {
   const Vec3 from = start.GetTransform().Position();
-  for (RackHexField* n : neighbours) {
+  for (int i = 0; i < std::min(neighbourAmount, 6); ++i) {
+    RackHexField* n = neighbours[static_cast<std::size_t>(i)];
     if (!n || !n->currentBubble) continue;
     const Vec3 way = n->GetTransform().Position() - from;
     const float distance = glm::length(way);
@@ -383,7 +388,8 @@ void RackHexField::PlayImpactAround(const RackHexField& start, bool depthFalloff
     const Vec2 push = distance > 0 ? Vec2(way / distance) * strength : Vec2(0);
     n->currentBubble->PlayHitAnimation(distance * timeOffset / static_cast<float>(reactionDepth), n, push);
     if (depth - 1 >= 2)
-      n->PlayImpactAround(start, depthFalloff, multiplier, timeOffset, depth - 1, reactionDepth);
+      n->PlayImpactAround(start, depthFalloff, multiplier, timeOffset, depth - 1, reactionDepth,
+                          neighbourAmount);
   }
 }
 

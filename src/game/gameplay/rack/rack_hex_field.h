@@ -112,9 +112,10 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void HitByEffectBubble(std::function<bool()> effectFinishedCheck) {
     OnHitByEffectBubble.CallListeners(std::move(effectFinishedCheck));
   }
-  /// The bubbles around give way, ring by ring.
+  /// The bubbles around give way, ring by ring: of each field's neighbours the first so many, clockwise from
+  /// the left.
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
-                           int rackReactionDepth, Engine::Vec2 direction);
+                           int rackReactionDepth, Engine::Vec2 direction, int neighbourAmount = 6);
 
   /// What shows that this place is free, where the level asks for that. It goes along with the field.
   void SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* sparkles);
@@ -126,7 +127,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                              IBubble* cachedBubble);
   void PlayImpactAround(const RackHexField& start, bool depthFalloff, float multiplier, float timeOffset,
-                        int depth, int reactionDepth);
+                        int depth, int reactionDepth, int neighbourAmount);
 
   IRackForFields* rack = nullptr;
   int column = 0, row = 0;

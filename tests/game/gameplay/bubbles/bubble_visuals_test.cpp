@@ -43,6 +43,21 @@ TEST(BubbleVisuals, FollowAShotFromTheLauncherIntoTheRack) {
   }
 }
 
+TEST(BubbleVisuals, GiveWayOnSoManySidesOfAHit) {
+  PlayedLevel level("", "1 1 2 2 3 3 4 4 1 1 2\n 1 1 2 2 3 3 4 4 1 1\n. . . . 3 4 . . . . .");
+  level.Field(4, 1).PlayImpactAnimation(false, 3, 0.3f, 1, {0, 1}, 2);
+  std::set<int> moved;  // columns of that row
+  for (int frame = 0; frame < 40; ++frame) {
+    level.world.Step(level.frame);
+    for (int column = 0; column < 10; ++column) {
+      IBubble& bubble = *level.Field(column, 1).CurrentBubble();
+      const auto* pictures = bubble.GetBubbleComponentInChildren<BubbleImpactAnimator>();
+      if (glm::length(pictures->GetTransform().LocalPosition()) > 0.05f) moved.insert(column);
+    }
+  }
+  EXPECT_EQ(moved, (std::set{3, 4})) << "to the left, but not to the right";
+}
+
 TEST(BubbleVisuals, WearTheSkinOfTheirColourOrADrawnOne) {
   const std::string parts = "\n  Graphics\n    new Figure +Skeleton clips=test/Skins ";
   PlayedLevel level(
