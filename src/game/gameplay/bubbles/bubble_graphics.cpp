@@ -5,7 +5,9 @@
 namespace QIV::Gameplay {
 
 void BubbleGraphics::Describe(Engine::Description<BubbleGraphics>& d) {
-  d.Base<ScenePoolItem>().Fields<&BubbleGraphics::graphicsPerColor, &BubbleGraphics::autoResetScale>();
+  d.Base<ScenePoolItem>()
+      .Fields<&BubbleGraphics::graphicsPerColor, &BubbleGraphics::autoResetScale,
+              &BubbleGraphics::levelEditorColors>();
 }
 
 ENGINE_REGISTER(BubbleGraphics, BubbleColorResolver);

@@ -12,6 +12,7 @@ class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   static void Describe(Engine::Description<BubbleGraphics>& d);
 
   const Graphics& GraphicsPerColor() const { return graphicsPerColor; }
+  const std::vector<BubbleColor>& LevelEditorColors() const { return levelEditorColors; }
   /// None shows nothing. Throws when the colour has no picture.
   void Show(BubbleColor color, bool show = true);
   void Hide();
@@ -22,6 +23,7 @@ class BubbleGraphics : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
  private:
   Graphics graphicsPerColor;
   bool autoResetScale = false;
+  std::vector<BubbleColor> levelEditorColors;  // that a level editor offers; play asks only for pictures
 };
 
 /// A picture that needs no bubble: in a fixed colour, or in any.

@@ -134,6 +134,15 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   T* GetBubbleComponent() const {
     return ComponentObject().template Get<T>();
   }
+  /// All of that kind, in the order in which the template names them.
+  template <class T>
+  std::vector<T*> GetBubbleComponents() const {
+    std::vector<T*> all;
+    for (auto& behaviour : ComponentObject().Behaviours())
+      if (auto* fitting = dynamic_cast<T*>(behaviour.get()); fitting && behaviour->Alive())
+        all.push_back(fitting);
+    return all;
+  }
   template <class T>
   T* GetBubbleComponentInChildren() const {
     return ComponentObject().template GetBelow<T>(true);

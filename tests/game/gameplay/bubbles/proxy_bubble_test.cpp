@@ -20,6 +20,7 @@ TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
   EXPECT_EQ(proxy.ActualBubble(), &first);
   EXPECT_EQ(proxy.ParentHexField(), &level.Field(2, 3)) << "the centre, not the field that it lies in";
   EXPECT_EQ(proxy.GetBubbleComponent<IBubble>(), &first);
+  EXPECT_EQ(proxy.GetBubbleComponents<IBubble>(), std::vector{&first});
 
   struct Ears : Engine::Tracked {
     int aborted = 0;
