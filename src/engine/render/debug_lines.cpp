@@ -10,6 +10,7 @@ struct Line {
   Vec3 from, to;
   Colour colour;
   double until;
+  bool seen = false;
 };
 struct Lines {
   std::vector<Line> all;
@@ -33,10 +34,13 @@ bool DebugLines::Shown() { return State::Part<Lines>().shown; }
 
 void DebugLines::Draw(DrawList& list) {
   auto& lines = State::Part<Lines>().all;
+  // A picture of a frame is drawn a second time.
+  std::erase_if(lines, [](const Line& line) { return line.seen && line.until < Frame::Time(); });
   if (lines.empty()) return;
   const View& view = list.View();
   Vertex* v = list.Quads({.sorting = {.layer = 2047, .order = 500000}}, static_cast<int>(lines.size()));
-  for (const Line& line : lines) {
+  for (Line& line : lines) {
+    line.seen = true;
     const Vec3 along = line.to - line.from, across = glm::cross(along, view.forward);
     const float length = glm::length(across);
     for (int i = 0; i < 4; ++i) {
@@ -46,7 +50,6 @@ void DebugLines::Draw(DrawList& list) {
           end + side * (view.PixelAt(end) * (i & 1 ? pixels / 2 : -pixels / 2)), {}, Multiplied(line.colour)};
     }
   }
-  std::erase_if(lines, [](const Line& line) { return line.until <= Frame::Time(); });
 }
 
 }  // namespace Engine
