@@ -82,7 +82,7 @@ void SpecialPowerBubble::Deactivate() {
 
 void SpecialPowerWithoutBubble::Activate(Charger* chargeBar) {
   if (!Initialized()) return;
-  SpecialPower::Activate(chargeBar);
+  Begin(chargeBar);
   launcher->SpecialBubbleOverride(nullptr, {});
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&SpecialPowerWithoutBubble::End>(this), 1);
 }

@@ -48,6 +48,9 @@ class SpecialPowerWithoutBubble : public SpecialPower {
   void Activate(Charger* charger) override;
   void Deactivate() override;
 
+ protected:
+  virtual void Begin(Charger* charger) { SpecialPower::Activate(charger); }
+
  private:
   void End();
 };
@@ -55,9 +58,13 @@ class ExplosiveLineDrawing : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<ExplosiveLineDrawing>& d) { d.Base<SpecialPower>(); }
 };
+/// Begins as power-ups do: with their sound, and without keeping the charger.
 class RainbowBlast : public SpecialPowerWithoutBubble {
  public:
   static void Describe(Engine::Description<RainbowBlast>& d) { d.Base<SpecialPower>(); }
+
+ protected:
+  void Begin(Charger*) override { SpecialBubble::Activate(); }
 };
 
 /// Those that a level may play with, one at a time.
