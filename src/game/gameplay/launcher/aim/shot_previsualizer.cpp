@@ -21,10 +21,21 @@ void ShotPrevisualizer::Describe(Engine::Description<ShotPrevisualizer>& d) {
 using Engine::Vec2, Engine::Vec3;
 ENGINE_REGISTER(HexFieldHighlightPools, ShotPrevisualizer);
 
+Vec3 HexFieldHighlightTypesExtension::ToScale(HexFieldHighlightTypes type) {
+  switch (type) {
+    case HexFieldHighlightTypes::R2: return Vec3(3);
+    case HexFieldHighlightTypes::R3: return Vec3(5);
+    case HexFieldHighlightTypes::TrianglePointyTop:
+    case HexFieldHighlightTypes::TriangleFlatTop: return Vec3(2);
+    default: return Vec3(1);
+  }
+}
+
 Vexo::PoolSystem::ScenePoolItem* HexFieldHighlightPools::Spawn(HexFieldHighlightTypes type, bool filled,
-                                                               Vec3 position) {
+                                                               Engine::SceneObject* parent, Vec3 position,
+                                                               Engine::Quat rotation) {
   const auto* pool = (filled ? filledHexFieldHighlightPools : emptyHexFieldHighlightPools).Find(type);
-  return pool && *pool ? &(*pool)->Spawn(position) : nullptr;
+  return pool && *pool ? &(*pool)->Spawn(parent, position, rotation) : nullptr;
 }
 
 void HexFieldHighlightPools::Created() {

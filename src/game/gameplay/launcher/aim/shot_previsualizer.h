@@ -8,12 +8,24 @@
 
 namespace QIV::Gameplay {
 
+namespace HexFieldHighlightTypesExtension {
+/// How many fields wide the shape is, for a mark that covers one.
+Engine::Vec3 ToScale(HexFieldHighlightTypes type);
+}  // namespace HexFieldHighlightTypesExtension
+
 /// Marks in the shape of each kind of bubble: filled where one hangs, empty elsewhere.
 class HexFieldHighlightPools : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HexFieldHighlightPools>& d);
   /// None when the shape has no mark.
-  Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position);
+  Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled,
+                                         Engine::SceneObject* parent = nullptr,
+                                         Engine::Vec3 position = {0, 0, 0},
+                                         Engine::Quat rotation = {1, 0, 0, 0});
+  Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position,
+                                         Engine::Quat rotation = {1, 0, 0, 0}) {
+    return Spawn(type, filled, nullptr, position, rotation);
+  }
   void DespawnAll();
   /// Fills the pools, so that the first aim need not.
   void Created() override;
