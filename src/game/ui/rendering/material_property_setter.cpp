@@ -23,12 +23,12 @@ bool MaterialPropertySetter::HasPropertyWithoutName() const {
 }
 
 void MaterialPropertySetter::Created() {
-  material = renderer->GetMaterial()->Clone();
-  renderer->SetMaterial(material);
+  material = renderer->GetMaterial();
+  if (material) renderer->SetMaterial(material = material->Clone());
   for (const auto& [type, name] : propertiesByName) {
     if (name.empty()) continue;
     const int id = Engine::Material::Id(name);
-    if (!material->Has(id)) LogBadProperty(type);
+    if (material && !material->Has(id)) LogBadProperty(type);
     propertyHashes.Add(type, id);
   }
 }

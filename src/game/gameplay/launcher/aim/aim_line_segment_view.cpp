@@ -1,14 +1,22 @@
 #include "game/gameplay/launcher/aim/aim_line_segment_view.h"
 
+void QIV::Gameplay::LineRendererBaseColorUpdater::ApplyColor(Engine::Colour color,
+                                                             const Engine::Asset<Engine::Material>& shown) {
+  if (!shown) return;
+  material = shown;
+  ApplyColor(color);
+}
+
 namespace com::kvib::qiv::view {
 
 void AimLineSegmentView::Describe(Engine::Description<AimLineSegmentView>& d) {
   using A = AimLineSegmentView;
-  d.Base<Vexo::SceneBehaviour>().Fields<&A::lineRenderer, &A::lineEndEffect, &A::lineEndEffectStar>();
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&A::lineRenderer, &A::colorUpdater, &A::lineEndEffect, &A::lineEndEffectStar>();
 }
 
-using Engine::Material;
-ENGINE_REGISTER(AimLineSegmentView);
+using Engine::Material, QIV::Gameplay::LineRendererBaseColorUpdater;
+ENGINE_REGISTER(AimLineSegmentView, LineRendererBaseColorUpdater);
 
 static void Show(const Engine::Ref<Engine::ParticleSystem>& effect, bool show) {
   if (effect) effect->Object().SetActive(show);
@@ -39,10 +47,9 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
 }
 
 void AimLineSegmentView::UpdateColor(Engine::Colour color) {
-  static const int property = Material::Id("_Color");
   if (lineEndEffect) lineEndEffect->SetColour(color);
   if (lineEndEffectStar) lineEndEffectStar->SetColour(color);
-  if (const auto& material = lineRenderer->GetMeshRenderer().GetMaterial()) material->Set(property, color);
+  colorUpdater->ApplyColor(color, lineRenderer->GetMeshRenderer().GetMaterial());
 }
 
 void AimLineSegmentView::UpdateMaterial(Engine::Asset<Material> material) {

@@ -2,6 +2,22 @@
 #pragma once
 #include "engine/render/particle_system.h"
 #include "game/ui/rendering/line_2d.h"
+#include "game/ui/rendering/material_property_setter.h"
+
+namespace QIV::Gameplay {
+
+/// Puts the colour of the aim line on the material that it shows just now, in the property that content
+/// names.
+class LineRendererBaseColorUpdater : public Vexo::MaterialPropertySetter {
+ public:
+  static void Describe(Engine::Description<LineRendererBaseColorUpdater>& d) {
+    d.Base<MaterialPropertySetter>();
+  }
+  using MaterialPropertySetter::ApplyColor;
+  virtual void ApplyColor(Engine::Colour color, const Engine::Asset<Engine::Material>& shown);
+};
+
+}  // namespace QIV::Gameplay
 
 namespace com::kvib::qiv::view {
 
@@ -20,6 +36,7 @@ class AimLineSegmentView : public Vexo::SceneBehaviour {
 
  private:
   Engine::Ref<Vexo::Line2D::Line2DRenderer> lineRenderer;
+  Engine::Ref<QIV::Gameplay::LineRendererBaseColorUpdater> colorUpdater;
   Engine::Ref<Engine::ParticleSystem> lineEndEffect, lineEndEffectStar;
 };
 
