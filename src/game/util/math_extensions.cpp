@@ -3,10 +3,16 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
+#include "engine/render/debug_lines.h"
+
 namespace MathExtensions {
 
 namespace {
 float Signed(float value, bool negate) { return negate ? -value : value; }
+
+void DebugRay(Vec2 from, Vec2 to, Engine::Colour colour) {
+  Engine::DebugLine(Vec3(from, 0), Vec3(to, 0), colour, /*seconds=*/4);
+}
 }  // namespace
 
 IntVector3 Round(Vec3 v) { return {std::lround(v.x), std::lround(v.y), std::lround(v.z)}; }
@@ -56,7 +62,7 @@ float Remap(float value, float from1, float to1, float from2, float to2) {
 }
 
 int GetCircleLineIntersectionPoint(Vec2 pointA, Vec2 pointB, Vec2 centre, float radius, Vec2& point,
-                                   Vec2& point2) {
+                                   Vec2& point2, bool debugRays) {
   point = point2 = {};
   const Vec2 way = pointB - pointA, toCentre = centre - pointA;
   const float square = glm::dot(way, way);
@@ -66,8 +72,17 @@ int GetCircleLineIntersectionPoint(Vec2 pointA, Vec2 pointB, Vec2 centre, float 
   if (discriminant < 0) return 0;
   const float half = std::sqrt(discriminant);
   point = pointA + way * (middle - half);
+  if (debugRays) {
+    DebugRay(pointA, pointB, {1, 1, 1, 1});
+    DebugRay(centre, point, {1, 0, 0, 1});
+    DebugRay(point, pointB, {0, 0, 1, 1});
+  }
   if (discriminant == 0) return 1;
   point2 = pointA + way * (middle + half);
+  if (debugRays) {
+    DebugRay(centre, point2, {1, 1, 0, 1});
+    DebugRay(pointB, point2, {0, 1, 0, 1});
+  }
   return 2;
 }
 

@@ -32,9 +32,9 @@ bool AlmostEquals(Quat target, Quat second, float maxDegrees);
 float Remap(float value, float from1, float to1, float from2, float to2);
 
 /// Where the endless line through two different points meets a circle: 0, 1 or 2 points. The first is the one
-/// nearer to where the line comes from.
+/// nearer to where the line comes from. `debugRays` draws them for a few seconds.
 int GetCircleLineIntersectionPoint(Vec2 pointA, Vec2 pointB, Vec2 centre, float radius, Vec2& point,
-                                   Vec2& point2);
+                                   Vec2& point2, bool debugRays = false);
 
 }  // namespace MathExtensions
 

@@ -12,6 +12,7 @@
 #include "game/debug/cheats/gameplay_cheat_ui.h"
 #include "game/debug/hud/console_widget.h"
 #include "game/debug/hud/hud_delegate.h"
+#include "game/gameplay/contracts/rack_marks.h"
 #include "game/gameplay/launcher/hopper.h"
 #include "game/gameplay/level/gameplay_service.h"
 #include "game/metagame/level_flow/level_play.h"
@@ -186,6 +187,10 @@ TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
 TEST_F(DebugTools, IslandsCheatButtonOpensTheProgressCheats) {
   Start(true, 6);
   ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
+  OpenMenu();
+  ASSERT_TRUE(game.Tap("Centre/Marks"));  // they must get along without a rack, too
+  ASSERT_TRUE(game.Tap("HUD/Open"));
+  EXPECT_TRUE(QIV::Gameplay::RackMarks::Shown());
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
   ASSERT_TRUE(game.Tap("MetagameUI/Cheats/Button"));
   const int gems = UserService::Instance().Gems.Value();

@@ -1,4 +1,4 @@
-#include "game/debug/editor_draw_extension.h"
+#include "game/debug/hud/editor_draw_extension.h"
 
 #include <gtest/gtest.h>
 

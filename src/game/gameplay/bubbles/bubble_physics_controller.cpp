@@ -1,8 +1,10 @@
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
 
 #include "engine/base/random.h"
+#include "engine/render/debug_lines.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble.h"
+#include "game/gameplay/contracts/rack_marks.h"
 #include "game/gameplay/rack/rack.h"
 #include "game/util/math_extensions.h"
 #include "game/util/random_extension.h"
@@ -101,9 +103,9 @@ void BubblePhysicsController::HitField(const Engine::Collider& other) {
   const Engine::Box theirs = other.Bounds(), own = circleCollider->Bounds();
   const Vec2 from = positionOnLastVelocityChange;
   Vec2 touch, second;
-  if (from != Centre() &&
-      MathExtensions::GetCircleLineIntersectionPoint(from, Centre(), theirs.Centre(),
-                                                     (theirs.width + own.width) / 2, touch, second) > 0)
+  if (from != Centre() && MathExtensions::GetCircleLineIntersectionPoint(
+                              from, Centre(), theirs.Centre(), (theirs.width + own.width) / 2, touch, second,
+                              /*debugRays=*/RackMarks::Shown()) > 0)
     GetTransform().SetPosition(Vec3(touch, 0));
   bubble->CollidedWithRack(field, velocityLastFixedFrame, Vec2(0));
 }
@@ -118,6 +120,9 @@ void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
   const Vec3 position = GetTransform().Position();
   const Vec2 way = Vec2(position) - positionOnLastVelocityChange;
   GetTransform().SetPosition(Vec3(ArrivalAtTopRow(other, Vec2(position), way), position.z));
+  if (RackMarks::Shown())
+    Engine::DebugLine(Vec3(positionOnLastVelocityChange, 0), GetTransform().Position(), {0, 0, 0, 1},
+                      /*seconds=*/4);
   topRow->BubbleHitTopRow(dynamic_cast<Bubble*>(bubble), velocityLastFixedFrame);
 }
 

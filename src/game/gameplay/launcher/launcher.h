@@ -94,6 +94,7 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState CurrentInputStartPosition() const { return inputStartPositionState; }
   InputPositionState LastInputPosition() const { return lastInputState; }
   EventList<>& OnSpawnedBubble() { return onSpawnedBubble; }
+  float UpperAngleForDeadZoneFromTop() const { return upperAngleForDeadZoneFromTop; }
   ShotPrevisualizer* Visualizer() const { return visualizer.Get(); }
 
   // ---- gestures; the tutorial's finger makes them, too

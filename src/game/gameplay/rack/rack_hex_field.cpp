@@ -17,7 +17,7 @@ using Engine::Vec2, Engine::Vec3;
 ENGINE_REGISTER(RackHexField, HexFieldTemplatePool);
 
 void RackHexField::Describe(Engine::Description<RackHexField>& d) {
-  d.Base<ScenePoolItem>().Fields<&RackHexField::width>();
+  d.Base<ScenePoolItem>().Fields<&RackHexField::width, &RackHexField::highlighted>();
 }
 
 void RackHexField::Initialize(IRackForFields& owner, int x, int y) {
@@ -37,7 +37,7 @@ void RackHexField::Despawned() {
   neighbours.fill(nullptr);
   anchors.clear();
   spawningState = SpawningState::Placed;
-  justMatched = false;
+  justMatched = highlighted = false;
 }
 
 float RackHexField::Height() const { return HexMath::GetHeight(width); }

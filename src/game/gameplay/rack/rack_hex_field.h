@@ -121,6 +121,10 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void SetTopRowSparkles(Vexo::PoolSystem::ScenePoolItem* sparkles);
   void ShowTopRowSparkles(bool show);
 
+  /// In red among the debug lines of RackMarks.
+  void Highlight(bool on) { highlighted = on; }
+  bool Highlighted() const { return highlighted; }
+
  private:
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
@@ -138,7 +142,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   RackNode node{*this};
   IBubble* currentBubble = nullptr;
   SpawningState spawningState = SpawningState::Placed;
-  bool justMatched = false;
+  bool justMatched = false, highlighted = false;
   Engine::Ref<Vexo::PoolSystem::ScenePoolItem> sparkles;
 };
 

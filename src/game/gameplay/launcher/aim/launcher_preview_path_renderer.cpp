@@ -1,10 +1,12 @@
 #include "game/gameplay/launcher/aim/launcher_preview_path_renderer.h"
 
 #include "engine/render/camera.h"
+#include "engine/render/debug_lines.h"
 #include "game/core/camera/camera_service.h"
 #include "game/core/ids/item_type.h"
 #include "game/core/service_locator.h"
 #include "game/gameplay/bubbles/bubble_physics_controller.h"
+#include "game/gameplay/contracts/rack_marks.h"
 #include "game/gameplay/launcher/launcher.h"
 
 namespace QIV::Gameplay {
@@ -19,7 +21,7 @@ void LauncherPreviewPathRenderer::Describe(Engine::Description<LauncherPreviewPa
               &L::layersToDetectCollisionsIn, &L::aimLineConfiguration, &L::aimLineSegmentList,
               &L::startOffset, &L::tailLength, &L::currentMaxBounceLineLength,
               &L::lineDrawingBorderHeightInPercent, &L::bubbleOffset, &L::width,
-              &L::normalBubbleMaxBounceAmount>()
+              &L::normalBubbleMaxBounceAmount, &L::debugMode>()
       .Operations<&L::SetOpacity>();
 }
 
@@ -40,6 +42,13 @@ void LauncherPreviewPathRenderer::PreviewShot(Vec3 direction, Engine::Colour col
   currentPreviewPoints.clear();
   FindPreviewPath(Vec2(origin), Vec2(direction), false);
   if (currentPreviewPoints.size() >= 2) AimLineAssignPoints(color);
+  DrawDebugPath(0);
+}
+
+void LauncherPreviewPathRenderer::DrawDebugPath(float seconds) const {
+  if (!debugMode && !RackMarks::Shown()) return;
+  for (std::size_t i = 1; i < currentPreviewPoints.size(); ++i)
+    Engine::DebugLine(currentPreviewPoints[i - 1], currentPreviewPoints[i], {0, 0, 1, 1}, seconds);
 }
 
 /// The camera follows the size of the screen.
@@ -141,6 +150,7 @@ void LauncherPreviewPathRenderer::AimLineReset() {
 void LauncherPreviewPathRenderer::Clear() {
   AimLineReset();
   ToggleInputNotAllowedBillboard({0, 1, 0}, false);
+  DrawDebugPath(/*seconds=*/10);  // the last one, to compare the shot with
   currentPreviewPoints.clear();
 }
 

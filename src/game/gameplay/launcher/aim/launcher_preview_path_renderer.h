@@ -56,6 +56,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
   bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
   void AimLineAssignPoints(Engine::Colour color);
+  void DrawDebugPath(float seconds) const;
   void AimStarted(Engine::Vec2) { AimLineReset(); }
   void AimCancelled(Engine::Vec2);
   void AimLineReset();
@@ -74,6 +75,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   float bubbleOffset = 0.3f;                    // the line ends so much before what it hits
   float width = 0.3f;
   int normalBubbleMaxBounceAmount = 3;
+  bool debugMode = false;  // the path also as debug lines, as with RackMarks
 
   Launcher* launcher = nullptr;
   std::vector<Engine::Vec3> currentPreviewPoints;

@@ -1,4 +1,4 @@
-#include "game/debug/editor_draw_extension.h"
+#include "game/debug/hud/editor_draw_extension.h"
 
 #include "engine/render/camera.h"
 #include "engine/render/debug_lines.h"
@@ -9,6 +9,16 @@ using Engine::Vec3;
 
 namespace {
 constexpr float halfWidth = 7, halfHeight = 10, toTheNext = 22, besideTheThing = 20;  // pixels
+
+/// White with a dark edge, to be read on anything.
+constexpr struct {
+  Vec3 beside;  // pixels
+  Engine::Colour colour;
+} layers[] = {{{-2, -2, 0}, {0, 0, 0}},
+              {{2, -2, 0}, {0, 0, 0}},
+              {{-2, 2, 0}, {0, 0, 0}},
+              {{2, 2, 0}, {0, 0, 0}},
+              {{0, 0, 0}, {}}};
 
 /// Each is one stroke over nine points, from 0 on the lower left to 8 on the upper right.
 constexpr std::string_view digits[] = {"06820",  "371",    "685302", "6853520", "63582",
@@ -30,13 +40,16 @@ void DrawText(Vec3 position, std::string_view text, bool useOffset) {
   const Engine::Camera* camera = Engine::Camera::Main();
   if (!camera || !Engine::DebugLines::Shown()) return;
   Vec3 corner = camera->WorldToScreen(position) + Vec3(useOffset ? besideTheThing : 0, 0, 0);
-  const auto point = [&](char number) {
+  const auto point = [&](char number, Vec3 beside) {
     const int n = number - '0';
-    return camera->ScreenToWorld(corner + Vec3(float(n % 3) * halfWidth, float(n / 3) * halfHeight, 0));
+    return camera->ScreenToWorld(corner + beside +
+                                 Vec3(float(n % 3) * halfWidth, float(n / 3) * halfHeight, 0));
   };
   for (const char c : text) {
     const std::string_view stroke = StrokeOf(c);
-    for (std::size_t i = 1; i < stroke.size(); ++i) Engine::DebugLine(point(stroke[i - 1]), point(stroke[i]));
+    for (const auto& [beside, colour] : layers)
+      for (std::size_t i = 1; i < stroke.size(); ++i)
+        Engine::DebugLine(point(stroke[i - 1], beside), point(stroke[i], beside), colour);
     if (!stroke.empty()) corner.x += toTheNext;
   }
 }

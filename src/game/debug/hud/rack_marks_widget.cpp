@@ -1,0 +1,82 @@
+#include "game/debug/hud/rack_marks_widget.h"
+
+#include "engine/render/debug_lines.h"
+#include "game/core/i_game_service.h"
+#include "game/core/service_locator.h"
+#include "game/debug/hud/editor_draw_extension.h"
+#include "game/gameplay/bubbles/components/active_blocker.h"
+#include "game/gameplay/bubbles/components/ethereal.h"
+#include "game/gameplay/contracts/rack_marks.h"
+#include "game/gameplay/level/gameplay_service.h"
+
+namespace Quillmoor::Log::Widget {
+
+using Engine::Vec3;
+using namespace QIV::Gameplay;
+
+ENGINE_REGISTER(RackMarksWidget);
+
+namespace {
+constexpr float partOfField = 0.94f;  // so that the outlines of neighbours stay apart
+constexpr float lengthOfRay = 10;
+constexpr Engine::Colour highlighted{1, 0, 0, 1}, plain{1, 1, 1, 0.5f}, proxyRow{0, 0, 0, 1},
+    cone{1, 1, 0, 1};
+
+Vec3 Upwards(float degreesToTheRight) {
+  const float angle = glm::radians(degreesToTheRight);
+  return {std::sin(angle), std::cos(angle), 0};
+}
+}  // namespace
+
+void RackMarksWidget::Initialize() { RackMarks::Show(true); }
+void RackMarksWidget::OnDismiss() { RackMarks::Show(false); }
+
+void RackMarksWidget::Draw() {
+  const QIV::IGameService* game = QIV::ServiceLocator::GetGameService();
+  auto* level = game ? dynamic_cast<GameplayService*>(game->Gameplay()) : nullptr;
+  if (!level || level->Rack().Fields().empty()) return;
+  for (const RackHexField* field : level->Rack().Fields()) {
+    if (!field->IsVisibleOnScreen()) continue;
+    DrawOutline(*field);
+    DrawTurnsBetweenChanges(*field);
+  }
+  DrawAnchorProxyRow(level->Rack());
+  DrawAimingCones(level->LauncherOfLevel());
+}
+
+void RackMarksWidget::DrawOutline(const RackHexField& field) {
+  const Vec3 centre = field.GetTransform().Position();
+  const float radius = field.SideLength() * partOfField;
+  for (float corner = 0; corner < 360; corner += 60)
+    Engine::DebugLine(centre + Upwards(corner) * radius, centre + Upwards(corner + 60) * radius,
+                      field.Highlighted() ? highlighted : plain);
+}
+
+void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
+  using namespace BubbleComponents;
+  const IBubble* bubble = field.CurrentBubble();
+  if (!bubble) return;
+  int turns = 0;
+  if (const auto* ethereal = bubble->GetBubbleComponent<BubbleComponentEthereal>())
+    turns = ethereal->Data().TurnsUntilFadeChange();
+  else if (const auto* blocker = bubble->GetBubbleComponent<BubbleComponentActiveBlocker>())
+    turns = blocker->Data().TurnsUntilActiveChange();
+  if (turns > 0) EditorDrawExtension::DrawText(field.GetTransform().Position(), std::to_string(turns));
+}
+
+void RackMarksWidget::DrawAnchorProxyRow(const Rack& rack) {
+  const int row = rack.UpWardsAnchorProxyRow();
+  if (row < 1) return;
+  const RackHexField *first = rack.Item(0, row), *last = first;
+  while (last && rack.Item(last->Column() + 1, row)) last = rack.Item(last->Column() + 1, row);
+  if (first) Engine::DebugLine(first->GetTransform().Position(), last->GetTransform().Position(), proxyRow);
+}
+
+void RackMarksWidget::DrawAimingCones(const Launcher& launcher) {
+  const Vec3 from = launcher.BubbleHolder().FirstSlot().BubblePosition();
+  const float angle = launcher.UpperAngleForDeadZoneFromTop();
+  for (const float border : {angle, -angle, 180 - angle, 180 + angle})
+    Engine::DebugLine(from, from + Upwards(border) * lengthOfRay, cone);
+}
+
+}  // namespace Quillmoor::Log::Widget

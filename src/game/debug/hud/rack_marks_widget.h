@@ -1,0 +1,31 @@
+#pragma once
+#include "game/debug/hud/hud_widget.h"
+
+namespace QIV::Gameplay {
+class Launcher;
+class Rack;
+class RackHexField;
+}  // namespace QIV::Gameplay
+
+namespace Quillmoor::Log::Widget {
+
+/// Debug lines over the level: its fields, the anchor proxy row, the turns between two changes of ghosts,
+/// ethereal bubbles and active blockers, and the cones in which a finger aims. While it is there, aims and
+/// shots mark their ways, too.
+class RackMarksWidget : public HUDWidget {
+ public:
+  static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }
+
+ protected:
+  void Initialize() override;
+  void Draw() override;
+  void OnDismiss() override;
+
+ private:
+  static void DrawOutline(const QIV::Gameplay::RackHexField& field);
+  static void DrawTurnsBetweenChanges(const QIV::Gameplay::RackHexField& field);
+  static void DrawAnchorProxyRow(const QIV::Gameplay::Rack& rack);
+  static void DrawAimingCones(const QIV::Gameplay::Launcher& launcher);
+};
+
+}  // namespace Quillmoor::Log::Widget
