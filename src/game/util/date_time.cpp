@@ -41,8 +41,11 @@ DateTime ParseDateTime(std::string_view text) {
   namespace chrono = std::chrono;
   DateReader in{text};
   int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
-  if (!(in.Digits(4, year) && in.Skip('-') && in.Digits(2, month) && in.Skip('-') && in.Digits(2, day)))
-    return minDateTime;
+  const bool hasDate =
+      text.find('/') == text.npos
+          ? in.Digits(4, year) && in.Skip('-') && in.Digits(2, month) && in.Skip('-') && in.Digits(2, day)
+          : in.Digits(2, month) && in.Skip('/') && in.Digits(2, day) && in.Skip('/') && in.Digits(4, year);
+  if (!hasDate) return minDateTime;
   if (in.Skip('T') || in.Skip(' ')) {
     if (!(in.Digits(2, hour) && in.Skip(':') && in.Digits(2, minute))) return minDateTime;
     if (in.Skip(':') && !in.Digits(2, second)) return minDateTime;

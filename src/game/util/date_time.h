@@ -17,8 +17,8 @@ constexpr DateTime minDateTime{-std::chrono::seconds(62135596800)};
 
 /// "2021-03-28T09:05:00Z"
 std::string ToIso8601(DateTime date);
-/// The same; "Z", the seconds or the whole time may be missing, and a fraction is dropped. Anything else
-/// gives minDateTime.
+/// The same, or "03/28/2021 09:05:00", as other clients and backend scripts write it. "Z", the seconds or the
+/// whole time may be missing, and a fraction is dropped. Anything else gives minDateTime.
 DateTime ParseDateTime(std::string_view text);
 
 }  // namespace Vexo
