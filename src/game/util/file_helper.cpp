@@ -2,8 +2,11 @@
 
 #include <functional>
 
+#include "engine/describe/json.h"
 #include "engine/system/files.h"
+#include "game/core/build_info.h"
 #include "game/util/crypto_helper.h"
+#include "game/util/debug_helper.h"
 #include "game/util/log_helper.h"
 #include "platform/crash_reports.h"
 
@@ -14,6 +17,19 @@ namespace Files = Engine::Files;
 namespace {
 std::string Reason(std::string_view fault, const std::string& path, const char* pathName = "saveFilePath") {
   return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
+}
+
+/// For developers: indented, and without the digest, which an edit would break.
+std::optional<std::string> PlainForm(std::string_view json) {
+  if (!DebugHelper::IsInEditor()) return {};
+  Engine::Json record = Engine::Json::parse(json, nullptr, /*allow_exceptions=*/false);
+  if (!record.is_object()) return {};
+  record.erase("digest");
+  return record.dump(2);
+}
+
+bool IsReadablePlainForm(std::string_view content) {
+  return content.starts_with('{') && QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store;
 }
 
 bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
@@ -38,7 +54,10 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
 }
 
 std::optional<std::string> ReadSave(const char* operation, const std::string& path, const char* emptyLine,
-                                    const Decode& decode) {
+                                    const Decode& decodeForPlayers) {
+  const Decode decode = [&](std::string_view content) {
+    return IsReadablePlainForm(content) ? std::string(content) : decodeForPlayers(content);
+  };
   if (!Files::Exists(path)) {
     LogHelper::Log("JSON Save File not Found!", "filename: " + path);
     return {};
@@ -66,7 +85,8 @@ std::optional<std::string> ReadSaltedBase64JsonFile(const std::string& saveFileP
 
 bool WriteSaltedBase64JsonFile(std::string_view plainTextJson, std::string_view salt,
                                const std::string& saveFilePath) {
-  const std::string content = CryptoHelper::Base64EncodeAndSaltText(plainTextJson, salt);
+  const std::string content =
+      PlainForm(plainTextJson).value_or(CryptoHelper::Base64EncodeAndSaltText(plainTextJson, salt));
   if (content.empty()) {
     LogHelper::Log("base64 salted Text is Empty, nothing written to file!", "");
     return false;
@@ -84,8 +104,9 @@ std::optional<std::string> ReadEncryptedJsonFile(const std::string& saveFilePath
 
 bool WriteEncryptedJsonFile(std::string_view plainTextJson, std::string_view encryptPassword,
                             const std::string& saveFilePath) {
-  return WriteSave("WriteEncryptedJsonFile", saveFilePath,
-                   CryptoHelper::EncryptText(plainTextJson, encryptPassword));
+  return WriteSave(
+      "WriteEncryptedJsonFile", saveFilePath,
+      PlainForm(plainTextJson).value_or(CryptoHelper::EncryptText(plainTextJson, encryptPassword)));
 }
 
 std::optional<std::string> ReadFromFile(const std::string& filenameWithPath, bool deleteIfReadSuccess) {

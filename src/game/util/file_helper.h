@@ -10,8 +10,10 @@
 
 namespace com::kvib::lib::util::FileHelper {
 
-// The two forms of crypto_helper.h. Whenever the game is killed, the last complete save is there; the one
-// before it stays beside it and is read when the last one turns out to be damaged.
+// The two forms of crypto_helper.h, or plain JSON while DebugHelper::IsInEditor. All builds but those for the
+// Store read either, so that switching loses nothing; there a player could edit his record. Whenever the game
+// is killed, the last complete save is there; the one before it stays beside it and is read when the last one
+// turns out to be damaged.
 std::optional<std::string> ReadSaltedBase64JsonFile(const std::string& saveFilePath, std::string_view salt);
 bool WriteSaltedBase64JsonFile(std::string_view plainTextJson, std::string_view salt,
                                const std::string& saveFilePath);

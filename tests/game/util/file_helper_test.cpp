@@ -10,7 +10,10 @@
 
 #include "engine/base/log.h"
 #include "engine/system/files.h"
+#include "game/core/build_info.h"
+#include "game/util/json_digest.h"
 #include "platform/crash_reports_for_tests.h"
+#include "platform/service_settings.h"
 
 namespace com::kvib::lib::util::FileHelper {
 namespace {
@@ -134,6 +137,24 @@ TEST_F(SaveFiles, MayBePlainText) {
   Put("");
   EXPECT_EQ(ReadFromFile(path, true), "");
   EXPECT_TRUE(Engine::Files::Exists(path));
+}
+
+TEST_F(SaveFiles, ArePlainForDevelopersAndNeverInAStoreBuild) {
+  const bool forStore = QIV::BuildInfo::Environment() == QIV::BuildEnvironment::Store;
+  std::string withDigest = json;
+  JsonDigest::Append(withDigest);
+  Platform::ServiceSettings::Set("plain_saves", "yes");
+  EXPECT_TRUE(WriteSaltedBase64JsonFile(withDigest, salt, path));
+  EXPECT_EQ(Content() == "{\n  \"Level\": 12,\n  \"Name\": \"Mimi\"\n}", !forStore);
+  EXPECT_TRUE(WriteEncryptedJsonFile(json, password, path));
+  EXPECT_EQ(Content().starts_with('{'), !forStore);
+
+  Platform::ServiceSettings::Set("plain_saves", "no");
+  Engine::Files::Delete(Engine::Files::OlderCopy(path));
+  Put(json);
+  const auto taken = forStore ? std::nullopt : std::optional(json);
+  EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), taken);
+  EXPECT_EQ(ReadEncryptedJsonFile(path, password), taken);
 }
 
 TEST_F(SaveFiles, FallBackToTheOlderCopyWhenTheSaltIsDamaged) {

@@ -14,6 +14,7 @@
 #include "game/player/economy/doobering_service.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service/user_service.h"
+#include "game/util/crypto_helper.h"
 #include "game/util/file_helper.h"
 #include "platform/crash_reports.h"
 #include "platform/service_settings.h"
@@ -201,9 +202,10 @@ void UserService::WriteFacebookToken() {
   // First, so that no older copy keeps a token that the player has given up.
   Engine::Files::Delete(FacebookTokenPath());
   const std::string password = FacebookTokenPassword();
+  // Not by the FileHelper, which developers may switch to plain JSON.
+  const std::string secret = CryptoHelper::EncryptText(Engine::ToJsonText(FacebookToken), password);
   // While this file waits in a transaction, a full disk may refuse the password: the next save tries again.
-  if (Platform::ServiceSettings::SaveSecrets() &&
-      FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(FacebookToken), password, FacebookTokenPath()))
+  if (Platform::ServiceSettings::SaveSecrets() && Engine::Files::Write(FacebookTokenPath(), secret))
     facebookTokenOnDisk = FacebookToken;
 }
 
