@@ -179,7 +179,31 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_TRUE(Open("android/game")->Find("layers", AssetKind::Text));
   EXPECT_TRUE(Open("unshipped/gallery")->Find("Page", AssetKind::Text));
   EXPECT_FALSE(Open("android/gallery"));
-  EXPECT_TRUE(Open("unshipped/elsewhere"));
+
+  EXPECT_FALSE(Open("android/elsewhere"));
+  EXPECT_TRUE(Open("ios/elsewhere"));
+  const auto listForIPhones = nlohmann::json::parse(Packed("ios/assetbundleversions.json"));
+  EXPECT_EQ(listForIPhones["Platform"], "iOS");
+  EXPECT_EQ(listForIPhones["AssetBundlesList"].size(), 2u);
+}
+
+TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
+  const std::string scene = "Camera +Camera\nGame\n";
+  Write({{"game/Main.tree", scene},
+         {"game/Trial.tree", scene},
+         {"game/Popup.tree", "Popup +Canvas\n"},
+         {"game/pictures.tree", "raster=2\nmark size=40\n"},
+         {"game/mark.svg", drawing}});
+  for (const bool namesScenes : {false, true}) {
+    Write({{"bundles.tree", namesScenes ? "game scenes=[Main]\n" : ""}});
+    ASSERT_EQ(Pack(), "");
+    EXPECT_TRUE(Open()->Find("Main", AssetKind::Text));
+    EXPECT_EQ(Open()->Find("Trial", AssetKind::Text) != nullptr, !namesScenes);
+    EXPECT_TRUE(Open()->Find("Popup", AssetKind::Text));
+    EXPECT_EQ(Sprites(*Open())["mark"].size.x, 40);
+  }
+  Write({{"bundles.tree", "game scenes=[Main Mian]\n"}});
+  EXPECT_EQ(Pack(), "content/bundles.tree:1: there is no scene content/game/Mian.tree\n");
 }
 
 TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillBuilt) {
@@ -227,7 +251,7 @@ TEST_F(Packer, GivesEqualBytesForEqualContent) {
     if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
   ASSERT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), first);
-  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 2) << "nothing old lies about";
+  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3) << "nothing old lies about";
 }
 
 TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {

@@ -47,6 +47,28 @@ void ReadChoice(Fields& fields, const std::string& bundle, AssetBundleCopyConfig
   shipped.AssetBundleCopyConfigiOS().push_back({bundle, iOS});
 }
 
+void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig& build) {
+  std::string_view scenes;
+  fields.Take("scenes", scenes);
+  fields.Done();
+  Engine::ForEachWord(scenes, [&](std::string_view scene) {
+    const std::string file = folder + '/' + std::string(scene) + ".tree";
+    if (!fs::exists(file)) fields.Fail("there is no scene " + file);
+    build.scenes.emplace_back(scene);
+  });
+}
+
+/// Directly in the bundle's folder, a tree of several objects with their parts.
+bool IsScene(const Source& source) {
+  if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
+  try {
+    const Engine::Tree tree(source.file, source.bytes);
+    return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;
+  } catch (const Engine::ContentError&) {
+    return false;  // the check of texts reports it
+  }
+}
+
 /// Reads the list of bundles; tells which folders have found theirs.
 void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
   const std::string file = folder + '/' + bundleList;
@@ -55,6 +77,10 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
   std::set<std::string> names{mainBundle};
   for (const auto& line : tree.Lines()) {
     Fields fields(tree, line);
+    if (line.head == mainBundle) {
+      ReadScenes(fields, folder + '/' + mainBundle, content.build);
+      continue;
+    }
     Bundle bundle;
     bundle.name = line.head;
     if (bundle.name.empty()) fields.Fail("the name of a bundle is missing");
@@ -147,6 +173,9 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
     all[i]->bytes = ReadFile(all[i]->file);
     all[i]->digest = Engine::Crypto::Sha256(all[i]->bytes);
   });
+  if (!content.bundles.empty())
+    std::erase_if(content.bundles[0].sources,
+                  [&](const Source& source) { return !content.build.Takes(source.path) && IsScene(source); });
   AddIslandRecords(content, mistakes);
   for (const Bundle& bundle : content.bundles)
     for (const Source& source : bundle.sources) CollectCharacters(source, content.characters);

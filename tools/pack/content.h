@@ -28,6 +28,7 @@ struct Bundle {
 struct Content {
   std::vector<Bundle> bundles;  // "game", then as bundles.tree names them
   AssetBundleCopyConfiguration shipped;
+  BuildSceneListConfig build;
   /// Every character beyond ASCII that the player may read, with the file and line of its first use.
   std::map<char32_t, std::string> characters;
 };

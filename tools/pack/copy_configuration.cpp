@@ -1,7 +1,5 @@
 #include "pack/copy_configuration.h"
 
-#include <algorithm>
-
 namespace Pack {
 
 namespace {

@@ -1,5 +1,6 @@
-// Which bundles are copied into the app, for each platform.
+// Which bundles are copied into the app, for each platform, and which scenes go into a build.
 #pragma once
+#include <algorithm>
 #include <span>
 #include <string>
 #include <string_view>
@@ -30,6 +31,13 @@ class AssetBundleCopyConfiguration {
 
  private:
   std::vector<CopyConfig> androidAssetBundleCopyConfig, iOSAssetBundleCopyConfig;
+};
+
+/// Of the bundle "game". The other bundles go along or stay out as a whole.
+struct BuildSceneListConfig {
+  std::vector<std::string> scenes;  // empty: all
+
+  bool Takes(std::string_view scene) const { return scenes.empty() || std::ranges::count(scenes, scene) > 0; }
 };
 
 }  // namespace Pack

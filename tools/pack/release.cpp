@@ -14,7 +14,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char *shippedFolder = "android", *unshippedFolder = "unshipped";
+using Platform = AssetBundleCopyConfiguration::Platform;
+
+constexpr const char *androidFolder = "android", *iOSFolder = "ios", *unshippedFolder = "unshipped";
 constexpr const char* versionList = "assetbundleversions.json";
 constexpr int versionOfList = 1;
 
@@ -48,32 +50,31 @@ bool Same(const fs::path& a, const fs::path& b) {
          });
 }
 
-}  // namespace
+/// Bundles are large: a copy only where the disk knows no links.
+void LinkOrCopy(const std::string& file, const fs::path& to) {
+  std::error_code otherDisk;
+  fs::create_hard_link(file, to, otherDisk);
+  if (otherDisk) fs::copy_file(file, to);
+}
 
-void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
-                   Store& parts) {
-  const fs::path shipped = fs::path(folder) / shippedFolder, unshipped = fs::path(folder) / unshippedFolder;
-  fs::remove_all(folder);
+void LayOutFor(Platform platform, const fs::path& shipped, const Content& content,
+               const std::vector<std::string>& files, Store& parts) {
   fs::create_directories(shipped);
-  fs::create_directories(unshipped);
-  nlohmann::ordered_json list{{"Version", versionOfList}, {"Platform", "Android"}};
+  nlohmann::ordered_json list{{"Version", versionOfList},
+                              {"Platform", Engine::NamesOf<Platform>::Name(platform)}};
   auto &entries = list["AssetBundlesList"] = nlohmann::ordered_json::array(),
        &ownEntries = list["OwnBundlesList"] = nlohmann::ordered_json::array();
   for (std::size_t i = 0; i < files.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
-    const bool ships = content.shipped.CanCopyAssetBundle(bundle.name, QIV::BuildInfo::Platform());
-    const fs::path to = (ships ? shipped : unshipped) / bundle.name;
-    std::error_code otherDisk;
-    fs::create_hard_link(files[i], to, otherDisk);
-    if (otherDisk) fs::copy_file(files[i], to);
-    if (!ships) continue;
+    if (!content.shipped.CanCopyAssetBundle(bundle.name, platform)) continue;
+    LinkOrCopy(files[i], shipped / bundle.name);
     const std::string hash = Hash(files[i], parts);
     if (!bundle.listed)
       ownEntries.push_back({{"BundleName", bundle.name}, {"BundleHash", hash}});
     else
       entries.push_back({{"BundleName", bundle.name},
                          {"BundleHash", hash},
-                         {"BundleSizeInKB", (fs::file_size(to) + 1023) / 1024},
+                         {"BundleSizeInKB", (fs::file_size(files[i]) + 1023) / 1024},
                          {"BundleVersion", bundle.version},
                          {"BundleFileList", FileList(bundle)}});
   }
@@ -83,8 +84,25 @@ void LayOutRelease(const std::string& folder, const Content& content, const std:
   if (!out) throw std::runtime_error((shipped / versionList).string() + ": can't be written");
 }
 
+}  // namespace
+
+void LayOutRelease(const std::string& folder, const Content& content, const std::vector<std::string>& files,
+                   Store& parts) {
+  fs::remove_all(folder);
+  LayOutFor(Platform::Android, fs::path(folder) / androidFolder, content, files, parts);
+  LayOutFor(Platform::iOS, fs::path(folder) / iOSFolder, content, files, parts);
+  const fs::path unshipped = fs::path(folder) / unshippedFolder;
+  fs::create_directories(unshipped);
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    const std::string& bundle = content.bundles[i].name;
+    if (!content.shipped.CanCopyAssetBundle(bundle, Platform::Android) &&
+        !content.shipped.CanCopyAssetBundle(bundle, Platform::iOS))
+      LinkOrCopy(files[i], unshipped / bundle);
+  }
+}
+
 void PlaceRelease(const std::string& folder, const std::string& place) {
-  for (const char* part : {shippedFolder, unshippedFolder}) {
+  for (const char* part : {androidFolder, iOSFolder, unshippedFolder}) {
     const fs::path fresh = fs::path(folder) / part, target = fs::path(place) / part,
                    old = fresh.string() + ".old";
     if (fs::exists(target)) {

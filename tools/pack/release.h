@@ -1,5 +1,5 @@
-// The finished bundles as the game finds them: the folder "android" has all that ships and the list of
-// versions, the folder "unshipped" the others.
+// The finished bundles as the game finds them: the folders "android" and "ios" have all that ships in the app
+// for that platform, and its list of versions; the folder "unshipped" has the others.
 #pragma once
 #include "pack/content.h"
 #include "pack/store.h"

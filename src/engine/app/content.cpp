@@ -36,7 +36,7 @@ struct PackersList {
 /// By their bundles' names.
 std::map<std::string, std::string> FilesOf(const std::string& folder) {
   std::map<std::string, std::string> files;
-  for (const char* part : {"android", "unshipped"})
+  for (const char* part : {"android", "ios", "unshipped"})
     for (const auto& entry : fs::directory_iterator(fs::path(folder) / part))
       if (entry.path().extension().empty()) files[entry.path().filename()] = entry.path();
   return files;
