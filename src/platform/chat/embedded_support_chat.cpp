@@ -56,7 +56,10 @@ void EmbeddedSupportChat::LogIn(const User& user) {
 }
 
 void EmbeddedSupportChat::LogOut() {
-  if (IsChatOpen()) Prompts::Withdraw(chatPrompt);
+  if (IsChatOpen()) {
+    Prompts::Withdraw(chatPrompt);
+    Tell(&Receiver::SessionEnded);
+  }
   userId.clear();
 }
 
@@ -64,7 +67,9 @@ void EmbeddedSupportChat::ShowFaqs() {
   Prompt prompt{
       .kind = Prompt::Kind::Help, .choices = {{"contact"}}, .defaultChoice = "close", .backChoice = "close"};
   for (const Question& one : Questions()) prompt.items.push_back({.title = one.question, .text = one.answer});
+  Tell(&Receiver::SessionBegan);
   Prompts::Post(this, std::move(prompt), [this](const Prompt::Answer& answer) {
+    Tell(&Receiver::SessionEnded);
     if (answer.choice != "contact") return;
     if (receiver) receiver->MetadataWanted();
     OpenChat();
@@ -90,7 +95,8 @@ void EmbeddedSupportChat::AskUnreadCount() {
 }
 
 void EmbeddedSupportChat::Reply(const std::string& text) {
-  if (!IsChatOpen()) ++OwnConversation().unread;
+  if (!IsChatOpen())
+    Tell([count = ++OwnConversation().unread](Receiver& to) { to.ReceivedInAppNotificationCount(count); });
   Add({.text = text});
 }
 
@@ -100,7 +106,7 @@ void EmbeddedSupportChat::Resolve() {
   conversation = {.userId = userId};
   conversations.Save();
   if (IsChatOpen()) Prompts::Update(chatPrompt, ChatPrompt());
-  Tell([](Receiver& to) { to.ConversationEnded(); });
+  Tell(&Receiver::ConversationEnded);
 }
 
 EmbeddedSupportChat::Conversation& EmbeddedSupportChat::OwnConversation() {
@@ -131,8 +137,10 @@ void EmbeddedSupportChat::OpenChat() {
     conversations.Save();
     AskUnreadCount();
   }
+  Tell(&Receiver::SessionBegan);
   chatPrompt = Prompts::Post(this, ChatPrompt(), [this](const Prompt::Answer& answer) {
-    if (answer.choice == "send") Send(answer.text);
+    if (answer.choice == "send") return Send(answer.text);
+    Tell(&Receiver::SessionEnded);
     if (answer.choice == "resolve") Resolve();
   });
 }
@@ -147,7 +155,8 @@ void EmbeddedSupportChat::Add(Message message) {
 
 void EmbeddedSupportChat::Send(const std::string& text) {
   if (text.find_first_not_of(" \t\n") == std::string::npos) return;
-  if (!std::exchange(OwnConversation().active, true)) Tell([](Receiver& to) { to.NewConversationStarted(); });
+  const bool continues = std::exchange(OwnConversation().active, true);
+  Tell(continues ? &Receiver::UserReplied : &Receiver::NewConversationStarted);
   Add({.text = text, .own = true});
   ReplyLater();
 }

@@ -21,6 +21,15 @@ class ISupportChat {
     virtual void CheckedConversationIsActive(bool active) = 0;
     virtual void ReceivedUnreadMessagesCount(int count) = 0;
 
+    // To be noted; nothing follows from them:
+    virtual void SessionBegan() = 0;
+    virtual void SessionEnded() = 0;
+    virtual void UserReplied() = 0;
+    /// Messages that came while the chat was closed.
+    virtual void ReceivedInAppNotificationCount(int count) = 0;
+    virtual void RateAppAlertAnswered(const std::string& result) = 0;
+    virtual void SatisfactionSurveyCompleted(const std::string& json) = 0;
+
    protected:
     ~Receiver() = default;
   };

@@ -2,6 +2,7 @@
 
 #include "engine/system/device.h"
 #include "engine/text/terms.h"
+#include "game/core/build_info.h"
 #include "game/core/service_locator.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/notifications/notification_service.h"
@@ -106,7 +107,46 @@ void HelpshiftService::OnApplicationQuit() {
   if (helpshift) std::exchange(helpshift, nullptr)->AppQuit();
 }
 
+// ---- from the chat
+
+namespace {
+/// `name` is the one in the chat's own manual. The messages themselves belong into no log.
+void LogCallback(std::string_view name, const std::string& message = {}) {
+  if (QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store)
+    Engine::Log::Info("[HelpshiftCallbackReceiver] (" + std::string(name) + ") " + message);
+}
+}  // namespace
+
+void HelpshiftService::SessionBegan() { LogCallback("helpshiftSessionBegan"); }
+void HelpshiftService::SessionEnded() { LogCallback("helpshiftSessionEnded"); }
+void HelpshiftService::UserReplied() { LogCallback("userRepliedToConversation"); }
+void HelpshiftService::ReceivedInAppNotificationCount(int count) {
+  LogCallback("didReceiveInAppNotificationCount", "Count: " + std::to_string(count));
+}
+void HelpshiftService::RateAppAlertAnswered(const std::string& result) {
+  LogCallback("alertToRateAppAction", "Result: " + result);
+}
+void HelpshiftService::SatisfactionSurveyCompleted(const std::string& json) {
+  LogCallback("userCompletedCustomerSatisfactionSurvey", "Data: " + json);
+}
+
+void HelpshiftService::NewConversationStarted() {
+  LogCallback("newConversationStarted");
+  UpdateConversation(0, true);
+}
+
+void HelpshiftService::ConversationEnded() {
+  LogCallback("conversationEnded", "Conversation has Ended");
+  UpdateConversation(0, false);
+}
+
+void HelpshiftService::ReceivedUnreadMessagesCount(int count) {
+  LogCallback("didReceiveNotificationCount", "Count: " + std::to_string(count));
+  UpdateConversation(count, false);
+}
+
 void HelpshiftService::MetadataWanted() {
+  LogCallback("updateMetaData");
   if (helpshift) helpshift->UpdateMetadata(PlayerFacts());
 }
 

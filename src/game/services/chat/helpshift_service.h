@@ -36,10 +36,16 @@ class HelpshiftService : public Vexo::Singleton<HelpshiftService>, public Platfo
 
  private:
   void MetadataWanted() override;
-  void NewConversationStarted() override { UpdateConversation(0, true); }
-  void ConversationEnded() override { UpdateConversation(0, false); }
-  void ReceivedUnreadMessagesCount(int count) override { UpdateConversation(count, false); }
+  void NewConversationStarted() override;
+  void ConversationEnded() override;
+  void ReceivedUnreadMessagesCount(int count) override;
   void CheckedConversationIsActive(bool active) override;
+  void SessionBegan() override;
+  void SessionEnded() override;
+  void UserReplied() override;
+  void ReceivedInAppNotificationCount(int count) override;
+  void RateAppAlertAnswered(const std::string& result) override;
+  void SatisfactionSurveyCompleted(const std::string& json) override;
 
   void UpdateConversation(int unreadCount, bool isNew);
   void OnPushToken(const std::string&) { UpdateDeviceTokensForPushNotifs(); }
