@@ -61,7 +61,11 @@ ExecuteCloudScriptResult ExecuteCloudScriptResult::From(const Json& data) {
   const Json& error = MemberOf(data, "Error");
   std::string name = TextOf(error, "Error");
   if (name.empty() && !error.is_null()) name = "Cloud Script error";
-  return {MemberOf(data, "FunctionResult"), name};
+  ExecuteCloudScriptResult result{MemberOf(data, "FunctionResult"), name, TextOf(error, "Message"),
+                                  TextOf(error, "StackTrace")};
+  for (const Json& line : MemberOf(data, "Logs"))
+    result.Logs.push_back(TextOf(line, "Level") + ": " + TextOf(line, "Message"));
+  return result;
 }
 
 bool ExecuteCloudScriptResult::HasFunctionResult() const { return !FunctionResult.is_null(); }

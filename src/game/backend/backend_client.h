@@ -49,6 +49,9 @@ struct ExecuteCloudScriptResult {
   const Engine::Json& FunctionResult;
   /// What the script failed with; empty when it didn't.
   std::string Error;
+  /// For developers, who read here why it failed.
+  std::string ErrorMessage{}, StackTrace{};
+  std::vector<std::string> Logs{};  // "Info: 3 friends found"
 
   bool HasFunctionResult() const;
   /// The content of a text, the compact JSON of anything else, empty for none.

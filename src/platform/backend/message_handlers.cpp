@@ -41,8 +41,9 @@ std::string RemoveMessages(Call& call) {
   return call.account->SetDataList(messagesKey, "messages", std::move(remaining)).dump();
 }
 
-/// This backend reaches no phone.
-std::string SendPushNotification(Call&) { return ""; }
+std::string SendPushNotification(Call&) {
+  throw ScriptError("NotSupported", "The embedded backend can push nothing to another player");
+}
 
 }  // namespace
 

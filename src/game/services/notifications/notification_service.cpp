@@ -100,7 +100,10 @@ void NotificationService::SendPushNotification(const std::string& playFabId,
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
       "SendPushNotif", {{"Recipient", playFabId}, {"Key", translationKey}},
       [log](const QIV::Backend::ExecuteCloudScriptResult& result) {
-        log(result.Error.empty() ? "Success." : "Error: " + result.Error);
+        if (result.Error.empty()) return log("Success.");
+        log("Error: " + result.Error + " | " + result.ErrorMessage);
+        if (!result.StackTrace.empty()) Engine::Log::Info(result.StackTrace);
+        for (const std::string& line : result.Logs) Engine::Log::Info(line);
       },
       [log](const QIV::Backend::PlayFabError& error) { log("Failed. Error : " + error.ToString()); });
 }
