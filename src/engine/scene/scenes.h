@@ -3,9 +3,12 @@
 #include <memory>
 #include <string_view>
 
+#include "engine/describe/names.h"
+
 namespace Engine {
 
 enum class SceneMode { Replace, Add };
+Enum<SceneMode::Replace, SceneMode::Add> Names(SceneMode);
 
 /// The handle of a scene that is being loaded.
 class SceneLoad {

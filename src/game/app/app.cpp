@@ -115,12 +115,12 @@ constexpr float LoadSceneAsynchronouslyDone = 0.9f;  // the scene waits there fo
 }
 
 void AsyncSceneLoader::Describe(Engine::Description<AsyncSceneLoader>& d) {
-  d.Base<LoadingScreenProgressPart>().Fields<&AsyncSceneLoader::scene>();
+  d.Base<LoadingScreenProgressPart>().Fields<&AsyncSceneLoader::scene, &AsyncSceneLoader::loadSceneMode>();
 }
 
 void AsyncSceneLoader::StartProgression() {
   SetProgressState(ProgressStates::Progressing);
-  asyncOperation = Engine::LoadSceneInBackground(scene, Engine::SceneMode::Replace);
+  asyncOperation = Engine::LoadSceneInBackground(scene, loadSceneMode);
 }
 
 void AsyncSceneLoader::Update() {

@@ -40,7 +40,7 @@ class App : public Vexo::App {
 
 namespace Vexo {
 
-/// Loads a scene in place of the open ones while the bar moves.
+/// Loads a scene while the bar moves, in place of the open ones or beside them.
 class AsyncSceneLoader : public LoadingScreenProgressPart {
  public:
   static void Describe(Engine::Description<AsyncSceneLoader>& d);
@@ -52,6 +52,7 @@ class AsyncSceneLoader : public LoadingScreenProgressPart {
 
  private:
   std::string scene;
+  Engine::SceneMode loadSceneMode = Engine::SceneMode::Replace;
   Engine::SceneLoad asyncOperation;
 };
 
