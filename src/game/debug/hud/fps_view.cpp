@@ -2,6 +2,8 @@
 
 #include <numeric>
 
+#include "engine/app/app.h"
+
 namespace com::kvib::qiv::view {
 
 ENGINE_REGISTER(FPSView);
@@ -18,6 +20,7 @@ void FPSView::Describe(Engine::Description<FPSView>& d) {
 }
 
 void FPSView::Initialize() {
+  if (!Engine::App::DebugBuild()) return Object().SetActive(false);
   timeRemainingForHistoryEntry = FPSHistoryIntervalInSeconds;
   FPSHistoryText->Object().SetActive(ShowFPSHistory);
 }

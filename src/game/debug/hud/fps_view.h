@@ -6,7 +6,7 @@
 
 namespace com::kvib::qiv::view {
 
-/// Counts the frames of each second, and keeps a history of their averages.
+/// Counts the frames of each second, and keeps a history of their averages. Outside debug builds it is off.
 class FPSView : public HUDWidget {
  public:
   static constexpr std::size_t MAX_FPS_HISTORY_SIZE = 15;

@@ -1,5 +1,6 @@
 // What the debug menu's widgets have in common.
 #pragma once
+#include "engine/scene/world.h"
 #include "engine/ui/event_trigger.h"
 #include "game/core/scene_behaviour.h"
 
@@ -7,7 +8,7 @@ namespace Quillmoor::Log {
 class HUDNode;
 }
 
-/// Floats above the game, below the debug menu's object, and so survives scene changes.
+/// Floats above the game and survives scene changes: below the debug menu's object, or by itself.
 class HUDWidget : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HUDWidget>& d) { d.Base<Vexo::SceneBehaviour>(); }
@@ -15,7 +16,10 @@ class HUDWidget : public Vexo::SceneBehaviour {
   /// The node that has spawned it.
   Engine::Ref<Quillmoor::Log::HUDNode> ParentNode;
 
-  void Created() override { Initialize(); }
+  void Created() override {
+    Engine::World::Current().KeepForever(Object());
+    Initialize();
+  }
   void Update() override { Draw(); }
   void Destroyed() override { OnDismiss(); }
 
