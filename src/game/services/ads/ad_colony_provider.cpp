@@ -22,13 +22,24 @@ AdColonyProvider::AdColonyProvider(Engine::Asset<config::AdColonyConfig> asset, 
 }
 
 bool AdColonyProvider::IsAdAvailable(AdId adId) const {
-  const auto& zones = config->androidAdIdToZoneId;
-  return !AdIsShowing() && configured && zones.ContainsKey(adId) && ads.ContainsKey(zones[adId]);
+  return !AdIsShowing() && configured && GetAdcolonyAd(adId);
 }
 
 void AdColonyProvider::PlayAd(AdId adId) {
-  ZoneNetwork::Get().Show(ads[config->androidAdIdToZoneId[adId]]);
+  ZoneNetwork::Get().Show(GetAdcolonyAd(adId).value());
   BeginShowing(adId);
+}
+
+AdId AdColonyProvider::GetAdId(std::string_view zoneId) const {
+  for (const auto& [adId, zone] : config->androidAdIdToZoneId)
+    if (zone == zoneId) return adId;
+  throw std::out_of_range("Couldn't resolve zoneId '" + std::string(zoneId) + "' to AdId");
+}
+
+std::optional<AdColonyProvider::Ad> AdColonyProvider::GetAdcolonyAd(AdId adId) const {
+  const auto& zones = config->androidAdIdToZoneId;
+  if (!zones.ContainsKey(adId) || !ads.ContainsKey(zones[adId])) return {};
+  return ads[zones[adId]];
 }
 
 void AdColonyProvider::RequestAd(const std::string& zoneId) {

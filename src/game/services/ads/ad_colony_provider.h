@@ -24,6 +24,7 @@ class AdColonyConfig : public Engine::Resource {
 /// One request is on its way at a time; the other zones wait.
 class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Listener {
  public:
+  using Ad = Platform::IZoneAdNetwork::Ad;
   static constexpr std::string_view className = "com.kvib.lib.ads.provider.AdColonyProvider";
   AdColonyProvider(Engine::Asset<config::AdColonyConfig> config, float minAdViewSeconds);
 
@@ -31,9 +32,12 @@ class AdColonyProvider : public AdProvider, public Platform::IZoneAdNetwork::Lis
   bool IsAdAvailable(AdId adId) const override;
   void PlayAd(AdId adId) override;
   void RequestAd(const std::string& zoneId);
+  /// The first placement with that zone. Throws when there is none.
+  AdId GetAdId(std::string_view zoneId) const;
+  /// What is ready for that placement.
+  std::optional<Ad> GetAdcolonyAd(AdId adId) const;
 
  private:
-  using Ad = Platform::IZoneAdNetwork::Ad;
   void OnConfigurationCompleted(const std::vector<Platform::IZoneAdNetwork::Zone>& zones) override;
   void OnRequestSucceeded(const Ad& ad) override;
   void OnRequestFailed() override;
