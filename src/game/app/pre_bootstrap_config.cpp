@@ -9,6 +9,11 @@ void PreBootstrapConfigTermsOfServiceVO::Describe(
   using V = PreBootstrapConfigTermsOfServiceVO;
   d.Fields<&V::Language, &V::Link, &V::Headline, &V::Text, &V::ButtonText, &V::OkButtonText>();
 }
+std::string PreBootstrapConfigTermsOfServiceVO::ToString() const {
+  return "Language " + Language + ", TermsOfServiceLink " + Link + ", TermsOfServiceHeadline " + Headline +
+         ", TermsOfServiceText " + Text + ", TermsOfServiceButtonText " + ButtonText +
+         ", TermsOfServiceOkButtonText " + OkButtonText;
+}
 void PreBootstrapConfigVO::Describe(Engine::Description<PreBootstrapConfigVO>& d) {
   d.Fields<&PreBootstrapConfigVO::Version, &PreBootstrapConfigVO::TermsOfService>();
 }

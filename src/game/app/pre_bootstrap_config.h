@@ -9,6 +9,8 @@ struct PreBootstrapConfigTermsOfServiceVO {
   std::string Language;  // by its English name
   std::string Link;      // to the whole text
   std::string Headline, Text, ButtonText, OkButtonText;
+
+  std::string ToString() const;
 };
 
 struct PreBootstrapConfigVO {

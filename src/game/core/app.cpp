@@ -44,9 +44,12 @@ bool Bootstrap::InitializationDone() { return InThisRun().bootstrap; }
 
 void Bootstrap::Initialize() {
   if (InThisRun().bootstrap) return;
-  for (const auto& original : templatesToInitialize)
-    original.Instantiate({.parent = &Object()}).SetName(original->Name());
+  for (const auto& original : templatesToInitialize) Initialize(original);
   InThisRun().bootstrap = true;
+}
+
+void Bootstrap::Initialize(const Engine::Template<Engine::SceneObject>& original) {
+  original.Instantiate({.parent = &Object()}).SetName(original->Name());
 }
 
 }  // namespace Vexo

@@ -29,7 +29,7 @@ class App : public SceneSingleton<App> {
   std::unique_ptr<QIV::RoutineService> routineService;
 };
 
-/// Puts copies of its templates below itself, once in a run.
+/// Puts copies of templates below itself.
 class Bootstrap : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<Bootstrap>& d);
@@ -38,7 +38,10 @@ class Bootstrap : public SceneBehaviour {
   void Created() override {
     if (initializeOnCreation) Initialize();
   }
+  /// All of its own, once in a run.
   void Initialize();
+  /// That one, however often it is asked.
+  void Initialize(const Engine::Template<Engine::SceneObject>& original);
 
  private:
   bool initializeOnCreation = true;
