@@ -14,7 +14,7 @@ using QIV::Backend::TunedHopperData;
 using QIV::Backend::UserService;
 
 namespace {
-const util::ActionFactory::Registered<vo::TuningSystemLevelEndVO> persistedReports;
+const util::ActionFactory::Registered<vo::TuningSystemLevelEndVO, vo::PlayFabFetchTuningVO> restoredActions;
 
 constexpr std::size_t mostSeedsOfALevel = 500;
 constexpr int largestHopper = 100;

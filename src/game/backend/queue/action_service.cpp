@@ -57,6 +57,8 @@ void ActionService::Init() {
   isServiceRunning = true;
   account = CurrentAccountId();
   Restore();
+  if (actionQueue.empty())
+    Engine::Log::Info("[ActionService.Init] Action Queue is Null, creating Empty Queue.");
   routine = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(ExecuteQueuedActions());
 }
 
@@ -159,7 +161,8 @@ bool ActionService::Save() {
     fileIsStale = false;
     nextTryToSave.reset();
     if (file.actions.empty()) {
-      Engine::Files::Delete(QueueFilePath());
+      if (!Engine::Files::Delete(QueueFilePath()) && !actions.empty())
+        Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
       return false;
     }
     std::string json = Engine::ToJsonText(file);
