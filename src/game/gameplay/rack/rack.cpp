@@ -189,7 +189,7 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
     target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
     FindLowestNotEmptyRow();
-    if (turn.state == State::Idle && !scroller.AtTarget()) {  // it came after its turn
+    if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {  // it came after its turn
       turn.scrollIsDue = true;
       ScrollWhenSettled();
     }

@@ -61,6 +61,23 @@ TEST(Rack, PopsThreeAndDropsWhatHungOnThem) {
   ExpectSoundRack(level);
 }
 
+TEST(Rack, ScrollsBackForWhatIsSpawnedWhileItBeginsToScroll) {
+  LevelForTests level;
+  std::vector<std::string> rows;
+  for (int row = 0; row < 15; ++row) rows.push_back(row % 2 ? "2........." : "3..........");
+  level.Start(rows);
+  RackHexField& lowest = *level.rack->Item(0, 14);
+  lowest.DestroyBubble(false);
+  level.rack->EndTurnAfterSacrifice();
+  for (int frame = 0; frame < 60 && !level.rack->RackIsMoving(); ++frame) level.world.Step();
+  ASSERT_TRUE(level.rack->RackIsMoving());
+  const Engine::Vec3 place = lowest.GetTransform().Position();
+  level.rack->AssignNewBubble(&lowest, level.pool->GetBubble(BubbleType::Color1, place).bubble,
+                              SpawningState::Spawned);
+  level.world.Play(1);
+  EXPECT_TRUE(level.rack->IsReadyForNextMove()) << level.rack->OpenWaits();
+}
+
 TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
   LevelForTests level;
   Engine::Random& random = Engine::Random::Looks();
