@@ -42,6 +42,9 @@ bool IsAnimalRescue(BubbleType type) {
 bool IsBossBubble(BubbleType type) {
   return std::find(std::begin(bosses), std::end(bosses), type) != std::end(bosses);
 }
+bool KeepsItsPlace(BubbleType type) {
+  return GetFootprint(type) != HexFieldHighlightTypes::R1 || IsBossBubble(type) || IsBarrier(type);
+}
 
 }  // namespace BubbleTypeExtension
 

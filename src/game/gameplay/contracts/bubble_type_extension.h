@@ -43,6 +43,8 @@ constexpr bool IsAnchor(BubbleType type) { return IsInFamily(type, 230); }
 constexpr bool IsBarrier(BubbleType type) {
   return type == BubbleType::BouncyBarrierBubble || type == BubbleType::DeadlyBarrierBubble;
 }
+/// Big bubbles, which would lose a part, bosses, and their walls.
+bool KeepsItsPlace(BubbleType type);
 constexpr bool IsPowerUp(BubbleType type) {
   return type == BubbleType::PowerupFireBall || type == BubbleType::ClusterBomb ||
          type == BubbleType::RainbowBlastBubble;

@@ -141,9 +141,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
       }
       if (type != BubbleType::Wheel) continue;
       for (IntVector2 field : Around(at))
-        if (covered[IndexOf(field)] ||
-            BubbleTypeExtension::GetFootprint(At(field)) != HexFieldHighlightTypes::R1 ||
-            BubbleTypeExtension::IsBossBubble(At(field)) || BubbleTypeExtension::IsBarrier(At(field))) {
+        if (covered[IndexOf(field)] || BubbleTypeExtension::KeepsItsPlace(At(field))) {
           mistakes.push_back(NameOf(at) + " can't turn all that is around it");
           break;
         }

@@ -62,6 +62,25 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
         . . . . t137 . 1 4 . . .
         . . . 4 . 3 . t137 . .
         . . . . . . . 2 2 . .)"}},
+      {"one that another has brought beside a big bubble waits",
+       "def W 137 Wheel r=1\ndef B AnimalBubbleR2",
+       R"(
+        2 2 4 4 3 3 2 4 2 2 1
+         . . 1 W . 2 . . . .
+        . . . W . . . . . . .
+         . . . . . B . . . .)",
+       {R"(
+        2 2 4 4 3 3 2 4 2 2 1
+        . . . 1 . 2 . . . 3
+        . . . t137 t137 + + . . . .
+        . . . . + t78 + . . .
+        . . . . . + + . . . .)",
+        R"(
+        2 2 4 4 3 3 2 4 2 2 1
+        . . . . . 2 . . 4 3
+        . . . t137 1 + + . . . .
+        . . . t137 + t78 + . . .
+        . . . . . + + . . . .)"}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);

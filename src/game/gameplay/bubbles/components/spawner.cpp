@@ -152,10 +152,8 @@ void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next)
 /// What a cover reaches beyond its own fields is lost, but never a part of a big bubble, whose rest would
 /// stay, nor what the level is about.
 static bool MakesRoom(const RackHexField& field) {
-  using namespace BubbleTypeExtension;
   const BubbleType type = field.CurrentBubbleType();
-  return GetFootprint(type) == HexFieldHighlightTypes::R1 && !IsAnimalRescue(type) && !IsBossBubble(type) &&
-         !IsBarrier(type);
+  return !BubbleTypeExtension::KeepsItsPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
 }
 
 void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {

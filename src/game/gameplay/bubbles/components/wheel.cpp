@@ -1,6 +1,7 @@
 #include "game/gameplay/bubbles/components/wheel.h"
 
 #include "game/core/audio/audio_action_names.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
 #include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
 #include "game/gameplay/rack/hex_circle.h"
 #include "game/gameplay/rack/rack_hex_field.h"
@@ -60,13 +61,21 @@ void BubbleComponentWheel::TurnVisuals(float degrees) {
         glm::angleAxis(glm::radians(degrees), Engine::Vec3(0, 0, 1)));
 }
 
+/// Another wheel may have moved it there.
+static bool IsBlocked(const RackHexField& wheel) {
+  return std::ranges::any_of(HexOrientation::AllDirections, [&wheel](HexOrientation::Direction d) {
+    const RackHexField* beside = wheel.Neighbour(d);
+    return beside && BubbleTypeExtension::KeepsItsPlace(beside->CurrentBubbleType());
+  });
+}
+
 void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized) {
     Engine::Log::Error("Resolving component in wrong state");
   } else if (currentState == States::Rotating) {
     bubble->OnResolveBubbleComponents().HaltEventPropagation();
   } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {
-    if (!IsTurnToAct(Data().WheelTurnAmount())) {
+    if (!IsTurnToAct(Data().WheelTurnAmount()) || IsBlocked(*field)) {
       lastFullyResolvedTurn = turn;
       return;
     }
