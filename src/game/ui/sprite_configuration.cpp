@@ -48,7 +48,7 @@ Asset<SpriteConfiguration> SpriteConfiguration::Instance() {
   if (auto loaded = Engine::Load<SpriteConfiguration>("Configurations/SpriteConfigs/SpriteConfig"))
     return loaded;
   Engine::Log::Error("No sprite configuration file found.");
-  return new SpriteConfiguration;  // a screen without pictures still leads on
+  return Engine::MakeAsset<SpriteConfiguration>();  // a screen without pictures still leads on
 }
 
 SpriteConfiguration::Sprite SpriteConfiguration::GetItemSprite(ItemType item,
