@@ -147,6 +147,30 @@ TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
   EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 0);
 }
 
+TEST(Explosives, SoundAsTheirKindDoes) {
+  struct {
+    const char *type, *sound;
+  } cases[] = {{"FireBall", "FireBallExplosion"},
+               {"PowerupFireBall", "FireBallExplosion"},
+               {"SpecialPowerFireBall", "SpecialPowerExplosion"},
+               {"ClusterBomb", "ClusterBombExplosion"},
+               {"ClusterBombRackVariant1", "ClusterBombExplosion"},
+               {"ClusterBombRackVariant2", "ClusterBombExplosion"},
+               {"ClusterBombRackVariant3", "ClusterBombExplosion"},
+               {"LineBlast", "ClusterBombExplosion"},
+               {"BlockerBubble", "ClusterBombExplosion"}};  // a line blast on another kind
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.type);
+    PlayedLevel level(std::string("def B ") + c.type,
+                      "1 1 2 2 3 3 4 4 1 1 2\n . . . . B . . . . 1\n. . . . . . . . . . 2",
+                      {{"gameplay/bubbles/BlockerBubble.tree",
+                        "Rocket from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentLineBlast\n"}});
+    Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
+    level.Shoot(1, {3, 1});
+    EXPECT_GT(std::ranges::count(Engine::Audio::Fired(), c.sound), 0);
+  }
+}
+
 TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
   for (const bool explodeEmptyFields : {true, false}) {
     PlayedLevel level("", fullRack);

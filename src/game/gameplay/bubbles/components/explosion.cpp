@@ -111,7 +111,7 @@ void BubbleComponentLineBlast::Explode() {
   rightField = parentHexField->Neighbour(Direction::Right);
   explosionDelay.Start();
   parentHexField->HitByEffectBubble([this] { return IsDoneExploding(); });
-  explosion.Explode(*parentHexField);
+  explosion.Explode(*parentHexField, {.reason = BubbleType::LineBlast});
 }
 
 bool BubbleComponentLineBlast::IsDoneExploding() {
@@ -120,7 +120,7 @@ bool BubbleComponentLineBlast::IsDoneExploding() {
   explosionDelay.Restart();
   auto blast = [this](RackHexField*& field, Direction way) {
     if (!field) return;
-    explosion.Explode(*field);
+    explosion.Explode(*field, {.reason = BubbleType::LineBlast});
     field = field->Neighbour(way);
   };
   blast(leftField, Direction::Left);
