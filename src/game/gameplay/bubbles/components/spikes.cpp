@@ -105,7 +105,7 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   }
   currentState = States::Initialized;
   turnWaits = false;
-  onSuicideDelayNoLongerNeeded.CallListeners(true, bubble->ParentHexField(), this);
+  onSuicideDelayNoLongerNeeded.CallListeners(true, parent, this);
   return true;
 }
 
