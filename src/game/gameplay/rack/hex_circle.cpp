@@ -15,6 +15,7 @@ HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
   if (idle.empty()) idle.push_back(std::make_unique<Lists>());
   lists = std::move(idle.back());
   idle.pop_back();
+  lists->selected.clear();
   Reset();
 }
 

@@ -202,7 +202,9 @@ TEST(HexCircle, WalksInItsOrderAndCountsInIt) {
             (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
   EXPECT_EQ(walk(HexCircle::Ring(corner, 2)), (std::vector{4, 5}));
   // Two neighbours are occupied, in the row itself.
+  EXPECT_EQ(HexCircle::Ring(middle, 2).SelectRandomFieldsInRange(3, true), 2);
   HexCircle around = HexCircle::Ring(middle, 2);
+  EXPECT_FALSE(around.MoveToNextSelectedRandomField()) << "another walk's";
   ASSERT_EQ(around.SelectRandomFieldsInRange(3, true), 2);
   std::vector<int> drawn;
   while (around.MoveToNextSelectedRandomField()) drawn.push_back(around.IndexOfCurrent());
@@ -230,8 +232,9 @@ TEST(HexCircle, FindsEachFieldInReachOnceWhereverItStands) {
           << "radius " << radius << " around column " << center->Column() << " of row " << center->Row();
     }
     std::size_t all = 0;
-    for ([[maybe_unused]] RackHexField& field : HexCircle::Filled(*center, 1'000'000)) ++all;
-    EXPECT_EQ(all, level.rack->Fields().size()) << "however far it may go";
+    for (RackHexField& field : HexCircle::Filled(*center, 1'000'000))
+      for (RackHexField& same : HexCircle::Filled(field, 1)) all += &same == &field;
+    EXPECT_EQ(all, level.rack->Fields().size()) << "however far it may go, with other walks on its way";
   }
 }
 
