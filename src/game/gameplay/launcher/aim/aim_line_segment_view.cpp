@@ -49,7 +49,7 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
 void AimLineSegmentView::UpdateColor(Engine::Colour color) {
   if (lineEndEffect) lineEndEffect->SetColour(color);
   if (lineEndEffectStar) lineEndEffectStar->SetColour(color);
-  colorUpdater->ApplyColor(color, lineRenderer->GetMeshRenderer().GetMaterial());
+  if (colorUpdater) colorUpdater->ApplyColor(color, lineRenderer->GetMeshRenderer().GetMaterial());
 }
 
 void AimLineSegmentView::UpdateMaterial(Engine::Asset<Material> material) {
