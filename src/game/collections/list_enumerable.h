@@ -57,13 +57,17 @@ class GCFreeListEnumerator {
 /// For loops over a live list that see each element as `convert` gives it.
 template <class List, class Convert>
 class ListTypeFakeEnumeratable {
+  using Converted = std::invoke_result_t<const Convert&, decltype(std::declval<List>().At(0))>;
+
  public:
-  using value_type = std::decay_t<std::invoke_result_t<const Convert&, decltype(std::declval<List>().At(0))>>;
+  using value_type = std::decay_t<Converted>;
+  /// Of a list that hands out copies, a member of an element is one, too.
+  using Shown = std::conditional_t<std::is_lvalue_reference_v<Converted>, Converted, value_type>;
 
   ListTypeFakeEnumeratable(const List& list, Convert convert) : list(list), convert(std::move(convert)) {}
 
   int Count() const { return list.Count(); }
-  decltype(auto) At(int position) const { return std::invoke(convert, list.At(position)); }
+  Shown At(int position) const { return std::invoke(convert, list.At(position)); }
   auto begin() const { return GCFreeListEnumerator<ListTypeFakeEnumeratable>(*this); }
   std::default_sentinel_t end() const { return {}; }
 

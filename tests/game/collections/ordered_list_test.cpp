@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "game/collections/dictionary.h"
+
 namespace {
 
 using testing::ElementsAre;
@@ -38,6 +40,12 @@ TEST(ListTypeFakeEnumeratable, ConvertsWhatALiveListHolds) {
     if (length == 3) words.Add(3, "ef");
   }
   EXPECT_THAT(lengths, ElementsAre(1, 3, 2));
+
+  const Vexo::GCFree::IntByInt pairs{{1, 10}};
+  const ListTypeFakeEnumeratable values(pairs, &Vexo::GCFree::IntByInt::Pair::Value);
+  static_assert(std::same_as<decltype(values.At(0)), int>,
+                "a reference would point into a copy that is gone");
+  EXPECT_EQ(values.At(0), 10);
 }
 
 }  // namespace
