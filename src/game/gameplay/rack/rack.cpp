@@ -176,11 +176,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
                        {.checkNeighbours = true, .reposition = spawningState != SpawningState::Placed});
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (const RackHexField* beside = target->Neighbour(d);
-        beside && beside->CurrentBubble() && beside->CheckDropping()) {
-      // What floats holds nothing, but may have got a hold itself.
-      FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-      BubblesAboutToDropNeedARecheckFirst();
-    }
+        beside && beside->CurrentBubble() && beside->CheckDropping())
+      FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);  // what floats holds nothing
   // A shot, too, may settle in the proxy row apart from its run, held from below alone.
   const bool placed = spawningState == SpawningState::Placed;
   if (placed ? target->Row() == anchorProxyRow.Row() : target->Row() <= anchorProxyRow.Row())

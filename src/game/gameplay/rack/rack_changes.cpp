@@ -140,7 +140,8 @@ ExecutedTurnAction Rack::DropReason() const { return turn.variables.CurrentExecu
 void Rack::DropPass(ExecutedTurnAction action, bool endGhosting) {
   auto field = [this](int index) -> RackHexField& { return *hexFields[static_cast<std::size_t>(index)]; };
   if (endGhosting) anchorProxyRow.GhostingEnds(CurrentTurn(), turn.variables.matchedClusterID);
-  if (turn.checkBeforeDropping.Count()) ++turn.resolutionStepNumber;
+  if (turn.checkBeforeDropping.Count() || turn.bubblesAboutToDropNeedARecheckFirst)
+    ++turn.resolutionStepNumber;
   for (int i = turn.checkBeforeDropping.Count(); i-- > 0;)
     field(turn.checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), 1);
   turn.checkBeforeDropping.Clear();

@@ -133,6 +133,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
   RotateBubbles();
   rack->TriggerNextResolutionStep();
   rackHexField->CheckConnectionToAnchor(fields.AnchorProxyRow(), rotationRadius + 1);
+  fields.BubblesAboutToDropNeedARecheckFirst();  // the next wheel may take up again what this one has cut off
   currentState = States::Initialized;
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
   bubble->OnResolveBubbleComponents().CallListeners(bubble->ParentHexField());
