@@ -33,10 +33,12 @@ struct PackersList {
   std::vector<OwnBundle> OwnBundlesList;
 };
 
+constexpr const char* packedFolders[] = {"android", "ios", "unshipped"};
+
 /// By their bundles' names.
 std::map<std::string, std::string> FilesOf(const std::string& folder) {
   std::map<std::string, std::string> files;
-  for (const char* part : {"android", "ios", "unshipped"})
+  for (const char* part : packedFolders)
     for (const auto& entry : fs::directory_iterator(fs::path(folder) / part))
       if (entry.path().extension().empty()) files[entry.path().filename()] = entry.path();
   return files;
@@ -93,7 +95,8 @@ void CheckOpenContent() {
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
-  if (!fs::is_directory(fs::path(folder) / "android") || !fs::is_directory(fs::path(folder) / "unshipped")) {
+  if (!std::ranges::all_of(packedFolders,
+                           [&](auto part) { return fs::is_directory(fs::path(folder) / part); })) {
     std::fprintf(stderr, "%s holds no packed content, which ./dev pack makes\n", folder.c_str());
     return false;
   }
