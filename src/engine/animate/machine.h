@@ -6,9 +6,8 @@
 //     state Hidden clip=In speed=0      the first one is where it starts
 //       to Showing when=Open
 //     state Showing clip=In tag=visible
-//       to Idles exit=1 blend=0.1       after one play, and mixed for 0.1 s, in which both go on; a loop
-//       waits
-//                                       for the end of a round
+//       to Idles exit=1 blend=0.1       after one play, and mixed for 0.1 s, in which both go on;
+//                                       a loop waits for the end of a round
 //       to Hiding when=[!Open Hits>3]   all of them must hold
 //     machine Idles                     a sub-machine, entered at its first state unless another says so
 //       +RandomIdleBehaviour numberOfStates=2

@@ -1,4 +1,4 @@
-// Linked into tests and the gallery alone: counts what asks the heap.
+// Linked into tests and tools alone: counts what asks the heap.
 #include <cstdlib>
 #include <new>
 

@@ -30,7 +30,7 @@ std::vector<int> ReadLevelIds(const ContentLine& line) {
 }
 
 std::string ReadRewardItem(const ContentLine& line, const Title& title) {
-  const std::string id = line.Text("reward");
+  std::string id = line.Text("reward");
   const CatalogItem* item = title.FindItem(id);
   if (!item || item->kind != CatalogItem::Kind::Reward) line.Fail("the catalog has no reward \"" + id + '"');
   return id;

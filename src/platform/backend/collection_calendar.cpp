@@ -50,7 +50,7 @@ void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
 
 CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
                             const CollectionCalendar& calendar, const Title& title) {
-  const CollectionReward reward{NeedBundle(itemId, line, title), line.Count("cost")};
+  CollectionReward reward{NeedBundle(itemId, line, title), line.Count("cost")};
   if (!calendar.petFallback.itemId.empty()) line.Fail("the pet is the last reward");
   if (reward.cost <= (calendar.rewards.empty() ? 0 : calendar.rewards.back().cost))
     line.Fail("the costs must rise");

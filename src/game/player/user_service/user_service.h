@@ -231,7 +231,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// For 3, 7 and 14 days from now.
   void ScheduleReturnNotifications();
 
-  // ---- The Facebook account: social/
+  // ---- The Facebook account: user_service_facebook.cpp
 
   /// Without a `wait` the player isn't waiting, and hears nothing of a refused link.
   void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken wait = {});
