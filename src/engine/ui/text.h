@@ -20,6 +20,8 @@ class Text : public Graphic {
   const std::string& Value() const;
 
   const Asset<Engine::Font>& Font() const { return font; }
+  /// None: the standard one.
+  void SetFont(const Asset<Engine::Font>& value) { font = value, Touch(); }
   /// The largest that the letters get, in units of the canvas.
   float Size() const { return size; }
   void SetSize(float value) { size = value, Touch(); }

@@ -72,8 +72,10 @@ void PetListElement::ShowState(bool reachable) {
   background->SetSprite(look.background);
   rarityCircle->SetSprite(look.circlePicture);
   rarityCircle->SetColour(look.circle);
-  index->SetColour(look.text);
-  petName->SetColour(look.text);
+  for (const auto& text : {index, petName}) {
+    text->SetColour(look.text);
+    text->SetFont(look.font);
+  }
 
   petName->Object().SetActive(reachable);
   petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(offer.id));

@@ -40,10 +40,11 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   /// How a tile of one rarity looks.
   struct Look {
     static void Describe(Engine::Description<Look>& d) {
-      d.Fields<&Look::background, &Look::circle, &Look::circlePicture, &Look::text>();
+      d.Fields<&Look::background, &Look::circle, &Look::circlePicture, &Look::text, &Look::font>();
     }
     Engine::Asset<Engine::Sprite> background, circlePicture;
-    Engine::Colour circle, text;  // the text is its number and name
+    Engine::Colour circle, text;       // the text is its number and name
+    Engine::Asset<Engine::Font> font;  // of these two
   };
   void ShowReach(bool pageIsUnlocked);
   void ShowState(bool reachable);
