@@ -13,8 +13,7 @@ namespace {
 
 constexpr float majorsPerSecond = 0.5f;
 constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1}, dawnLight{1, 0.98f, 0.96f};
-// In radii of a thing: its distance where it begins to shrink, a fifth of a phone's width, and where it is
-// gone.
+// Distances in radii of a thing. Where it begins to shrink, it covers a fifth of a phone's width.
 constexpr float radiiToShrink = 20, radiiToVanish = 10;
 constexpr float coldSky = 0.35f;  // how far each colour of a neglected sky lies towards the one above it
 
