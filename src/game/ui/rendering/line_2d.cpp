@@ -74,9 +74,18 @@ void Line2DMeshBuffer::UpdateUV2() {
   uvs2.clear();
   for (std::size_t s = 0; s + 1 < left.size(); ++s) {
     const float whole = left.back() > 0 ? left.back() : 1;
-    const float from = left[s] / whole, to = left[s + 1] / whole;
-    uvs2.insert(uvs2.end(), {Vec2(0, from), Vec2(1, from), Vec2(0, to), Vec2(1, to)});
+    UpdateUV2(s, left[s] / whole, left[s + 1] / whole, 0, 1);
   }
+}
+
+void Line2DMeshBuffer::UpdateUV2(std::size_t piece, float startValueY, float endValueY, float startValueX,
+                                 float endValueX) {
+  uvs2.resize(vertices.size());
+  const std::size_t corner = piece * 4;
+  uvs2.at(corner) = {startValueX, startValueY};
+  uvs2.at(corner + 1) = {endValueX, startValueY};
+  uvs2.at(corner + 2) = {startValueX, endValueY};
+  uvs2.at(corner + 3) = {endValueX, endValueY};
 }
 
 void Line2DMeshBuffer::UpdateColors() {
@@ -117,7 +126,7 @@ void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using Look = Line2DMeshBuffer::Look;
   using Channels = Line2DMeshBuffer::Channels;
   d.Base<SceneBehaviour>()
-      .Fields<&L::useWorldSpace, &L::isStatic>()
+      .Fields<&L::points, &L::useWorldSpace, &L::isStatic>()
       .Part<&L::Part<&Look::tilingV>>("tilingV")
       .Part<&L::Part<&Look::uvAdjuster>>("uvAdjuster")
       .Part<&L::Part<&Look::widthMultiplier>>("widthMultiplier")

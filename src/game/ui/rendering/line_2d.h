@@ -8,6 +8,9 @@ namespace Vexo::Line2D {
 struct Line2DPoint {
   Line2DPoint(Engine::Vec3 pos = {0, 0, 0}, float width = 1, Engine::Colour color = {})
       : pos(pos), width(width), color(color) {}
+  static void Describe(Engine::Description<Line2DPoint>& d) {
+    d.Fields<&Line2DPoint::pos, &Line2DPoint::width, &Line2DPoint::color>();
+  }
 
   Engine::Vec3 pos;
   float width;
@@ -21,7 +24,7 @@ struct Line2DPoint {
 /// from 0,0 to 1,1 over the whole line.
 class Line2DMeshBuffer {
  public:
-  static constexpr float PhysicalMaxLength = 20;
+  float PhysicalMaxLength = 20;  // units, at which the colours of this line reach 1
   struct Look {
     float tilingV = 1;     // how often the picture goes along the first piece
     float uvAdjuster = 1;  // and along each further one, beyond what its length asks for
@@ -37,6 +40,9 @@ class Line2DMeshBuffer {
   /// A line of fewer than two points changes nothing.
   void UpdateLine(std::vector<Line2DPoint>& points, const Look& look, const Engine::Transform* worldTo,
                   Channels channels);
+  /// For one piece: what it shows of the second picture, from the next upload until the channel uv2 is worked
+  /// out anew.
+  void UpdateUV2(std::size_t piece, float startValueY, float endValueY, float startValueX, float endValueX);
   const Engine::Asset<Engine::Mesh>& Mesh() const { return mesh; }
   const std::vector<Engine::Vec3>& Vertices() const { return vertices; }
   const std::vector<Engine::Vec2>& Uvs() const { return uvs; }
@@ -60,12 +66,23 @@ class Line2DMeshBuffer {
 };
 
 /// Draws its points anew each frame; a static line only once. Without a material it takes
-/// Line2DRenderer-Default.
+/// Line2DRenderer-Default. In content:
+///
+///   Rope
+///     +Line2DRenderer isStatic=yes
+///       points
+///         - pos=0,0,0 width=0.2
+///         - pos=2,1,0 width=0.2
 class Line2DRenderer : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<Line2DRenderer>& d);
 
   std::vector<Line2DPoint> points;
+  bool useWorldSpace = false;  // for the points
+  bool isStatic = false;
+  Line2DMeshBuffer::Look look;
+  Line2DMeshBuffer::Channels eachFrame;
+  Line2DMeshBuffer lineMeshBuffer;
 
   void UpdateCompleteLine();
   Engine::MeshRenderer& GetMeshRenderer();
@@ -82,10 +99,6 @@ class Line2DRenderer : public SceneBehaviour {
     return line.eachFrame.*Member;
   }
 
-  bool useWorldSpace = false, isStatic = false;
-  Line2DMeshBuffer::Look look;
-  Line2DMeshBuffer::Channels eachFrame;
-  Line2DMeshBuffer lineMeshBuffer;
   Engine::Ref<Engine::MeshRenderer> meshRenderer;
 };
 

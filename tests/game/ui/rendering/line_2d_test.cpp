@@ -94,6 +94,22 @@ TEST(Line2D, KeepsTheChannelsThatAreSwitchedOff) {
   line.UpdateLine(points, {}, nullptr, {.uvs = false});
   ASSERT_EQ(line.Uvs().size(), 8u) << "one for each corner";
   EXPECT_EQ(line.Uvs()[3], Vec2(1, 3));
+  line.UpdateUV2(1, 0.2f, 0.4f, 0, 0.5f);
+  line.UpdateLine(points, {}, nullptr, {.uv2 = false});
+  EXPECT_EQ(line.Uvs2()[7], Vec2(0.5f, 0.4f));
+}
+
+TEST(Line2D, HasItsPointsFromContentOnceForEachCopy) {
+  Engine::TestWorld world;
+  auto& rope = world.Place(
+      "Rope\n  +Line2DRenderer isStatic=yes\n    points\n"
+      "      - pos=0,0,0 width=2\n      - pos=3,0,0 width=2\n");
+  auto& copy = *Engine::Instantiate(rope).Get<Line2DRenderer>();
+  copy.points.emplace_back(Vec3(3, 3, 0));
+  world.Step();
+  EXPECT_EQ(rope.Get<Line2DRenderer>()->lineMeshBuffer.Vertices()[2], Vec3(3, 1, 0));
+  EXPECT_EQ(rope.Get<Line2DRenderer>()->points.size(), 2u);
+  EXPECT_EQ(copy.lineMeshBuffer.Vertices().size(), 8u);
 }
 
 }  // namespace
