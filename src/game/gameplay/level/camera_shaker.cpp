@@ -5,7 +5,9 @@
 namespace QIV::Gameplay {
 
 void CameraShaker::Describe(Engine::Description<CameraShaker>& d) {
-  d.Base<Vexo::SceneBehaviour>().Fields<&CameraShaker::currentCamera>();
+  d.Base<Vexo::SceneBehaviour>()
+      .Fields<&CameraShaker::currentCamera>()
+      .Operations<static_cast<void (CameraShaker::*)(int)>(&CameraShaker::ExecuteShake)>();
 }
 
 ENGINE_REGISTER(CameraShakeSettings, CameraShaker);

@@ -26,7 +26,8 @@ void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) 
       .Own<&A::animator>()
       .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::CreateHolderForAnim, &A::onAnimEnded,
               &A::onAnimEndedDetailed>()
-      .Operations<&A::SetTrigger, &A::ClearValue, &A::AnimationEnded, &A::AnimationEndedForFadeIn>();
+      .Operations<&A::SetTrigger, &A::SetValue, &A::ClearValue, &A::AnimationEnded,
+                  &A::AnimationEndedForFadeIn, &A::CreateHolderForAnimation>();
 }
 
 void AnimParameterSetter::Enabled() {

@@ -14,6 +14,7 @@ class AnimParameterSetter : public SceneBehaviour {
 
   /// Without a name it is the parameter's.
   void SetTrigger(std::string_view triggerName = {});
+  void SetValue(bool wanted) { value = wanted; }
   /// The parameter is written once more, whatever its value.
   void ClearValue() { written = false; }
 
@@ -24,14 +25,14 @@ class AnimParameterSetter : public SceneBehaviour {
   void AnimationEnded();
   void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
 
+  /// For StartRoutine, which it has when its object becomes active: switches "IsRestarted" on for two frames.
+  Engine::Routine RestartAnimator();
+
   void Enabled() override;
   void Update() override;
   void Disabled() override { running = false; }
 
  private:
-  /// Switches "IsRestarted" on for two frames.
-  Engine::Routine RestartAnimator();
-
   Engine::Ref<Engine::Animator> animator;
   std::string parameterName;  // a bool, or a trigger that SetTrigger fires
   bool value = false;

@@ -12,7 +12,9 @@ class MaterialPropertySetter : public SceneBehaviour {
   enum class PropertyType { Int, Float, Color };
   static void Describe(Engine::Description<MaterialPropertySetter>& d) {
     d.Base<SceneBehaviour>()
-        .Fields<&MaterialPropertySetter::renderer, &MaterialPropertySetter::propertiesByName>();
+        .Fields<&MaterialPropertySetter::renderer, &MaterialPropertySetter::propertiesByName>()
+        .Operations<&MaterialPropertySetter::ApplyInt, &MaterialPropertySetter::ApplyFloat,
+                    &MaterialPropertySetter::ApplyColor>();
   }
 
   void ApplyInt(int value) { Apply(PropertyType::Int, value); }

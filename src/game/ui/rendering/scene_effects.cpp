@@ -23,7 +23,9 @@ void UvMover::Describe(Engine::Description<UvMover>& d) {
   using U = UvMover;
   d.Base<Vexo::SceneBehaviour>()
       .Own<&U::currentRenderer>()
-      .Fields<&U::textureName, &U::width, &U::height, &U::xCoordinate, &U::yCoordinate>();
+      .Fields<&U::textureName, &U::width, &U::height, &U::xCoordinate, &U::yCoordinate>()
+      .Operations<&U::ChangeUVs>()
+      .Changed<&U::FieldsChanged>();
 }
 
 void UvMover::ChangeUVs() {

@@ -42,6 +42,11 @@ class UvMover : public Vexo::SceneBehaviour {
   void Created() override { ChangeUVs(); }
 
  private:
+  /// By a clip, which so plays the cells as a film.
+  void FieldsChanged() {
+    if (Object().Active()) ChangeUVs();
+  }
+
   Engine::Ref<Engine::Renderer> currentRenderer;
   std::string textureName = "_MainTex";
   int width = 1, height = 1;             // how many cells

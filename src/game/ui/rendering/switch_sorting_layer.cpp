@@ -5,7 +5,9 @@ namespace Vexo {
 void SwitchSortingLayer::Describe(Engine::Description<SwitchSortingLayer>& d) {
   d.Base<SceneBehaviour>()
       .Fields<&SwitchSortingLayer::spritesToSwitch, &SwitchSortingLayer::meshesToSwitch,
-              &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>();
+              &SwitchSortingLayer::mainSortingLayer, &SwitchSortingLayer::secondaraySortingLayer>()
+      .Operations<&SwitchSortingLayer::SwitchToMainSortingLayer,
+                  &SwitchSortingLayer::SwitchToSecondarySortingLayer, &SwitchSortingLayer::SetTransparency>();
 }
 
 ENGINE_REGISTER(SwitchSortingLayer);

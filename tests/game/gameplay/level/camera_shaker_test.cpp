@@ -6,11 +6,12 @@
 #include "engine/app/test_world.h"
 #include "engine/render/screen.h"
 #include "game/core/camera/screen_ratio.h"
+#include "game/ui/animation/anim_parameter_setter.h"
 
 namespace QIV::Gameplay {
 namespace {
 
-constexpr const char* scene = R"(Level
+constexpr const char* scene = R"(Level +AnimationEventHelper eventsToBeTriggered=Shaker:ExecuteShake(10)
   Camera pos=1,2,-50 +Camera
   Shaker +CameraShaker currentCamera=/Camera
 )";
@@ -46,7 +47,7 @@ TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
   level.SetActive(false);
   EXPECT_EQ(camera.Position(), home);
   level.SetActive(true);
-  shaker.ExecuteShake(10);
+  level.Get<Vexo::Animation::AnimationEventHelper>()->TriggerEvents();
   EXPECT_GT(farthestIn(0.2), 0.05f);
 }
 
