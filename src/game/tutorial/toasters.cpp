@@ -6,7 +6,7 @@
 
 namespace Vexo::FTUE {
 
-ENGINE_REGISTER(ImageToaster);
+ENGINE_REGISTER(SimpleToaster, TalkingHeadToaster, ImageToaster);
 
 void SimpleToaster::Describe(Engine::Description<SimpleToaster>& d) {
   using T = SimpleToaster;
@@ -21,10 +21,11 @@ void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overla
 void SimpleToaster::SetYPosition(int yPosition) {
   constexpr int belowLauncherFrom = -450;
   const bool keepsToBottom = yPosition <= belowLauncherFrom;
-  const Engine::Vec2 anchor{0.5f, keepsToBottom ? 0 : 0.5f};
+  const float anchor = keepsToBottom ? 0 : 0.5f;
   const float y = static_cast<float>(yPosition) + (keepsToBottom ? Engine::Canvas::area.y / 2 : 0);
-  baseTransform->SetAnchors(anchor, anchor);
-  baseTransform->SetAnchoredPosition({0, y});
+  baseTransform->SetAnchors({baseTransform->LeastAnchor().x, anchor},
+                            {baseTransform->GreatestAnchor().x, anchor});
+  baseTransform->SetAnchoredPosition({baseTransform->AnchoredPosition().x, y});
 }
 
 void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
@@ -37,6 +38,10 @@ void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
   Show();
   AddUIMaskToOverlay(overlay.mask.Get());
   QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);
+}
+
+void SimpleToaster::Show(FTUEStep step, const ToasterOptions& options) {
+  SimpleToaster::Show(EnumService::ToTranslation(step), options);
 }
 
 void SimpleToaster::Close() {
@@ -60,6 +65,17 @@ void TalkingHeadToaster::Describe(Engine::Description<TalkingHeadToaster>& d) {
       .Fields<&T::talkingHeadHolder, &T::talkingHeadImageComponent, &T::talkingHeadImages>();
 }
 
+void TalkingHeadToaster::Show(TalkingHeadCharacter character, std::string_view text,
+                              const ToasterOptions& options) {
+  ShowTalkingHead(character);
+  SimpleToaster::Show(text, options);
+}
+
+void TalkingHeadToaster::Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) {
+  ShowTalkingHead(character);
+  SimpleToaster::Show(step, options);
+}
+
 void TalkingHeadToaster::ShowTalkingHead(TalkingHeadCharacter character) {
   Engine::Asset<UI::ScalableSprite> head;
   if (character != TalkingHeadCharacter::None) talkingHeadImages.TryGetValue(character, head);
@@ -75,16 +91,14 @@ void ImageToaster::Describe(Engine::Description<ImageToaster>& d) {
 void ImageToaster::Show(TalkingHeadCharacter character, std::string_view text,
                         const ToasterOptions& options) {
   ShowImage({});
-  ShowTalkingHead(character);
-  SimpleToaster::Show(text, options);
+  TalkingHeadToaster::Show(character, text, options);
 }
 
 void ImageToaster::Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) {
   Engine::Asset<Engine::Sprite> image;
   toasterImages.TryGetValue(step, image);
   ShowImage(image);
-  ShowTalkingHead(character);
-  SimpleToaster::Show(EnumService::ToTranslation(step), options);
+  TalkingHeadToaster::Show(character, step, options);
 }
 
 void ImageToaster::ShowImage(const Engine::Asset<Engine::Sprite>& sprite) {

@@ -30,11 +30,14 @@ class SimpleToaster : public UIContainer {
 
   /// For the next showing alone.
   void SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overlayEffect, UIMask* mask);
+  /// The panel keeps its place across the screen.
   void SetYPosition(int yPosition);
   const std::string& Message() const { return textField->Value(); }
 
   using UIContainer::Show;
-  void Show(std::string_view text, const ToasterOptions& options);
+  virtual void Show(std::string_view text, const ToasterOptions& options);
+  /// The step's term.
+  virtual void Show(FTUEStep step, const ToasterOptions& options);
   void Close() override;
   void InstantClose() override;
   void BackButtonPressed() override {}
@@ -56,6 +59,16 @@ class SimpleToaster : public UIContainer {
 class TalkingHeadToaster : public SimpleToaster {
  public:
   static void Describe(Engine::Description<TalkingHeadToaster>& d);
+
+  using UIContainer::Show;
+  virtual void Show(TalkingHeadCharacter character, std::string_view text, const ToasterOptions& options);
+  virtual void Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options);
+  void Show(std::string_view text, const ToasterOptions& options) override {
+    Show(TalkingHeadCharacter::None, text, options);
+  }
+  void Show(FTUEStep step, const ToasterOptions& options) override {
+    Show(TalkingHeadCharacter::None, step, options);
+  }
   /// One without a picture hides the head.
   void ShowTalkingHead(TalkingHeadCharacter character);
 
@@ -69,18 +82,14 @@ class ImageToaster : public TalkingHeadToaster {
  public:
   static void Describe(Engine::Description<ImageToaster>& d);
 
-  using UIContainer::Show;
-  void Show(TalkingHeadCharacter character, std::string_view text, const ToasterOptions& options = {});
-  /// The step's term, and its picture if it has one.
-  void Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options = {});
-  void Show(std::string_view text, const ToasterOptions& options) {
-    Show(TalkingHeadCharacter::None, text, options);
-  }
-  void Show(FTUEStep step, const ToasterOptions& options) { Show(TalkingHeadCharacter::None, step, options); }
-
- private:
+  using TalkingHeadToaster::Show;
+  void Show(TalkingHeadCharacter character, std::string_view text, const ToasterOptions& options) override;
+  /// With the step's picture, if it has one.
+  void Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) override;
+  /// Beside the text that shows, and until the next one. None hides it.
   void ShowImage(const Engine::Asset<Engine::Sprite>& sprite);
 
+ private:
   Engine::Ref<Engine::SceneObject> toasterImageHolder;
   Engine::Ref<Engine::Image> toasterImageComponent;
   GCFree::Dictionary<FTUEStep, Engine::Asset<Engine::Sprite>> toasterImages;

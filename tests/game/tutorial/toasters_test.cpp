@@ -1,0 +1,74 @@
+// Toasters with parts of the test's own.
+#include "game/tutorial/toasters.h"
+
+#include "../ui/screens.h"
+
+namespace Vexo::FTUE {
+namespace {
+
+std::string Toaster(const std::string& type, const std::string& more = "") {
+  return type + " at=fill +Canvas +HitTest +Animator machine=ui/Popup\n  +UIAnimationHelper\n  +" + type +
+         " instantiation=Cached spawnOverlay=no textField=Place/Text tapToContinue=Place/Tap "
+         "baseTransform=Place"
+         " closeButton=Close\n" +
+         more + R"(
+  Place at=left pos=120,0 size=600,300 +CanvasGroup
+    Text +Text
+    Tap +Text
+    Head off
+      Picture +Image
+    Step off +Image
+  Close off
+)";
+}
+const std::string speaks =
+    "    talkingHeadHolder=Place/Head talkingHeadImageComponent=Place/Head/Picture\n"
+    "    talkingHeadImages HeroCharacter=wick\n";
+
+TEST(Toasters, EachKindStandsByItselfAndKeepsItsPlaceAcrossTheScreen) {
+  WorldOfScreens world{
+      GameFile("ui/Popup.tree"),
+      {"wick.tree", "+ScalableSprite"},
+      {"Simple.tree", Toaster("SimpleToaster")},
+      {"Talking.tree", Toaster("TalkingHeadToaster", speaks)},
+      {"Image.tree", Toaster("ImageToaster", speaks + "    toasterImageHolder=Place/Step "
+                                                      "toasterImageComponent=Place/Step\n")}};
+  world.Place("Eye tag=MainCamera +Camera");
+  UIService& service = *world
+                            .Place(
+                                "UI\n"
+                                "  +UIService uiRoot=Root overlayPool=Overlays maskPool=Masks\n"
+                                "    uiContainerTemplates=[Simple Talking Image]\n"
+                                "  Root\n"
+                                "  Overlays +UIOverlayPool\n"
+                                "  Masks +UIMaskPool\n")
+                            .Get<UIService>();
+  service.Initialize();
+  ServiceLocator::SetUIService(&service);
+  const auto shows = [](SimpleToaster& toaster, const char* part) {
+    return toaster.Object().Find("Place")->Child(part)->ActiveSelf();
+  };
+  const auto picture =
+      Engine::MakeAsset<Engine::Sprite>(Engine::MakeAsset<Engine::Texture>(Engine::Bitmap(4, 4)));
+  auto& image = service.GetCachedUIContainer<ImageToaster>();
+  for (SimpleToaster* toaster :
+       std::initializer_list<SimpleToaster*>{&service.GetCachedUIContainer<SimpleToaster>(),
+                                             &service.GetCachedUIContainer<TalkingHeadToaster>(), &image}) {
+    SCOPED_TRACE(toaster->Class().name);
+    if (auto* talking = dynamic_cast<TalkingHeadToaster*>(toaster)) {
+      talking->Show(TalkingHeadCharacter::HeroCharacter, "Hello", {});
+      EXPECT_TRUE(shows(*toaster, "Head"));
+    }
+    if (toaster == &image) image.ShowImage(picture);
+    EXPECT_EQ(shows(*toaster, "Step"), toaster == &image);
+    toaster->Show("Bye", {.yPosition = 200});
+    EXPECT_EQ(toaster->Message(), "Bye");
+    EXPECT_FALSE(shows(*toaster, "Head") || shows(*toaster, "Step"));
+    EXPECT_EQ(Engine::Rect::Of(*toaster->Object().Child("Place"))->AnchoredPosition(),
+              Engine::Vec2(120, 200));
+    toaster->InstantClose();
+  }
+}
+
+}  // namespace
+}  // namespace Vexo::FTUE
