@@ -1,5 +1,6 @@
 // The state of every step of the tutorials.
 #pragma once
+#include <memory>
 #include <span>
 
 #include "game/collections/dictionary.h"
@@ -12,6 +13,11 @@ using QIV::FTUE::FTUEStep;
 
 /// Only Saved outlives a load: a step that was interrupted begins again at the next start.
 class Progress {
+  struct Listeners {
+    EventList<FTUEStep> started{20}, completed{20};
+  };
+  std::shared_ptr<Listeners> listeners = std::make_shared<Listeners>();
+
  public:
   enum class FTUEStepProgressState : std::int32_t { NotStarted = 0, Started = 1, Completed = 2, Saved = 3 };
   using FTUEStepDictionary = GCFree::Dictionary<FTUEStep, FTUEStepProgressState>;
@@ -27,9 +33,11 @@ class Progress {
 
   Progress() { LoadProgress({}); }
   explicit Progress(const FTUEStepDictionary& states) { LoadProgress(states); }
+  /// Has the same listeners, also those that come later to one of the two, and states of its own.
+  Progress(const Progress& other) : listeners(other.listeners), ftueSteps(other.ftueSteps) {}
 
-  EventList<FTUEStep> OnFTUEStepStarted{20};
-  EventList<FTUEStep> OnFTUEStepCompleted{20};  // only when it was not complete before
+  EventList<FTUEStep>& OnFTUEStepStarted = listeners->started;
+  EventList<FTUEStep>& OnFTUEStepCompleted = listeners->completed;  // only when it was not complete before
   /// An animated panel shows, or has closed a moment ago. The launcher ignores taps meanwhile.
   bool IsAnimatedStepInProgress = false;
 

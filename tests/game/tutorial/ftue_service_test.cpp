@@ -25,6 +25,19 @@ FTUEStepSaveData Saved(const std::vector<int>& steps) {
   return {.steps = steps, .stepFinishedStates = std::vector<int>(steps.size(), 3)};
 }
 
+TEST(Progress, MadeFromAnotherSharesItsListenersAndNotItsStates) {
+  struct : Engine::Tracked {
+    int heard = 0;
+    void Heard(FTUEStep) { ++heard; }
+  } ear;
+  Progress first;
+  Progress second(first);
+  first.OnFTUEStepStarted.RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
+  second.TriggerFTUEStep(FTUEStep(A));
+  EXPECT_EQ(ear.heard, 1);
+  EXPECT_FALSE(first.HasFTUEStepStarted(FTUEStep(A)));
+}
+
 struct Script : Engine::Tracked {
   explicit Script(const std::string& flow = fiveSteps, const std::string& contextual = "")
       : service(
