@@ -3,9 +3,15 @@
 
 namespace Vexo::FTUE {
 
+// An arrow that still shows elsewhere moves over, as when a screen builds its button anew. One that was
+// removed stays away.
 void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   if (holder.ID() == ArrowID::None) return;
   currentlyAvailableFTUEArrowHolders.Set(holder.ID(), &holder);
+  UIArrowHolder* before = ShowingHolder(holder.ID());
+  if (!before || before == &holder || !before->HoldsAnArrow()) return;
+  before->DespawnArrowImmediately();
+  SpawnFTUEArrow(holder);
 }
 
 // While screens change, the new one's holder may have taken the id already.

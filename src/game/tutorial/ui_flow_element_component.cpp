@@ -128,19 +128,35 @@ void UIFlowElementComponent::Show() {
   currentUIStatus.waitingForScreen = false;
   fingerIsFromBefore = FingerIsDown();
   currentUIStatus.arrowState = UIState::NotDisplayed;
-  arrowHolder = ftueService->ArrowHolder(arrowToDisplay);
-  if (arrowHolder) {
+  arrowHolder = nullptr;
+  if (ftueService->ArrowHolder(arrowToDisplay)) {
+    ftueService->OnArrowSpawned.RegisterListener(Engine::Listen<&T::ArrowSpawned>(this));
     ftueService->OnArrowDespawning.RegisterListener(Engine::Listen<&T::ArrowDespawning>(this));
     ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
     ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
     currentUIStatus.arrowState = UIState::Displaying;
-    buttonToBeInvokedOnCompleted = arrowHolder->TargetButton();
     ftueService->SetArrowActivate(arrowToDisplay, true);
   }
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
-  if (toaster && arrowHolder && arrowHolder->CoverButton())  // above the overlay
-    arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
+  LiftCoverButton();
   ListenToInput();
+}
+
+void UIFlowElementComponent::LiftCoverButton() {
+  if (toaster && arrowHolder && arrowHolder->CoverButton())
+    arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
+}
+
+// Also when the arrow moves over to another holder.
+void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
+  if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
+  if (buttonToBeInvokedOnCompleted && buttonToBeInvokedOnCompleted.Get() != holder->TargetButton())
+    buttonToBeInvokedOnCompleted->SetEnabled(true);
+  buttonToBeInvokedOnCompleted = holder->TargetButton();
+  arrowHolder = holder;
+  if (!toaster) return;
+  toaster->AddUIMaskToOverlay(holder->AreaToMask());
+  LiftCoverButton();
 }
 
 // Popups close in their order, so the step makes room, and comes again when its screen is in front.

@@ -64,11 +64,14 @@ class UIFlowElementComponent : public FlowElementComponent {
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
   void OpenToaster(UIMask* mask);
+  /// Above the toaster's overlay.
+  void LiftCoverButton();
   void HideAnimatedFtueView();
   void EndAnimatedStep();
 
   void UserTappedTheScreen(const Input::IInputInformation& info);
   void OnBubbleLaunched();
+  void ArrowSpawned(ArrowID id, UIArrowHolder* holder);
   void ArrowDespawning(ArrowID id, Engine::Button* freedButton);
   void ArrowDespawned(ArrowID id);
   void ArrowDeactivated(ArrowID id, Engine::Button* freedButton);

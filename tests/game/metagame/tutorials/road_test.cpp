@@ -104,6 +104,34 @@ TEST(TutorialRoad, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
   }
 }
 
+TEST(TutorialRoad, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
+  using QIV::FTUE::ArrowID;
+  constexpr Step step = Step::IntroductionToThePetShop1;
+  for (const bool tapped : {true, false}) {
+    SCOPED_TRACE(tapped ? "tapped" : "removed");
+    TutorialGame game;
+    ASSERT_TRUE(game.Start());
+    ASSERT_TRUE(game.PlayUntilShown(step));
+    Vexo::FTUE::UIArrowHolder& before = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPetShopButton);
+    Vexo::FTUE::UIArrowHolder& after = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPlayButton);
+    after.SetID(ArrowID::MetagameUIPetShopButton);
+    game.Play(1);
+    EXPECT_TRUE(game.Shows(step));
+    EXPECT_TRUE(after.HoldsAnArrow() && !after.TargetButton()->IsEnabled());
+    EXPECT_TRUE(!before.HoldsAnArrow() && before.TargetButton()->IsEnabled());
+    if (tapped) {
+      ASSERT_TRUE(game.Tap("CoverButton"));
+      EXPECT_TRUE(game.Until([] { return QIV::Debug::Sight::Level() != nullptr; })) << "as that button says";
+    } else {
+      QIV::FTUE::DurationExtensions::SetAsCompleted(step);
+      for (const bool enabled : {false, true}) after.SetEnabled(enabled);
+      EXPECT_TRUE(!after.HoldsAnArrow() && after.TargetButton()->IsEnabled());
+      EXPECT_TRUE(game.Until(game.InputIsFree, 3));
+    }
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
+}
+
 TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
   for (const Step step : {Step::IntroductionToTheWorld2, Step::StartLevel1Step4})
     for (const bool byALoad : {false, true}) {
