@@ -15,10 +15,10 @@ namespace {
 using Tell = Engine::ContentCheck::Tell;
 
 /// Their screens make one holder for each offer, and call SetID.
-constexpr ArrowID idsSetByScreens[] = {ArrowID::PregameBoosterExtendedAim,
-                                       ArrowID::PregameBoosterExtraBubbles,
-                                       ArrowID::PregameBoosterAdditionalSlot, ArrowID::DiamondShopCollectible,
-                                       ArrowID::DiamondShopFreeDailyDiamonds};
+constexpr ArrowID idsSetByScreens[] = {
+    ArrowID::PregameBoosterExtendedAim,    ArrowID::PregameBoosterExtraBubbles,
+    ArrowID::PregameBoosterAdditionalSlot, ArrowID::DiamondShopCollectible,
+    ArrowID::DiamondShopFreeDailyDiamonds, ArrowID::PetShopSecondPurchaseButton};
 
 bool HasHolder(ArrowID id) {
   if (std::ranges::count(idsSetByScreens, id) > 0) return true;

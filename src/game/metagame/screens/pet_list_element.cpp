@@ -14,6 +14,11 @@ namespace QIV::UI {
 void PetListElementPool::Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
 
 using FTUE::DurationExtensions, FTUE::FTUEStep;
+
+namespace {
+constexpr Backend::Data::PetData::PetId firstPet{20}, secondPet{51};  // the tutorials'
+}
+
 ENGINE_REGISTER(PetListElement, PetListElementPool);
 
 void PetListElement::Describe(Engine::Description<PetListElement>& d) {
@@ -44,6 +49,9 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
 
   if (!IsTutorialsPet()) return;
   parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
+  using FTUE::ArrowID;
+  purchaseButtonArrowHolder->Get<Vexo::FTUE::UIArrowHolder>()->SetID(
+      offer.id == secondPet ? ArrowID::PetShopSecondPurchaseButton : ArrowID::PetShopFirstPurchaseButton);
   purchaseButtonArrowHolder->SetActive(true);
 }
 
@@ -60,7 +68,6 @@ void PetListElement::ShowReach(bool pageIsUnlocked) {
 }
 
 bool PetListElement::IsTutorialsPet() const {
-  constexpr PetId firstPet{20}, secondPet{51};
   if (!DurationExtensions::IsComplete(FTUEStep::IntroductionToThePetShop3)) return offer.id == firstPet;
   return offer.id == secondPet && !DurationExtensions::IsComplete(FTUEStep::FTUEBuySecondPet);
 }

@@ -51,7 +51,7 @@ class AimLineTutorialFinger : public Vexo::SceneBehaviour {
 
 namespace QIV::UI {
 
-/// Keeps the arrow holder on its object just above the launcher, while that holds an arrow.
+/// Keeps its object just above the launcher; one with an arrow holder only while that holds an arrow.
 class RepositionOnLauncher : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RepositionOnLauncher>& d) { d.Base<Vexo::SceneBehaviour>(); }
