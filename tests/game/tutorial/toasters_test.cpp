@@ -19,6 +19,7 @@ std::string Toaster(const std::string& type, const std::string& more = "") {
       Picture +Image
     Step off +Image
   Close off
+  Panel +CanvasGroup
 )";
 }
 const std::string speaks =

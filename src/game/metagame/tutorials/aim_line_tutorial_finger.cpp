@@ -89,7 +89,7 @@ ENGINE_REGISTER(RepositionOnLauncher);
 
 void RepositionOnLauncher::LateUpdate() {
   const auto* holder = Get<Vexo::FTUE::UIArrowHolder>();
-  if (holder && !holder->HoldsAnArrow()) return;
+  if ((holder && !holder->HoldsAnArrow()) || !ServiceLocator::GetGameService()) return;
   const Engine::Vec3 launcher = LauncherOfTheLevel().GetTransform().Position();
   GetTransform().SetPosition({launcher.x, launcher.y + aboveLauncher, GetTransform().Position().z});
 }
