@@ -282,6 +282,8 @@ void LauncherBubbleHolder::Update() {
     MoveBubbles();
   else if (currentState == States::DequeuingAllForLevelEnd)
     EmptyForLevelEnd();
+  else if (currentState == States::Idle && !FirstSlot().IsEmpty() && CurrentlyReloading())
+    RefillSlots(0);  // the hopper was empty, and has got more since
 }
 
 void LauncherBubbleHolder::WaitForEndOfTurn() {

@@ -146,6 +146,10 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   level.world.Play(0.5);
   EXPECT_EQ(Loaded(level), "38 . . .") << "the last bubble has filled the charge bar";
   EXPECT_GT(second(), ofThree) << "empty, it makes room too";
+  service.BoostAditionalBubbles(2);
+  level.world.Play(2);
+  EXPECT_TRUE(service.LauncherOfLevel().AllowInput()) << "also when more bubbles come now";
+  EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 3);
 
   level.Start("shots 3 next 1 2 3", allColors);
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
