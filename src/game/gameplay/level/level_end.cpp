@@ -61,7 +61,13 @@ Engine::Routine GameplayService::WaitForEverythingToFinishBeforeOpenTheDesperate
 
 void GameplayService::DesperateBuy() {
   desperateBuyIsPending = false;
-  if (state != States::Playing || !launcher->IsEmpty()) return;
+  if (state != States::Playing) return;
+  // Meanwhile a special bubble may have come and been shot, or late bubbles of a boost into the hopper.
+  if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
+  if (!launcher->IsEmpty()) {
+    if (!launcher->ActiveBubble()) launcher->Refresh();
+    return;
+  }
   // Dropping bubbles give their charge after the turn's check, and may have filled the bar since.
   if (Charger* charger = ui->Charger(); charger->Charged())
     return onSpecialBubbleIsRequired.CallListeners(charger);

@@ -72,6 +72,11 @@ TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFill
     const auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
     EXPECT_EQ(holder.ContainsSpecialPower(), c.special);
     EXPECT_EQ(holder.BubbleCount(), c.special ? 1 : 0);
+    if (!c.special) continue;
+    level.EachFrame = [&] {
+      if (level.host.heard.ends_with("offer lost ")) EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove());
+    };
+    level.ShootAt(-30);  // at once, when an offer may still be due
   }
 }
 
@@ -104,6 +109,19 @@ TEST(GameplayService, LosesALevelWithoutBubblesWhenAllIsAtRest) {
   EXPECT_TRUE(service.Rack().IsReadyForNextMove());
   level.world.Play(1);
   EXPECT_EQ(level.host.heard, "began offer lost result ");
+}
+
+TEST(GameplayService, GoesOnWithBubblesThatComeJustBeforeTheOffer) {
+  PlayedLevel level("shots 1", small);
+  GameplayService& service = level.Service();
+  bool boosted = false;
+  level.EachFrame = [&] {
+    if (service.CurrentTurn() == 1 && service.Rack().IsReadyForNextMove() && !std::exchange(boosted, true))
+      service.BoostAditionalBubbles(2);
+  };
+  level.ShootAt(3, 0);
+  EXPECT_EQ(level.host.heard, "began ");
+  EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 2);
 }
 
 TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
