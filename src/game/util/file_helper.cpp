@@ -1,6 +1,7 @@
 #include "game/util/file_helper.h"
 
 #include <functional>
+#include <nlohmann/json.hpp>
 
 #include "engine/describe/json.h"
 #include "engine/system/files.h"
