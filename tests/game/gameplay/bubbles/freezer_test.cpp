@@ -66,7 +66,8 @@ TEST(FrozenBubble, FreezesAndThawsWhereAnotherRuleAsksForIt) {
   const auto settings = Engine::MakeAsset<BubbleComponentFreezerData>();
   IBubble& bubble = *level.Field(5, 0).CurrentBubble();
   auto& ice = *bubble.GetBubbleComponent<BubbleComponentFrozenBubble>();
-  EXPECT_EQ(ice.SetupComponent({}, *settings), level.Field(5, 0).ClusterID());
+  const auto cluster = ice.SetupComponent({}, *settings);
+  EXPECT_EQ(cluster, level.Field(5, 0).ClusterID());
   ExpectSoundClusters(level.Service().Rack());
   level.Shoot(1, {3, 1});
   EXPECT_EQ(level.Rack(), Rows(top + ". . . 1" + end));
