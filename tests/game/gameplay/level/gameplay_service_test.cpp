@@ -74,7 +74,9 @@ TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFill
     EXPECT_EQ(holder.BubbleCount(), c.special ? 1 : 0);
     if (!c.special) continue;
     level.EachFrame = [&] {
-      if (level.host.heard.ends_with("offer lost ")) EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove());
+      if (level.host.heard.ends_with("offer lost ")) {
+        EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove());
+      }
     };
     level.ShootAt(-30);  // at once, when an offer may still be due
   }
