@@ -32,8 +32,8 @@ Vec3 HexFieldHighlightTypesExtension::ToScale(HexFieldHighlightTypes type) {
 }
 
 Vexo::PoolSystem::ScenePoolItem* HexFieldHighlightPools::Spawn(HexFieldHighlightTypes type, bool filled,
-                                                               Engine::SceneObject* parent, Vec3 position,
-                                                               Engine::Quat rotation) {
+                                                               Vec3 position, Engine::Quat rotation,
+                                                               Engine::SceneObject* parent) {
   const auto* pool = (filled ? filledHexFieldHighlightPools : emptyHexFieldHighlightPools).Find(type);
   return pool && *pool ? &(*pool)->Spawn(parent, position, rotation) : nullptr;
 }

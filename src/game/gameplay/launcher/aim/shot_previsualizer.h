@@ -18,14 +18,9 @@ class HexFieldHighlightPools : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<HexFieldHighlightPools>& d);
   /// None when the shape has no mark.
-  Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled,
-                                         Engine::SceneObject* parent = nullptr,
-                                         Engine::Vec3 position = {0, 0, 0},
-                                         Engine::Quat rotation = {1, 0, 0, 0});
   Vexo::PoolSystem::ScenePoolItem* Spawn(HexFieldHighlightTypes type, bool filled, Engine::Vec3 position,
-                                         Engine::Quat rotation = {1, 0, 0, 0}) {
-    return Spawn(type, filled, nullptr, position, rotation);
-  }
+                                         Engine::Quat rotation = {1, 0, 0, 0},
+                                         Engine::SceneObject* parent = nullptr);
   void DespawnAll();
   /// Fills the pools, so that the first aim need not.
   void Created() override;
