@@ -258,9 +258,7 @@ void PowerUpUI::Abort() {
 
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
-  if (source == Source::Tutorial &&
-      (!grantInfinitAmountofFreePowerupsForFTUE || freeFTUEUses == amountOfFreeFTUEItemsToGrant))
-    --freeFTUEUses;
+  if (source == Source::Tutorial) --freeFTUEUses;
   const bool isOwned = source == Source::Inventory || source == Source::Purchase;
   if (isOwned && activeButton->RemainingUses() > 0)
     UserService::Instance().ConsumeItem(

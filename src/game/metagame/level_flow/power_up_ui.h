@@ -84,7 +84,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Source source = Source::Gift;                     // of the armed one
   std::vector<ItemType> gifts;                      // that wait
   Vexo::DurationGamePlay beforeGift{0.3f};          // uncovered; a lesson's text opens just after the banner
-  int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // that are left; never below 2 where they have no end
+  int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // that are left, if they are counted
   bool pause = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;
