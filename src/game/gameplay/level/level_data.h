@@ -16,8 +16,7 @@ namespace QIV::Gameplay {
 
 /// Written as a drawing: content/README.md shows one. There "level 0" takes the number from the name of the
 /// file (Level_12.level), and a kind of bubble may be named by its number. For tools a level may name a
-/// picture of itself ("preview levels/12") and the index of the seed that ./dev bot tries it with ("testseed
-/// 2").
+/// picture of itself ("preview levels/12"), and with "testseed 2" the index of the seed that ./dev bot plays.
 class LevelData : public Engine::Resource {
  public:
   static std::unique_ptr<Resource> FromBundle(Engine::Bundle& bundle, std::string_view path);

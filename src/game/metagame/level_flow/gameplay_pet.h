@@ -42,7 +42,7 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  std::int64_t restsUntil = 0;  // server time, as it was when it brought its present; 0: it needs no rest
+  std::int64_t restsUntil = 0;  // after the present that it has brought, in server time; 0: it needs no rest
 };
 
 }  // namespace QIV::Gameplay
