@@ -23,8 +23,10 @@ bool MaterialPropertySetter::HasPropertyWithoutName() const {
 }
 
 void MaterialPropertySetter::Created() {
-  material = renderer->GetMaterial();
-  if (material) renderer->SetMaterial(material = material->Clone());
+  if (const auto& shared = renderer->GetMaterial()) {
+    material = shared->Clone();
+    renderer->SetMaterial(material);
+  }
   for (const auto& [type, name] : propertiesByName) {
     if (name.empty()) continue;
     const int id = Engine::Material::Id(name);
