@@ -2,13 +2,24 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/app/step_frame.h"
 #include "engine/app/test_world.h"
+#include "engine/system/clock.h"
 #include "game/core/app.h"
+#include "local_server.h"
 
 namespace com::kvib::lib::webrequest {
 namespace {
 
 struct Caller : Engine::Tracked {
+  WebRequest& Ask(const std::string& address) {
+    WebRequest& request = WebRequestFactory::GetWebRequest();
+    request.OnDone.RegisterListener(Engine::Listen<&Caller::Done>(this));
+    request.OnError.RegisterListener(Engine::Listen<&Caller::Fail>(this));
+    request.OnProgressChange.RegisterListener(Engine::Listen<&Caller::Progress>(this));
+    request.Download(address);
+    return request;
+  }
   void Done(const std::string& text) { heard += "done " + text + ' '; }
   void Fail(WebRequestErrorEnum error, const std::string& text) {
     heard += std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error)) + ' ' + text + ' ';
@@ -30,17 +41,9 @@ class WebRequests : public testing::Test {
     world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
-  WebRequest& Ask(const std::string& address) {
-    WebRequest& request = WebRequestFactory::GetWebRequest();
-    request.OnDone.RegisterListener(Engine::Listen<&Caller::Done>(&caller));
-    request.OnError.RegisterListener(Engine::Listen<&Caller::Fail>(&caller));
-    request.OnProgressChange.RegisterListener(Engine::Listen<&Caller::Progress>(&caller));
-    request.Download(address);
-    return request;
-  }
   /// Up to its end.
   std::string Answer(const std::string& address) {
-    Ask(address);
+    caller.Ask(address);
     Wait();
     return std::exchange(caller.heard, "");
   }
@@ -65,7 +68,7 @@ TEST_F(WebRequests, GiveUpAStandstillOnceAndCanBeTriedAgain) {
   const Engine::HttpRoute server("http://slow", [&](auto&, auto respond) {
     if (++calls > 1) respond(Engine::HttpReply::WithStatus(200, "at last"));
   });
-  WebRequest& request = Ask("http://slow");
+  WebRequest& request = caller.Ask("http://slow");
   Wait(0.1);
   world.Play(20, 0.5);
   EXPECT_EQ(std::exchange(caller.heard, ""), "ConnectionTimeOut  ");
@@ -82,6 +85,35 @@ TEST_F(WebRequests, GoBackToTheirPoolWhateverAListenerDoes) {
   EXPECT_THROW(request.Download("http://good"), std::logic_error);
   world.Step();
   EXPECT_EQ(&WebRequestFactory::GetWebRequest(), &request);
+}
+
+/// A simulation waits for the whole reply.
+TEST(WebRequestInRealTime, TakesAsLongAsItMoves) {
+  std::atomic<int> due = 0;
+  const LocalServer slow([&due](int client) {
+    LocalServer::Request(client);
+    LocalServer::Say(client, "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
+    for (int sent = 0; sent < 4; ++sent) {
+      due.wait(sent);
+      LocalServer::Say(client, ".");
+    }
+  });
+  Engine::World::Current().Make("Game").Add<Vexo::App>();
+  Engine::StepFrame(0, /*draw=*/false);
+  Caller caller;
+  caller.Ask(slow.Address());
+  for (int piece = 1; piece <= 4; ++piece) {
+    Engine::StepFrame(6, /*draw=*/false);  // of the 10 s that it may stand still
+    const std::size_t before = caller.progress.size();
+    due = piece;
+    due.notify_one();
+    for (const double end = Engine::Clock::RealSeconds() + 20;
+         (piece == 4 || caller.progress.size() == before) && caller.heard.empty() &&  // the last one ends it
+         Engine::Clock::RealSeconds() < end;
+         usleep(1000))
+      Engine::StepFrame(0, /*draw=*/false);
+  }
+  EXPECT_EQ(caller.heard, "done .... ");
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include "game/core/time/time_provider_service.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "engine/app/app.h"
+#include "engine/app/step_frame.h"
 #include "engine/app/test_world.h"
 #include "engine/system/clock.h"
 #include "engine/system/device.h"
@@ -140,6 +142,20 @@ TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
     EXPECT_FALSE(service.IsServerTimeAvailable());
     EXPECT_NEAR(Wrong(service), 0, 0.5) << "the last sound time goes on";
   });
+}
+
+/// A simulation takes the answer at once.
+TEST_F(ServerTime, ReachesAGameInRealTime) {
+  Clock::SetDeviceError(90'000'000, 0);
+  AskServerAt(port);
+  Engine::World::Current().Make("Game").Add<Vexo::App>();
+  Engine::StepFrame(0, /*draw=*/false);
+  auto& service = TimeProviderService::Instance();
+  service.Initialize();
+  for (const double end = Clock::RealSeconds() + 20;
+       !service.IsServerTimeAvailable() && Clock::RealSeconds() < end; usleep(1000))
+    Engine::StepFrame(0.1, /*draw=*/false);  // without an answer it asks again after 10 s of game time
+  EXPECT_NEAR(Wrong(service), 0, 5);
 }
 
 TEST(ServerTimeInTheGame, IsThatOfTheBackendThoughTheDeviceIsADayBehind) {
