@@ -115,6 +115,15 @@ TEST_F(MetagameServiceTest, ATravelDuringTheZoomLeavesTheCameraQuick) {
   EXPECT_EQ(Cameras().OrbitCamera()->SmoothTime(), smoothTime);
 }
 
+TEST_F(MetagameServiceTest, PullsTheAccountAtOnceWhenThePlayerComesBack) {
+  int pulls = 0;
+  const Engine::HttpRoute counted =
+      Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
+  Engine::App::Away(1);
+  Play(0.5);
+  EXPECT_EQ(pulls, 1);
+}
+
 TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools) {
   BuyPet();
   ASSERT_TRUE(Reload());
