@@ -42,6 +42,7 @@ TEST_F(Cameras, FliesToAPetAndBack) {
   auto& input = *world.Place("Input +TouchInputHandler").Get<Input::TouchInputHandler>();
   world.Step();
   const Engine::Quat before = orbit.GetTransform().Rotation();
+  const float nearest = orbit.MinDistance();
   States states;
   service.OnStateChanged.RegisterListener(Engine::Listen<&States::Note>(&states));
   service.AnimateOut();
@@ -61,6 +62,7 @@ TEST_F(Cameras, FliesToAPetAndBack) {
   EXPECT_EQ(states.seen, (std::vector<int>{10, 20, 30, 0}));
   EXPECT_NEAR(FromMiddle(), 40, 0.1);
   EXPECT_GT(std::fabs(glm::dot(orbit.GetTransform().Rotation(), before)), 0.999f);
+  EXPECT_EQ(orbit.MinDistance(), nearest) << "else fingers could zoom into the island";
   EXPECT_TRUE(Engine::UIEvents::Enabled());
 }
 
