@@ -159,6 +159,19 @@ TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
   EXPECT_EQ(reported, (std::vector{0, 1, 0})) << "each try counts for itself";
 }
 
+TEST(GameplayService, DrawsTheColoursOfALevelByItsSeed) {
+  const std::string row = "? ? ? ? ? ? ? ? ? ? ?\n";
+  PlayedLevel level("", row + " ? ? ? ? ? ? ? ? ? ?\n" + row);
+  std::vector<std::string> drawn;
+  for (const int seed : {7, 8, 7}) {
+    level.Service().Level()->SetSeeds(1, std::vector{seed});
+    level.Service().RestartLevel();
+    drawn.push_back(level.Rack());
+  }
+  EXPECT_EQ(drawn[0], drawn[2]);
+  EXPECT_NE(drawn[0], drawn[1]);
+}
+
 TEST(GameplayService, SizesTheHopperAsItsHostSays) {
   PlayedLevel level("shots 30", small);
   GameplayService& service = level.Service();
