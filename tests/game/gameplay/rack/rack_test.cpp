@@ -8,6 +8,7 @@
 #include "game/gameplay/level_for_tests.h"
 #include "game/gameplay/played_level.h"
 #include "game/gameplay/rack/hex_circle.h"
+#include "game/gameplay/rack/placement.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -59,6 +60,29 @@ TEST(Rack, PopsThreeAndDropsWhatHungOnThem) {
   level.Shoot(BubbleType::Color1, far, Beside(far, Direction::DownLeft));
   EXPECT_EQ(level.combo, 0) << "a miss breaks the chain";
   ExpectSoundRack(level);
+}
+
+TEST(Rack, PlacesAShotWhereItTouchesAndNearABorderWhereItFlies) {
+  LevelForTests level;
+  level.Start({"11111111111", " ....1....."});
+  const RackHexField& hit = *level.rack->Item(4, 1);
+  const auto way = [](float degrees) {
+    return Engine::Vec2(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
+  };
+  const struct {
+    const char* name;
+    float touch, flight;  // degrees clockwise from up; the touch as seen from the bubble that is hit
+    Direction place;
+  } cases[] = {{"low on the left", 200, 40, Direction::DownLeft},
+               {"just left of its lowest point, to the left", 185, -40, Direction::DownLeft},
+               {"there, to the right", 185, 40, Direction::DownRight},
+               {"just right of it, to the left", 175, -40, Direction::DownLeft},
+               {"below its right side", 135, 0, Direction::DownRight},
+               {"there, but nearly past it", 125, 0, Direction::Right}};
+  for (const auto& c : cases) {
+    const Engine::Vec3 from = hit.GetTransform().Position() + Engine::Vec3(way(c.touch), 0) * 0.9f;
+    EXPECT_EQ(FieldForShot(*level.rack, from, &hit, way(c.flight)), hit.Neighbour(c.place)) << c.name;
+  }
 }
 
 TEST(Rack, ScrollsBackForWhatIsSpawnedWhileItBeginsToScroll) {
