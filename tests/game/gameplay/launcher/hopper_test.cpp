@@ -206,17 +206,34 @@ TEST(Launcher, ShootsThreeInAFan) {
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
-TEST(Launcher, TakesBackAShotThatNeverArrives) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+/// The bubble on the launcher flies from wall to wall and never arrives.
+void ShootAstray(PlayedLevel& level) {
   Engine::Body& body = *level.Service().LauncherOfLevel().ActiveBubble()->BubbleObject().Get<Engine::Body>();
   bool turned = false;
   level.EachFrame = [&] {
-    if (!std::exchange(turned, true)) body.SetVelocity({20, 0});  // from wall to wall
+    if (!std::exchange(turned, true)) body.SetVelocity({20, 0});
   };
   level.ShootAt(0);
+  level.EachFrame = nullptr;
+}
+
+TEST(Launcher, TakesBackAShotThatNeverArrives) {
+  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  ShootAstray(level);
   EXPECT_EQ(level.Rack(), Rows(allColors));
   EXPECT_EQ(Loaded(level), "2 1");
   EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9);
+}
+
+TEST(Launcher, EndsTheTurnWhenOneOfThreeNeverArrives) {
+  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
+  ShootAstray(level);
+  EXPECT_EQ(level.Rack(), Rows(R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 . . . . . . . . 2
+    1 t67 . . . . . . . t67 2)"));
+  EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
 }  // namespace
