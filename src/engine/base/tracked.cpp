@@ -9,6 +9,8 @@ namespace Engine {
 
 MissingObject::MissingObject(const std::type_info& type)
     : std::runtime_error("a missing " + FullNameOf(type)) {}
+UntrackedObject::UntrackedObject(const std::type_info& type)
+    : std::logic_error(FullNameOf(type) + " needs the base Engine::Tracked") {}
 
 // Objects with static lifetime are tracked too, so the table must stand before any constructor runs and after
 // the last destructor: it starts on a constant, grows by doubling and is never freed.

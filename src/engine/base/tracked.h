@@ -45,6 +45,9 @@ class Tracked {
 struct MissingObject : std::runtime_error {
   explicit MissingObject(const std::type_info& type);
 };
+struct UntrackedObject : std::logic_error {
+  explicit UntrackedObject(const std::type_info& type);
+};
 
 /// Remembers an object that may go away. T may be an interface of a Tracked class.
 template <class T>
@@ -58,9 +61,9 @@ class Ref {
     const Tracked* tracked;
     if constexpr (std::derived_from<U, Tracked>)
       tracked = object;
-    else
-      tracked = dynamic_cast<const Tracked*>(object);
-    if (tracked) slot = tracked->Slot(), generation = tracked->Generation();
+    else if (tracked = dynamic_cast<const Tracked*>(object); !tracked)
+      throw UntrackedObject(typeid(*object));
+    slot = tracked->Slot(), generation = tracked->Generation();
   }
   template <class U>
   requires std::convertible_to<U*, T*> Ref(const Ref<U>& other)

@@ -94,6 +94,8 @@ TEST(Ref, ReadsAsNoneOnceItsObjectIsGone) {
   EXPECT_FALSE(thing);
   EXPECT_THAT([&] { thing->Kind(); },
               testing::ThrowsMessage<MissingObject>(testing::StartsWith("a missing Engine::")));
+  Second untracked;
+  EXPECT_THROW(Ref<Second>{&untracked}, UntrackedObject);
   out.clear();
   s();
   EXPECT_EQ(out, "B");
