@@ -151,7 +151,7 @@ class HttpThread {
     set(CURLOPT_URL, call.address.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, call.address.starts_with("http:") ? "http,https" : "https");
-    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_FOLLOWLOCATION, call.followsRedirects ? 1L : 0L);
     set(CURLOPT_MAXREDIRS, 5L);
     // Another list of trusted certificates than the system's, as other programs take it.
     if (const char* trusted = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, trusted);

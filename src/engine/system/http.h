@@ -23,6 +23,8 @@ struct HttpCall {
   /// With a body it is a POST, else a GET.
   std::optional<std::string> body{};
   double secondsToConnect = 10, secondsInAll = 30;  // 0: as long as it takes
+  /// To another server, too, which gets the same headers. Else the redirect itself is the reply.
+  bool followsRedirects = true;
   /// The case of the name doesn't matter; empty when it is missing.
   std::string_view Header(std::string_view name) const;
 };

@@ -80,7 +80,8 @@ void BackendClient::Call(std::string_view operation, const Json& request, OnResu
   Engine::HttpCall call{.address = Platform::Addresses::Backend() + "/Client/" + std::string(operation),
                         .headers = {{"Content-Type", "application/json"}},
                         .body = request.is_null() ? "{}" : Compact(request),
-                        .secondsInAll = RequestTimeoutMs / 1000.0};
+                        .secondsInAll = RequestTimeoutMs / 1000.0,
+                        .followsRedirects = false};
   std::string account;  // whose answer it will be; a login's tells that itself
   if (IsClientLoggedIn() && !operation.starts_with("Login")) {
     call.headers.push_back({"X-Authorization", sessionTicket});

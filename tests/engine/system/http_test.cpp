@@ -198,6 +198,17 @@ TEST(Http, TakesACertificateThatIsTrusted) {
   EXPECT_EQ(asker.replies[0].body, "safe");
 }
 
+TEST(Http, FollowsARedirectUnlessTheCallIsForOneServerAlone) {
+  LocalServer other("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+  LocalServer moved("HTTP/1.1 307 Temporary Redirect\r\nLocation: " + other.Address() +
+                    "\r\nContent-Length: 0\r\n\r\n");
+  for (const bool follows : {true, false}) {
+    const auto request = HttpRequest::Start({.address = moved.Address(), .followsRedirects = follows});
+    RunUntil([&] { return request.Done(); });
+    EXPECT_EQ(request.Reply().Status(), follows ? 200 : 307);
+  }
+}
+
 TEST(Http, PostsItsBodyAsItIs) {
   LocalServer echo([](int client) {
     const std::string request = LocalServer::Request(client);

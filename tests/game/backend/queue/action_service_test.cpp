@@ -47,6 +47,7 @@ TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
   const auto save = backend.Answer();
   EXPECT_EQ(save.Body()["Data"]["UserData"], "second");
   EXPECT_EQ(save.call.Header("X-Authorization"), "ticket");
+  EXPECT_FALSE(save.call.followsRedirects) << "else another server might get the ticket";
   EXPECT_EQ(backend.Open(), (Names{"addCurrencyV2 25", "GetCatalogItems"})) << "in the frame of the answer";
   EXPECT_NE(backend.AnswerScript().ActionId(), save.ActionId());
   EXPECT_EQ(backend.Answer({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
