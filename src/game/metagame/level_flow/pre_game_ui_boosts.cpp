@@ -113,7 +113,9 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
   const auto found = std::ranges::find(offers, slot->Boost(), &UserService::PreGameBoost::contentType);
   if (found == offers.end()) return;
   const UserService::PreGameBoost offer = *found;
-  const auto buy = [this, offer](PurchaseConfirmUI& screen) { BuyBoost(offer, screen); };
+  const auto buy = [self = Engine::Ref<PreGameUI>(this), offer](PurchaseConfirmUI& screen) {
+    if (self) self->BuyBoost(offer, screen);
+  };
   gameService->UI()->GetUIContainer<PurchaseConfirmUI>().Show(
       ItemTypeStringExtension::ToTranslation(offer.contentType), DescriptionOf(offer.contentType),
       PurchaseFlow::WhenPayable(buy), offer.amountToPurchase, offer.price, offer.currency,
@@ -123,9 +125,9 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
 void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Vexo::UIContainer& dialog) {
   const auto purchase = PendingPurchase::Begin(offer.playfabId, {.dialog = &dialog});
   if (!purchase) return;
-  const auto bought = [this, purchase, offer] {
+  const auto bought = [self = Engine::Ref<PreGameUI>(this), purchase, offer] {
     purchase->CloseDialog();
-    BoostBought(offer);
+    if (self) self->BoostBought(offer);
   };
   UserService::Instance().PurchaseItem(
       static_cast<int>(offer.price), offer.contentType, ItemTypeStringExtension::ToItemType(offer.currency),
