@@ -122,7 +122,6 @@ struct BackendService::Login {
 };
 
 void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
-  DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
   std::shared_ptr<LoginAction> login;
   if (change.accessToken.empty())
     login = std::make_shared<PlayFabLoginAndroidAction>(change.deviceId);
@@ -141,6 +140,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
                                            .changesBefore = changesBefore,
                                            .forcePlayfabDataCopy = true,
                                            .accountSwitch = change}));
+    DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
   });
   loginOfOtherAccount = login;
   ActionService::Instance().ExecuteImmediate(login);

@@ -96,12 +96,7 @@ void Tracker::SendBackgroundSessionEvent(Text phylum, std::optional<float> delta
   SendEvent({.kingdom = "session", .phylum = string(phylum), .className = "background", .float1 = deltaTime});
 }
 
-/// It comes before the login to another account, whose session it is about.
-void Tracker::SendSessionStartBackgroundEvent() {
-  Event event = Stamped({.kingdom = "session", .phylum = "session_start", .className = "background"});
-  event.userTag = event.sessionId = "";
-  DataCortexSendEventService::Instance().Enqueue(std::move(event));
-}
+void Tracker::SendSessionStartBackgroundEvent() { SendBackgroundSessionEvent("session_start"); }
 
 void Tracker::SendSessionEndEvent() {
   SendEvent({.kingdom = "session", .phylum = "session_end", .float1 = SecondsSinceStart()});

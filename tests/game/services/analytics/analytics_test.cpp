@@ -180,6 +180,8 @@ TEST(Analytics, ARecordStaysWithItsPlayerThroughAChangeOfAccount) {
   Drain(game);
   const std::string player = game.User().PlayFabUserId(), session = game.User().SessionId;
   TrackNumbered(0, 1);
+  game.Backend().SwitchToFacebookAccount({.accessToken = "refused"});
+  game.Pass(1);
   game.Backend().SwitchToFacebookAccount(
       {.deviceId = "another", .onLoggedIn = [] { ServicesGame::User().ForgetAccount("another"); }});
   ASSERT_TRUE(
@@ -196,6 +198,7 @@ TEST(Analytics, ARecordStaysWithItsPlayerThroughAChangeOfAccount) {
       events += isOld;
     }
   EXPECT_EQ(events, 1);
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
 }
 
 TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
