@@ -94,6 +94,25 @@ Milestone MilestoneOf(DataCortexFTUEEvent event) {
   return found != std::end(milestones) ? *found
                                        : Milestone{event, "not_implemented_event", "not_implemented_event"};
 }
+
+void Report(DataCortexFTUEEvent event, std::string_view order) {
+  Backend::UserService& user = Backend::UserService::Instance();
+  if (std::ranges::count(user.FiredDataCortexFTUEEvents, event) > 0) return;
+  const Milestone milestone = MilestoneOf(event);
+  DataCortexTrackingService::Instance().SendFTUEEvent(DataCortexFlowElementComponent::kingdom,
+                                                      milestone.phylum, milestone.className, order);
+  user.FiredDataCortexFTUEEvents.push_back(event);
+  user.SaveUserData({.onlySaveOffline = true, .deferred = true});
+}
+
+/// During a change of account its list of reported milestones is still to come.
+struct Waiting {
+  std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> milestones;  // in their order
+};
+void ReportWaiting() {
+  for (const auto& [event, order] : std::exchange(Engine::State::Part<Waiting>().milestones, {}))
+    Report(event, order);
+}
 }  // namespace
 
 std::string_view DataCortexFTUEEventsExtension::EventToDataCortexPhylum(DataCortexFTUEEvent event) {
@@ -110,11 +129,9 @@ void DataCortexFlowElementComponent::Describe(Engine::Description<DataCortexFlow
 
 void DataCortexFlowElementComponent::FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order) {
   Backend::UserService& user = Backend::UserService::Instance();
-  if (std::ranges::count(user.FiredDataCortexFTUEEvents, eventToSend) > 0) return;
-  const Milestone milestone = MilestoneOf(eventToSend);
-  DataCortexTrackingService::Instance().SendFTUEEvent(kingdom, milestone.phylum, milestone.className, order);
-  user.FiredDataCortexFTUEEvents.push_back(eventToSend);
-  user.SaveUserData({.onlySaveOffline = true, .deferred = true});
+  if (!user.IsChangingAccount()) return Report(eventToSend, order);
+  Engine::State::Part<Waiting>().milestones.push_back({eventToSend, order});
+  user.OnProgressLoaded.RegisterOnce(Engine::Listen<&ReportWaiting>());
 }
 
 }  // namespace QIV::FTUE

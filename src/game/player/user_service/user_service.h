@@ -53,6 +53,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Reads the caches, after the inventory has read its own. Only the first call counts.
   void Initialize();
   bool IsUserServiceInitialized() const { return isUserServiceInitDone; }
+  /// From ForgetAccount until the new account's record is saved.
+  bool IsChangingAccount() const { return accountChange.has_value(); }
   void RegisterOnApplicationEvents();
   /// Once the islands are known.
   void InitializeGame();

@@ -8,6 +8,7 @@
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/services_game.h"
+#include "game/tutorial/data_cortex_flow_element_component.h"
 #include "platform/analytics/tracking_server.h"
 
 namespace com::kvib::qiv::service {
@@ -199,6 +200,39 @@ TEST(Analytics, ARecordStaysWithItsPlayerThroughAChangeOfAccount) {
     }
   EXPECT_EQ(events, 1);
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
+}
+
+TEST(Analytics, AChangeOfAccountRepeatsNoMilestone) {
+  ServicesGame game;
+  game.withTutorials = true;
+  ASSERT_TRUE(game.Begin());
+  ASSERT_TRUE(game.Tap("StartScreen/Play"));
+  ASSERT_TRUE(game.Until([] { return ServicesGame::Reaches("MetagameUI/Play"); }));
+  Faults::Of(Service::Backend).SetDelay(0.5);  // the tutorials begin anew meanwhile
+  for (const std::string& device : {std::string("another"), game.User().DeviceId()}) {
+    game.Backend().SwitchToFacebookAccount(
+        {.deviceId = device, .onLoggedIn = [&] { game.User().ForgetAccount(device); }});
+    game.Pass(5);
+  }
+  Drain(game);
+  std::string milestones;
+  for (const Json& record : Arrived("ftue")) milestones += record.value("phylum", "") + ' ';
+  EXPECT_EQ(milestones, "0100 0200 0100 0200 ") << "once for each account, and in their order";
+}
+
+TEST(Analytics, AMilestoneWaitsForNoRecordThatCanNotBeRead) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  QIV::Backend::BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"UserData", "no JSON"}}}}, {},
+                                               {});
+  game.Play(1);
+  const std::string device = game.User().DeviceId();
+  game.Backend().SwitchToFacebookAccount(
+      {.deviceId = device, .onLoggedIn = [&] { game.User().ForgetAccount(device); }});
+  game.Play(5);
+  game.User().SaveUserData();
+  QIV::FTUE::DataCortexFlowElementComponent::FireEvent(QIV::FTUE::DataCortexFTUEEvent::PlayButton5);
+  EXPECT_EQ(Sender().QueuedEvents().back().phylum, "3600");
 }
 
 TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
