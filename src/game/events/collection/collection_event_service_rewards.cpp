@@ -130,7 +130,8 @@ void CollectionEventService::OnFinished() {
       granted.push_back(event.rewards[index].Reward);
   if (!granted.empty()) OnFinishedCollectionEventAndGrantedRewards.CallListeners(granted);
   DataCortexTrackingService::Instance().SendCollectionEventEvent(
-      Id(), std::to_string(granted.size()), std::to_string(finished.group.participants.size()), "finished");
+      finished.group.id, std::to_string(granted.size()), std::to_string(finished.group.participants.size()),
+      "finished");
 }
 
 }  // namespace com::kvib::qiv::service

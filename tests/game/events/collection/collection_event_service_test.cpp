@@ -4,6 +4,7 @@
 #include "game/events/collection/collection_event_actions.h"
 #include "game/events/collection/collection_game.h"
 #include "game/metagame/dialogs/settings_ui.h"
+#include "game/services/analytics/data_cortex_send_event_service.h"
 #include "game/services/messages/message_service.h"
 #include "game/services/social/facebook_service.h"
 #include "game/util/script_localization.h"
@@ -182,6 +183,7 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   ASSERT_TRUE(game.Join());
   const auto rewards = game.Event().GetRewards();
   const int gems = game.User().Gems.Value() + game.AmountOf(2);
+  const std::string id = game.Event().Id();
   game.Collect(245);
   ASSERT_EQ(game.Claim(0), "done");
   game.SetOnline(false);
@@ -193,6 +195,10 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   ASSERT_TRUE(game.EmptyQueue());
   EXPECT_EQ(Game::Manager::Instance().TakeRewardsToShow(),
             (std::vector{rewards[1].Reward, rewards[2].Reward, rewards[3].Reward}));
+  const auto& records = QIV::DataCortexSendEventService::Instance().QueuedEvents();
+  const auto end = std::ranges::find(records, "finished", &action::vo::impl::DataCortexEventVO::kingdom);
+  ASSERT_NE(end, records.end());
+  EXPECT_EQ(end->className, id);
   game.Pull();
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
   EXPECT_EQ(game.User().Gems.Value(), gems);
