@@ -136,6 +136,7 @@ class ProbabilityRange {
 
   int Count() const { return static_cast<int>(rangeElements.size()); }
   int Total() const { return ends.empty() ? 0 : ends.back(); }
+  Element& At(int index) { return rangeElements[GCFree::InRange(index, rangeElements.size())]; }
   void EnsureInitialized() {
     if (!initialized) Initialize();
     TakeSharedChanges();
@@ -157,14 +158,14 @@ class ProbabilityRange {
     for (ProbabilityRange* linked : linkedRanges) linked->RecalculateAllProbabilities();
   }
   void SetProbability(int index, int probability) {
-    Element& element = rangeElements[index];
+    Element& element = At(index);
     if (probability == element.probability) return;
     element.probability = std::max(probability, 0);
     element.active = probability > 0;
     Changed(index);
   }
   void SetActive(int index, bool active) {
-    if (std::exchange(rangeElements[index].active, active) != active) Changed(index);
+    if (std::exchange(At(index).active, active) != active) Changed(index);
   }
   void RecalculateProbabilities(int elementToStartAt) const {
     int sum = elementToStartAt > 0 ? ends[elementToStartAt - 1] : 0;

@@ -77,6 +77,10 @@ TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
   range.SwitchActiveStateForElement(2, false);
   range.SwitchActiveStateForElement(1, 0);
   EXPECT_THAT(drawn(), ElementsAre(7));
+  for (const int missing : {-1, 3}) {
+    EXPECT_THROW(range.SwitchActiveStateForElement(missing, false), std::out_of_range);
+    EXPECT_THROW(range.SwitchActiveStateForElement(missing, 50), std::out_of_range);
+  }
   range.Initialize({{7, 100, true}, {8, 50, false}});
   EXPECT_THAT(drawn(), ElementsAre(7));
   range.ChangeProbabilityForElement(50, 7);
