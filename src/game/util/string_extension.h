@@ -24,7 +24,7 @@ std::string Localize(std::string_view key);
 std::string Localize(std::string_view key, int number);
 
 /// A text as it is, a number in digits, an enumeration's value by its name, a vector or a cell as "(3, 4)",
-/// an object by where it stands, and what has a ToString by that.
+/// an object by where it stands, what has a ToString by that, and anything else by its type's name.
 template <class T>
 std::string ToText(const T& value) {
   if constexpr (Engine::Named<T>) {
@@ -42,8 +42,10 @@ std::string ToText(const T& value) {
     return text + ')';
   } else if constexpr (requires { value->Where(); }) {
     return value ? value->Where() : "";
-  } else {
+  } else if constexpr (requires { std::string(value); }) {
     return std::string(value);
+  } else {
+    return std::string(Engine::TypeName<T>());
   }
 }
 

@@ -43,9 +43,14 @@ TEST(StringExtension, LogsWhatItCannotRead) {
             "value 'blue' can't be converted to type Paint\n");
 }
 
+struct Brush {
+  int width;
+};
+
 TEST(StringExtension, WritesPairsAndCells) {
   EXPECT_EQ(ToText(Data::KeyValuePair<Paint, int>{Paint::Red, 5}), "(Red, 5)");
   EXPECT_EQ(ToText(Data::KeyValuePair<Paint, Engine::Ref<Engine::Tracked>>{Paint::Red}), "(Red, )");
+  EXPECT_EQ(ToText(Data::KeyValuePair<Paint, Brush>{Paint::Red}), "(Red, Brush)");
   EXPECT_EQ(EnumerableToString(std::vector{IntVector2(3, -4), IntVector2(0, 1)}), "(3, -4)\n(0, 1)\n");
 }
 
