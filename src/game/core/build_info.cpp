@@ -24,6 +24,9 @@ BuildEnvironment BuildInfo::Environment() { return BuildEnvironment::BUILD_ENVIR
 
 BuildVersionChange BuildInfo::VersionChange() { return Engine::State::Part<Change>().value; }
 
+std::string_view BuildInfo::GitBranchName() { return BUILD_BRANCH; }
+std::string_view BuildInfo::GitCommitId() { return BUILD_COMMIT; }
+
 std::string BuildInfo::ToFormattedString() {
   return "Version " + std::string(VersionFormatted) +
          "\nBranch: " BUILD_BRANCH "\nCommit: " BUILD_COMMIT "\n";

@@ -41,6 +41,9 @@ class BuildInfo {
   static lib::enums::Platform Platform() { return lib::enums::Platform::Android; }
   /// How this run differs from the one before it. The same however often it is asked.
   static BuildVersionChange VersionChange();
+  /// What it was made from.
+  static std::string_view GitBranchName();
+  static std::string_view GitCommitId();
   /// Version, branch and commit, a line each.
   static std::string ToFormattedString();
 };
