@@ -14,7 +14,9 @@ void TriggerContentList2D::Created() {
 }
 
 void TriggerContentList2D::OnSpawned() {
-  if (!ActiveAndEnabled() || !collider) return;
+  if (!ActiveAndEnabled()) return;
+  Created();
+  if (!collider) return;
   contents.clear();
   const std::vector<Engine::Ref<Engine::Collider>> inside(collider->Inside().begin(),
                                                           collider->Inside().end());

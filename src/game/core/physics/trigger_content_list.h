@@ -16,7 +16,7 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
   EventList<Engine::Collider*> ColliderEntered{4}, ColliderLeft{4};
 
   const std::vector<Engine::Collider*>& Contents() const { return contents; }
-  Engine::Collider* Collider() const { return collider; }
+  Engine::Collider* Collider() const { return collider.Get(); }
   void ManuallyRemoveFromContentList(Engine::Collider& other) { TriggerLeft(other); }
   /// For what comes out of a pool: lists anew what is inside.
   void OnSpawned();
@@ -30,7 +30,7 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
  private:
   std::vector<std::string> tagsToCheck;
   std::vector<Engine::Collider*> contents;  // in the order of entry
-  Engine::Collider* collider = nullptr;
+  Engine::Ref<Engine::Collider> collider;
 };
 
 }  // namespace Vexo::Physics

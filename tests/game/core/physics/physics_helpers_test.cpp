@@ -47,6 +47,14 @@ TEST(TriggerContentList2D, ListsAnewWhatIsInsideWhenItIsSpawned) {
   EXPECT_TRUE(list.Contents().empty());
   list.OnSpawned();
   EXPECT_EQ(list.Contents(), std::vector{&inside});
+
+  Engine::Destroy(list.Collider());
+  world.Step();
+  EXPECT_EQ(list.Collider(), nullptr);
+  auto& another = list.Object().Add<Engine::Collider>();
+  another.SetTrigger(true);
+  list.OnSpawned();
+  EXPECT_EQ(list.Collider(), &another);
 }
 
 TEST(MoveWithTransform, KeepsTheOffset) {
