@@ -44,6 +44,11 @@ void BubbleComponentGrumpyGhost::Clear() {
   }
 }
 
+void BubbleComponentGrumpyGhost::Forget(const BubbleComponentDynamicEthereal& neighbour) {
+  if (!std::erase(surroundingBubbles, &neighbour))
+    Engine::Log::Warning("wanted to remove a reference which wasnt there: " + neighbour.Where());
+}
+
 void BubbleComponentGrumpyGhost::RackWasConstructed() {
   RackHexField* own = bubble->ParentHexField();
   for (HexOrientation::Direction d : HexOrientation::AllDirections)

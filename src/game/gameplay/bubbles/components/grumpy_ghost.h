@@ -18,7 +18,7 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
   void Created() override;
 
   /// A neighbour that leaves the rack.
-  void Forget(const BubbleComponentDynamicEthereal& neighbour) { std::erase(surroundingBubbles, &neighbour); }
+  void Forget(const BubbleComponentDynamicEthereal& neighbour);
   float AlphaOf(bool solid) const {
     return solid ? targetAlphaValueOpaqueOfSurroundingGhost : targetAlphaValueTransparentOfSurroundingGhost;
   }
