@@ -151,6 +151,8 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hit, Vec2 flightDirection
   turn.variables.numberOfBouncesByTheBubble = bubble->NumberOfBounces();
 
   RackHexField* target = FieldForShot(*this, position, hit, flightDirection);
+  if (!hit && (!target || target->Row() > 0))
+    Engine::Log::Warning("Bubble hit top row but the slot it's supposed to be placed at isn't empty");
   if (!target) {  // nowhere to go: it counts as lost in flight
     bubble->Despawn();
     return;
