@@ -138,11 +138,18 @@ class Charm : public Vexo::SceneBehaviour, public IIndestructibilityBubbleCompon
 ENGINE_REGISTER(Charm);
 
 TEST(Boss, StaysWhenSomethingElseProtectsHim) {
-  PlayedLevel level(kind, rack, {{"gameplay/bubbles/BossBubbleR1.tree", R"(Boss from=gameplay/Boss
+  PlayedLevel level(
+      kind, rack,
+      {{"test/Face.tree", "+Machine\n  trigger Hit\n  state Calm\n    to Hurt when=Hit\n  state Hurt\n"},
+       {"gameplay/bubbles/BossBubbleR1.tree", R"(Boss from=gameplay/Boss
   +Charm
   +Bubble indestructibilityComponents=[.+BubbleComponentIndestructibility .+Charm]
+  +BubbleComponentBoss animator=Face hitAnimationTrigger=Hit
+  new Face +Animator machine=test/Face
 )"}});
   level.Shoot(1, {3, 3});
+  const Engine::SceneObject& boss = level.Field(4, 3).CurrentBubble()->BubbleObject();
+  EXPECT_EQ(boss.Child("Face")->Get<Engine::Animator>()->State().name, "Hurt");
   EXPECT_FALSE(level.Over());
   EXPECT_EQ(level.Field(4, 3).CurrentBubbleType(), BubbleType::BossBubbleR1);
   level.Field(4, 3).CurrentBubble()->GetBubbleComponent<Charm>()->SetEnabled(false);

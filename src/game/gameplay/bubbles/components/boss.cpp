@@ -22,7 +22,7 @@ void BubbleComponentBoss::Describe(Engine::Description<BubbleComponentBoss>& d) 
   using Self = BubbleComponentBoss;
   d.Base<BubbleComponent>()
       .Own<&Self::colorFaker, &Self::indestructibilityComponent>()
-      .Fields<&Self::delayBeforeDestruction>();
+      .Fields<&Self::delayBeforeDestruction, &Self::animator, &Self::hitAnimationTrigger>();
 }
 
 void BubbleComponentBoss::Created() {
@@ -49,6 +49,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
     return;
   neighbourWithBubbleThatMatchedBoss = neighbour;
   currentState = States::BossGotMatched;
+  PlayHit();
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHitByBubble});
 }
 
@@ -60,7 +61,12 @@ void BubbleComponentBoss::ChangeBubbleColor() {
   const ILauncher* launcher = gameplayService->Launcher();
   const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
   if (next != BubbleColor::None) colorFaker->ChangeColor(next);
+  PlayHit();
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHurtBossBee});
+}
+
+void BubbleComponentBoss::PlayHit() const {
+  if (animator && !hitAnimationTrigger.empty()) animator->Fire(hitAnimationTrigger);
 }
 
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {

@@ -32,12 +32,15 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
   void NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour);
   void NewNeighbourWithNonMatchingColorWasAdded(RackHexField*) { ChangeBubbleColor(); }
   void ChangeBubbleColor();
+  void PlayHit() const;
   void ResolveBubbleComponents(RackHexField* field);
   void Burst(RackHexField& field);
 
   Engine::Ref<BubbleComponentFakeColor> colorFaker;
   Engine::Ref<BubbleComponentIndestructibility> indestructibilityComponent;
   Vexo::DurationAnimation delayBeforeDestruction{1};
+  Engine::Ref<Engine::Animator> animator;
+  std::string hitAnimationTrigger;  // for each hit that beats him or changes his colour
 
   States currentState = States::Uninitialized;
   int lastTurnColorChanged = -1;
