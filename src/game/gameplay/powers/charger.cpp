@@ -41,8 +41,8 @@ void Charger::Describe(Engine::Description<Charger>& d) {
   using C = Charger;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&C::settings, &C::chargeBar, &C::center, &C::specialBubbleImage, &C::flameGlow,
-              &C::standardOverlay, &C::specialOverlay, &C::fullyChargedPFX, &C::arrivalPFX,
-              &C::swarmLerperForChargeParticles, &C::animator, &C::dontChargeOnDrop,
+              &C::bubblePFXTransform, &C::standardOverlay, &C::specialOverlay, &C::fullyChargedPFX,
+              &C::arrivalPFX, &C::swarmLerperForChargeParticles, &C::animator, &C::dontChargeOnDrop,
               &C::dontResetOnComboBreak, &C::sacrificeEndsTurn>()
       .Operations<&C::ChargeBarTapped>();
 }
@@ -206,6 +206,10 @@ void Charger::Redraw() {
   const float fill = std::clamp(chargeAmountDisplayed / static_cast<float>(fullChargeAmount), 0.f, 1.f);
   chargeBar->Set(fill);
   if (flameGlow) flameGlow->SetAlpha(fill);
+  if (bubblePFXTransform) {
+    Engine::Transform& particles = bubblePFXTransform->GetTransform();
+    particles.SetLocalScale({particles.LocalScale().x, particles.LocalScale().y, fill});
+  }
   standardOverlay->SetActive(fill < 1);
   specialOverlay->SetActive(fill >= 1);
 }

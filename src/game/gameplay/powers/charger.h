@@ -111,6 +111,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   Engine::Ref<Engine::Slider> chargeBar;
   Engine::Ref<Engine::SceneObject> center, specialBubbleImage;
   Engine::Ref<Engine::CanvasGroup> flameGlow;                        // as bright as the bar is full
+  Engine::Ref<Engine::SceneObject> bubblePFXTransform;               // its z scale is the bar's fill
   Engine::Ref<Engine::SceneObject> standardOverlay, specialOverlay;  // while it fills, and when it is full
   Engine::Ref<Engine::ParticleSystem> fullyChargedPFX, arrivalPFX;
   Engine::Ref<Vexo::SwarmLerperAnimation> swarmLerperForChargeParticles;

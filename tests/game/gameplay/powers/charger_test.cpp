@@ -17,7 +17,8 @@ constexpr const char* barTree = R"(ChargeBar at=fill +Canvas
         trigger Tap
         state Standing
   +Charger chargeBar=Bar center=Bar specialBubbleImage=Offer standardOverlay=Filling specialOverlay=Full
-    fullyChargedPFX=Spark arrivalPFX=Spark swarmLerperForChargeParticles=Swarm animator=. dontResetOnComboBreak=yes
+    fullyChargedPFX=Spark arrivalPFX=Spark bubblePFXTransform=Spark
+    swarmLerperForChargeParticles=Swarm animator=. dontResetOnComboBreak=yes
     settings
       +ChargerSettings chargePerSecond=CHARGE_PER_SECOND fullChargeAmount=10 chargeAmountForSacrificeInPercent=30
   Bar +Slider
@@ -95,6 +96,8 @@ TEST(Charger, CatchesUpWithWhatItHoldsWhateverTheFrame) {
       EXPECT_EQ(level.charger->ChargeAmount(), 4);
       EXPECT_TRUE(level.charger->IsFinishedCharging());
       EXPECT_EQ(level.rounds, 1);
+      EXPECT_EQ(level.charger->Object().Child("Spark")->GetTransform().LocalScale(),
+                Engine::Vec3(1, 1, 0.4f));
     }
 }
 
