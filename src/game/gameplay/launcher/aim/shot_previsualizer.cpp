@@ -62,12 +62,13 @@ void ShotPrevisualizer::ClearAllHighlights() {
 
 void ShotPrevisualizer::ClearTarget() {
   ClearAllHighlights();
+  toBeHighlighted.clear();
   line.clear();
   highlightedCount = 0;
 }
 
 /// A bubble that covers several fields gets one mark.
-void ShotPrevisualizer::CreateHighlights() {
+void ShotPrevisualizer::UpdateHighlights() {
   ClearAllHighlights();
   for (const HighlightPosition& mark : toBeHighlighted) {
     if (std::find(usedHexfieldPositions.begin(), usedHexfieldPositions.end(), mark.hexfield) !=
@@ -107,7 +108,7 @@ void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius,
   }
   if (!target) return;
   FindRadialPositions(*target, radius);
-  CreateHighlights();
+  UpdateHighlights();
 }
 
 void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
@@ -133,7 +134,7 @@ Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
 
 void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
   FindLinePositions(to, from);
-  CreateHighlights();
+  UpdateHighlights();
 }
 
 void ShotPrevisualizer::AddLine(Vec2 from, Vec2 to, float pixelSize) {

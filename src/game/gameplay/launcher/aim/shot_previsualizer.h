@@ -55,6 +55,8 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   void ClearAllHighlights();
   /// Clears these, too: the aim has no target.
   void ClearTarget();
+  /// Shows again what was marked last, unless the aim has lost its target.
+  void UpdateHighlights();
   /// The fields that carry marks now; around an area's middle it is the first.
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
@@ -63,7 +65,6 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);
   void AddLine(Engine::Vec2 from, Engine::Vec2 to, float pixelSize);
   void Mark(RackHexField& field);
-  void CreateHighlights();
   bool IsBarrier(const RackHexField& field) const;
   RackHexField* FieldAt(IntVector2 position) const { return rack->Item(position.x, position.y); }
   Engine::Vec2 ScreenToRack(Engine::Vec2 pixel) const;
