@@ -92,10 +92,14 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
 
 void PowerUpUI::RegisterForGood(IGameService& game, GameplayService& session) {
   if (level) return;
+  const std::size_t powerUps = session.PowerUps().PowerUps().size();
+  Engine::Require(powerUpItemUIList.size() >= powerUps, "each power-up needs a button");
+  for (; powerUpItemUIList.size() > powerUps; powerUpItemUIList.pop_back()) {
+    Engine::Log::Warning(powerUpItemUIList.back()->Where() + " has no power-up");
+    powerUpItemUIList.back()->Object().SetActive(false);
+  }
   gameService = &game;
   level = &session;
-  Engine::Require(powerUpItemUIList.size() == session.PowerUps().PowerUps().size(),
-                  "each power-up needs a button");
   gifts.reserve(powerUpItemUIList.size());
   session.Launcher()->OnLaunched().RegisterListener(Listen<&PowerUpUI::DisableButtons>(this));
   session.OnLevelEndConditionFailed().RegisterListener(Listen<&PowerUpUI::EnableButtons>(this));
