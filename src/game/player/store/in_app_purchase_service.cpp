@@ -174,7 +174,9 @@ InAppPurchase* InAppPurchaseService::FindOrder(std::string_view orderId) {
 }
 
 void InAppPurchaseService::RemovePending(const InAppPurchase* purchase) {
+  const InAppPurchase finished = *purchase;
   pendingPurchases.erase(pendingPurchases.begin() + (purchase - pendingPurchases.data()));
+  OnPurchaseFinished.CallListeners(finished);
 }
 
 // ---- paying

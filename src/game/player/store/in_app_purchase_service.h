@@ -33,6 +33,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   /// After that, when the store has closed the order. Emptied when it was told.
   EventList<> OnPurchaseGotConfirmed{2};
   EventList<> OnPurchaseFailedEvent{1};
+  /// This one is no longer pending, however it has ended, also when no player waits for it any more.
+  EventList<const InAppPurchase&> OnPurchaseFinished{1};
   /// For the purchase status screen: Coins or Diamonds after a success, Pet after a failure. Not when the
   /// player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};

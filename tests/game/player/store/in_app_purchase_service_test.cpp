@@ -43,6 +43,7 @@ struct Shopper : ServicesGame {
     EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   }
   void Hear(const char* what) { heard += what; }
+  void HearEnd(const InAppPurchase& purchase) { heard += purchase.receipt.productId + " finished "; }
   std::string heard;
 };
 
@@ -152,8 +153,10 @@ TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
     EXPECT_EQ(game.User().Gems.Value(), gems);
     Faults::Clear();
     c.mend();
+    Purchases().OnPurchaseFinished.RegisterOnce(Engine::Listen<&Shopper::HearEnd>(&game));
     game.Pass(35);
     EXPECT_EQ(game.Notice(), Bank::DelayedPurchaseSuccessfulHeader());
+    EXPECT_EQ(game.heard, "failed Gems520 finished ");
     game.ExpectGems(gems += productGems);
     ServiceLocator::GetUIService()->CloseAllPopups();
   }
