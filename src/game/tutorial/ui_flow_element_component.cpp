@@ -173,9 +173,9 @@ void UIFlowElementComponent::ListenToInput() {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
   const auto tapped = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
   const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
-  currentUIStatus.listeningToInput = optionalArrow || (!arrowHolder && !IsAnimatedAndActive());
+  const bool needsNoButton = !PointsAtButton() && !IsAnimatedAndActive();
+  currentUIStatus.listeningToInput = optionalArrow || needsNoButton;
   currentUIStatus.pausedInput = pauseInput && !optionalArrow;
-  const bool needsNoButton = !arrowHolder && !IsAnimatedAndActive();
   if (currentUIStatus.pausedInput) input.Pause(this, {.ui = needsNoButton, .inputHandler = true});
   if (!currentUIStatus.listeningToInput) return;
 
@@ -203,8 +203,8 @@ void UIFlowElementComponent::OpenToaster(UIMask* mask) {
   ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   shared.InstantClose();  // what was said before may still be fading
   shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  const bool tapCloses =
-      !onlyCloseOnLaunchingBubble && (!arrowHolder || (spawnOverlay && followingTheArrowIsOptional));
+  const bool optionalArrow = arrowHolder && followingTheArrowIsOptional;
+  const bool tapCloses = !onlyCloseOnLaunchingBubble && (optionalArrow ? spawnOverlay : !PointsAtButton());
   const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = tapCloses};
   if (useEventBasedLocalization) {
     const auto& eventText = QIV::FTUE::FTUEService::EventText();
@@ -302,7 +302,7 @@ void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
 
 void UIFlowElementComponent::ReleaseInput() {
   currentUIStatus.listeningToInput = false;
-  if (std::exchange(currentUIStatus.pausedInput, false)) EndPause(this, /*uiToo=*/!arrowHolder);
+  if (std::exchange(currentUIStatus.pausedInput, false)) EndPause(this, /*uiToo=*/!PointsAtButton());
 }
 
 Engine::Button* UIFlowElementComponent::ReleaseButton() {

@@ -59,6 +59,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool HasOwnStep() const {
     return !chooseFlowElementStepForToaster && stepToUseForToaster != FTUEStep::None;
   }
+  bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
   bool ScreenIsReady() const;
   void Show();
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
@@ -99,7 +100,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool onIslandOnly = false;
   bool onlineOnly = false;  // it leads to something that needs the backend; offline the player is left free
   bool storeOnly = false;   // likewise, until the store has told its prices
-  ArrowID arrowToDisplay = ArrowID::None;
+  ArrowID arrowToDisplay = ArrowID::None;  // where it points at no button, a tap anywhere ends the step
   bool despawnArrowImmediately = false;
   TalkingHeadCharacter talkingHeadCharacter = TalkingHeadCharacter::HeroCharacter;
   bool spawnOverlay = false;

@@ -278,6 +278,24 @@ TEST(TutorialRoad, ACalmPressAlsoClosesAHintOnTheIsland) {
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
 
+TEST(TutorialRoad, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
+  using QIV::FTUE::ArrowID;
+  constexpr Step step = Step::PowerupIntroFireBallPowerupStep2Level18Toaster;
+  TutorialGame game;
+  game.StartAsOlderPlayer(18);
+  const auto aimLine = [] {
+    return TutorialGame::Tutorials().ArrowHolder(ArrowID::GameplayUIAimLineTutorial);
+  };
+  ASSERT_TRUE(game.PlayUntil([&] { return aimLine() != nullptr; }));
+  aimLine()->SetID(ArrowID::GameplayUIPowerUpFireBall);
+  ASSERT_TRUE(game.Until([&] { return game.Shows(step); }));
+  EXPECT_FALSE(game.InputIsFree());
+  game.Play(1);
+  Engine::TapTargets::Tap(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f);
+  EXPECT_TRUE(game.Until([&] { return !game.Shows(step) && game.InputIsFree(); }, 3));
+  EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap has shot nothing";
+}
+
 TEST(TutorialRoad, TellsAMilestoneWhenThePlayerSeesItsStep) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
   constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
