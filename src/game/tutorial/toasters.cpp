@@ -90,20 +90,24 @@ void ImageToaster::Describe(Engine::Description<ImageToaster>& d) {
 
 void ImageToaster::Show(TalkingHeadCharacter character, std::string_view text,
                         const ToasterOptions& options) {
-  ShowImage({});
+  ShowImage(nullptr);
   TalkingHeadToaster::Show(character, text, options);
 }
 
 void ImageToaster::Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) {
-  Engine::Asset<Engine::Sprite> image;
-  toasterImages.TryGetValue(step, image);
-  ShowImage(image);
+  ShowImage(step);
   TalkingHeadToaster::Show(character, step, options);
 }
 
 void ImageToaster::ShowImage(const Engine::Asset<Engine::Sprite>& sprite) {
   toasterImageHolder->SetActive(bool(sprite));
   if (sprite) toasterImageComponent->SetSprite(sprite);
+}
+
+void ImageToaster::ShowImage(FTUEStep step) {
+  Engine::Asset<Engine::Sprite> image;
+  toasterImages.TryGetValue(step, image);
+  ShowImage(image);
 }
 
 }  // namespace Vexo::FTUE

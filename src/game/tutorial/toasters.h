@@ -86,8 +86,9 @@ class ImageToaster : public TalkingHeadToaster {
   void Show(TalkingHeadCharacter character, std::string_view text, const ToasterOptions& options) override;
   /// With the step's picture, if it has one.
   void Show(TalkingHeadCharacter character, FTUEStep step, const ToasterOptions& options) override;
-  /// Beside the text that shows, and until the next one. None hides it.
+  /// Beside the text that shows, and until the next one. None hides it, as does a step without a picture.
   void ShowImage(const Engine::Asset<Engine::Sprite>& sprite);
+  void ShowImage(FTUEStep step);
 
  private:
   Engine::Ref<Engine::SceneObject> toasterImageHolder;
