@@ -176,6 +176,8 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
       {island, "threats at=-2,2", "threats at=1,1", "Small.island:17: a threat stands there: threats at=1,1"},
       {island, "3.5\n", "3.5\n  spot at=2.4,.5\n", "Small.island:18: a threat stands there: spot at=2.4,.5"},
       {island, "Mehr\"\n", "Mehr\"\n  icon with=[major2]\n", "Small.island:19: there is no major \"major2\""},
+      {island, "Mehr\"\n", "Mehr\"\n  icon sprite=Small\n",
+       "Small.island:19: its picture is missing: game/Small"},
       {island, "at=2,0", "at=2,0 after=major2", "Small.island:17: there is no major \"major2\" to be built"},
       {island, "at=2,0", "at=2,0 from=islands/Chest", "Small.island:17: from=islands/Chest needs a template"},
       {island, " #6f74d8 #ffc04a", "", "Small.island:12: the island has no such paint"},

@@ -24,6 +24,14 @@ std::string Landmark(const Island& island, const Bundle& game) {
   return " landmark=" + (postcard == draftPostcard ? postcard : postcard + "#landmark");
 }
 
+/// The game reads the records before it opens an island's own bundle.
+std::string DrawnIcon(const Line& icon, const Bundle& game) {
+  const std::string sprite = icon.Text("sprite");
+  if (!std::ranges::count(game.sources, sprite.substr(0, sprite.find('#')), &Source::path))
+    icon.Fail("its picture is missing: game/" + sprite);
+  return " Sprite=" + sprite;
+}
+
 std::string Record(const Island& island, const Island* next, const Bundle& game) {
   const std::string id = std::to_string(island.id);
   std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
@@ -43,7 +51,7 @@ std::string Record(const Island& island, const Island* next, const Bundle& game)
     if (upgrade.id == "minor1") text += "    Minor\n";
     text += "      - Id=" + upgrade.id +
             (upgrade.dependsOn.empty() ? "" : " DependsOn=" + upgrade.dependsOn) +
-            (upgrade.icon.Has("sprite") ? " Sprite=" + upgrade.icon.Text("sprite") : "") +
+            (upgrade.icon.Has("sprite") ? DrawnIcon(upgrade.icon, game) : "") +
             " UnlockSpawnPoints=" + std::to_string(upgrade.pets) +
             " DefaultColorIndex=" + std::to_string(std::max(upgrade.paint, 0)) + '\n';
   }
