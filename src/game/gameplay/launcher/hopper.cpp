@@ -4,7 +4,6 @@
 #include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/contracts/i_bubble_component.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
-#include "game/gameplay/contracts/i_gameplay_ui.h"
 #include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/gameplay/rack/rack.h"
 
@@ -50,15 +49,11 @@ void Hopper::Initialize(const LevelStart& level) {
   if (addedBubblesText) addedBubblesText->Object().SetActive(false);
   if (!initialized) {
     initialized = true;
-    if (const IGameplayUI* ui = gameplayService->UI(); ui && ui->Charger())
-      ui->Charger()->OnBubbleGotSacrificed().RegisterListener(
-          Engine::Listen<&Hopper::UpdateHopperCount>(this));
     if (additionalBubblesSwarm)
       additionalBubblesSwarm->OnTransformReachedTarget.RegisterListener(
           Engine::Listen<&Hopper::AdditionalBubbleArrived>(this));
     gameplayService->OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Hopper::AddAnnounced>(this));
   }
-  UpdateHopperCount();
 }
 
 void Hopper::Clear() {
@@ -145,7 +140,6 @@ void Hopper::ReaddBubbleData(BubbleData* data) {
   if (currentIndex <= 0 || !data) return;
   --currentIndex;
   stackedBubbles.push_back(data);
-  UpdateHopperCount();
 }
 
 BubbleType Hopper::AssignRandomBubbleColorToBubbleType(BubbleType type) {
@@ -252,7 +246,6 @@ void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* grap
 
 void Hopper::IncreaseHopperSize(int amount) {
   additionalHopperBubbles += amount;
-  UpdateHopperCount();
   if (addedBubblesText && arrived > 0) {
     addedBubblesText->Object().SetActive(true);
     addedBubblesText->Set(text.OverwriteWithFormat("+{0}", arrived).ToString());
@@ -271,10 +264,7 @@ void Hopper::CountDownHopperCountForLevelEnd() {
 }
 
 void Hopper::Update() {
-  if (currentState == State::CountingDownHopperCountForLevelEnd)
-    UpdateHopperCount();
-  else if (currentState == State::LerpingAdditionalBubbles)
-    SpawnAdditionalBubbles();
+  if (currentState == State::LerpingAdditionalBubbles) SpawnAdditionalBubbles();
 
   const float shown = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
@@ -284,6 +274,9 @@ void Hopper::Update() {
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }
+
+/// After all updates: the number also counts the bubbles on the launcher, which come and go in many ways.
+void Hopper::LateUpdate() { UpdateHopperCount(); }
 
 // ---- first bubbles of a level
 

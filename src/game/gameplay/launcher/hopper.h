@@ -51,6 +51,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void Initialize(const LevelStart& level);
   void Clear() override;
   void Update() override;
+  void LateUpdate() override;
 
   /// All shots of this level, those that were added too.
   int RealHopperSize() const;

@@ -406,7 +406,6 @@ void Launcher::Launch(const InputInfo& info) {
                                     .BubbleTransform = &bubble.BubbleObject(),
                                     .LaunchDirection = Vec2(direction),
                                     .Type = type});
-  hopper->UpdateHopperCount();
 }
 
 void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {

@@ -176,7 +176,6 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
     slot.SetBubble(gameplayService->BubblePool().GetBubble(data, from).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
   }
-  hopper->UpdateHopperCount();  // also counts a special bubble that has just come
   OnBubblePlaced.CallListeners();
 }
 

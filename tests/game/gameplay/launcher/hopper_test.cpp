@@ -2,6 +2,8 @@
 #include "../played_level.h"
 #include "engine/physics/body.h"
 #include "game/core/ids/item_type.h"
+#include "game/gameplay/contracts/bubble_type_extension.h"
+#include "game/gameplay/powers/charger.h"
 
 namespace QIV::Gameplay {
 namespace {
@@ -193,6 +195,57 @@ TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
   level.world.Play(3);
   EXPECT_EQ(heard.counts, (std::vector{17, 22}));
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 0);
+}
+
+/// Charged bubbles come to full and to empty slots here, and power-ups are armed and taken back.
+TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
+  constexpr const char* full = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 2 3 3 4 4 1 1
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 2 3 3 4 4 1 1
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 2 3 3 4 4 1 1)";
+  PlayedLevel level(
+      "", full,
+      {{"gameplay/ChargerSettings.tree",
+        "+ChargerSettings chargePerSecond=60 fullChargeAmount=6 chargeAmountForSacrificeInPercent=25"}});
+  GameplayService& service = level.Service();
+  Launcher& launcher = service.LauncherOfLevel();
+  auto& charger = dynamic_cast<Charger&>(*service.UI()->Charger());
+  const auto& count = *service.Hopper().Object().Child("Count")->Get<Engine::Text>();
+  int left = 0;
+  service.OnSpecialBubbleIsRequired().RegisterListener([&](Charger*) { ++left; });
+  launcher.OnSacrifice().RegisterListener([&] { --left; });
+  launcher.OnLaunchedWithInfo().RegisterListener(
+      [&](const BubbleInformation& shot) { left -= !BubbleTypeExtension::IsPowerUp(shot.Type); });
+  level.EachFrame = [&] { EXPECT_EQ(count.Value(), std::to_string(service.Hopper().RemainingBubbles())); };
+
+  for (int game = 1; game <= 20; ++game) {
+    Engine::Random dice;
+    dice.Seed(game);
+    left = 12;
+    level.Start("shots 12", full);
+    if (game % 2) launcher.BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
+    for (std::string played; !level.Over() && !HasFailure();) {
+      const int action = dice.Int(0, 8);
+      if (action == 0) {
+        launcher.SwapButtonPressed();
+      } else if (action == 1 && launcher.ContainsSpecialBubble()) {
+        service.OnPowerUpPutBack().CallListeners(ItemType::PowerUpFireball);
+      } else if (action == 1) {
+        service.OnPowerUpIsRequired().CallListeners({ItemType::PowerUpFireball});
+      } else if (action == 2) {
+        charger.ChargeBarTapped();
+      } else {
+        level.ShootAt(static_cast<float>(dice.Int(-40, 40)));
+      }
+      level.Settle();
+      if (level.Over()) break;
+      played += '[' + Loaded(level) + "] ";
+      EXPECT_EQ(count.Value(), std::to_string(left)) << played;
+    }
+  }
 }
 
 TEST(Launcher, ShootsThreeInAFan) {
