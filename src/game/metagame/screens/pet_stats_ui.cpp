@@ -205,6 +205,7 @@ void PetStatsUI::SharePicture() {
 
 void PetStatsUI::OnPictureFailed() {
   namespace Texts = Loc::ScriptLocalization;
+  if (!InitializedOrOpen()) return;  // the failure shows only after seconds
   SetButtonsInteractable(true);
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Texts::Misc::Sorry(),
                                                                    Texts::Error::NotEnoughFreeDiskSpace());

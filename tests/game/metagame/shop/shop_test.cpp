@@ -715,6 +715,20 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
   }
 }
 
+TEST_F(Shop, OnlyAnOpenPetsScreenTellsThatItsPictureCouldNotBeWritten) {
+  for (const bool stays : {false, true}) {
+    SCOPED_TRACE(stays ? "stays" : "leaves");
+    Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
+    ASSERT_TRUE(Tap("PetStatsUI/Share"));
+    Engine::Simulation::FillDisk(true);
+    Play(0.2);
+    Engine::Simulation::FillDisk(false);
+    Tap("Notice/ok", 1);  // only the first failure opens it
+    if (!stays) Screens().BackButtonPressed();
+    EXPECT_EQ(bool(OnTop<ConfirmUI>()), stays);
+  }
+}
+
 TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
