@@ -178,14 +178,9 @@ void CollectionEventService::InviteFriends(ErrorCallback onError) {
     if (onError) onError("No config found or not logged into facebook");
     return;
   }
-  const UserService& user = UserService::Instance();
   const std::string& text = Loc::ScriptLocalization::Get(LocalizationPrefix() + "/CEBannerText");
   Platform::SocialRequest request{
-      .message = text,
-      .title = text,
-      .data = Engine::ToJsonText(vo::FbAppRequestVO{.type = std::string(FB_APP_REQUEST_TYPE),
-                                                    .fbId = user.PlayFabFacebookId,
-                                                    .pfId = user.PlayFabUserId()})};
+      .message = text, .title = text, .data = FacebookService::AppRequestData(FB_APP_REQUEST_TYPE)};
   for (const auto& other : messagePayload->participants) request.excludeIds.push_back(other.facebookId);
   FacebookService::Instance().AppRequest(std::move(request), {.onError = std::move(onError)});
 }

@@ -1,6 +1,5 @@
 #include "game/metagame/shop/ask_for_lives_ui.h"
 
-#include "engine/describe/json.h"
 #include "game/backend/backend_service.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
@@ -120,10 +119,6 @@ void AskForLivesUI::ShowLivesAmount(int lives) { livesAmount->Set(std::to_string
 void AskForLivesUI::AskFriends() {
   if (!CheckNetwork() || LivesService::Instance().IsAtMaxLives() || LivesWait()) return;
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "share_button");
-  const UserService& user = UserService::Instance();
-  const FbAppRequestVO data{.type = std::string(LivesService::FB_APP_REQUEST_TYPE),
-                            .fbId = user.PlayFabFacebookId,
-                            .pfId = user.PlayFabUserId()};
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
   const auto asked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
     if (!self) return;
@@ -136,8 +131,11 @@ void AskForLivesUI::AskFriends() {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Error::Text(), Loc::ScriptLocalization::Facebook::Error());
   };
-  FacebookService::Instance().AppRequest({.message = text, .title = text, .data = Engine::ToJsonText(data)},
-                                         {.onDone = asked, .onError = failed});
+  FacebookService::Instance().AppRequest(
+      {.message = text,
+       .title = text,
+       .data = FacebookService::AppRequestData(LivesService::FB_APP_REQUEST_TYPE)},
+      {.onDone = asked, .onError = failed});
 }
 
 void AskForLivesUI::ConnectToFacebook() {

@@ -70,6 +70,13 @@ void FacebookService::HandleAppRequest(const std::string& requestId, const Socia
   request ? OnAppRequestProcessed.CallListeners(requestId, *request) : DeleteAppRequest(requestId);
 }
 
+/// The receiver compares the id with the sender's: it is that of the person who is logged in, linked or not.
+std::string FacebookService::AppRequestData(std::string_view type) {
+  const auto& user = QIV::Backend::UserService::Instance();
+  return Engine::ToJsonText(qiv::vo::FbAppRequestVO{
+      .type = std::string(type), .fbId = user.FacebookToken.userId, .pfId = user.PlayFabUserId()});
+}
+
 void FacebookService::AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks) {
   const auto route = [callbacks = std::move(callbacks)](const SocialResult& result) {
     if (result.cancelled) {

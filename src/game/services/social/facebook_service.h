@@ -37,6 +37,8 @@ class FacebookService : public Vexo::Singleton<FacebookService> {
   bool IsLoggedIn() const;
   /// Fetches the requests that the link names which opened the game.
   void ProcessAppLink();
+  /// The `data` of a request of that type from this player.
+  static std::string AppRequestData(std::string_view type);
   /// Lets the player choose friends, and sends it to them.
   void AppRequest(Platform::SocialRequest request, AppRequestCallbacks callbacks);
   void DeleteAppRequest(const std::string& requestId);

@@ -267,6 +267,7 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   std::string refusal;
   game.Event().InviteFriends([&](const std::string& error) { refusal = error; });
   EXPECT_EQ(refusal, "No config found or not logged into facebook");
+  BackendFaults().LoseNextAnswers(2);  // the link stands, but her game doesn't know of it
   ASSERT_TRUE(Connect(game));
   game.Collect(30);
   ASSERT_TRUE(Invite(game, "Bob"));

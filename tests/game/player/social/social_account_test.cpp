@@ -53,8 +53,7 @@ struct Friend : ServicesGame {
     Play(0.2);
   }
   testing::AssertionResult AskForLives(std::string_view name) {
-    const FbAppRequestVO data{"ask_for_lives", User().PlayFabFacebookId, User().PlayFabUserId()};
-    FacebookService::Instance().AppRequest({.data = Engine::ToJsonText(data)}, {});
+    FacebookService::Instance().AppRequest({.data = FacebookService::AppRequestData("ask_for_lives")}, {});
     auto answered = Answer(Kind::Request, "send", name);
     Play(0.2);
     return answered;
