@@ -192,7 +192,7 @@ void SocialAccount::BeginNewProgress(const Token& token, const Action& afterLink
       ShowOtherIsland();
     // The account counts as linked only when the backend says so: the new one may meet the other conflict.
     Connect(token);
-    LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait());
+    LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
   };
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = loggedIn, .onImported = imported});
 }

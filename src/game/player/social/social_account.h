@@ -20,6 +20,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   /// Says that friends can't be reached.
   static void ShowError();
 
+  /// Seconds until a link without an answer has failed: it is sent twice.
+  static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
   /// A player who doesn't wait, or no longer, hears of no failure: the next login links again.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken wait = {});
   /// For the account's first link, once. That may stand without an answer, or come before the game root

@@ -39,8 +39,8 @@ void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::Spin
       PlayFabFacebookId.clear();
       auto* backend = ServiceLocator::GetBackendService();
       if (backend && backend->IsOnlineAndLoggedIn())  // the login window may have outlasted the wait
-        SocialAccount::Instance().LinkFacebookAccount(token, afterLinking,
-                                                      wait ? Vexo::LoadingScreen::Wait() : wait);
+        SocialAccount::Instance().LinkFacebookAccount(
+            token, afterLinking, wait ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : wait);
       else if (wait)
         SocialAccount::ShowError();
       return;  // the next login links what is not linked now

@@ -289,6 +289,16 @@ TEST(Connect, SaysAtOnceThatTheLinkFailed) {
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
 }
 
+TEST(Connect, SaysThatTheLinkGotNoAnswer) {
+  Friend game;
+  ASSERT_TRUE(game.Begin("ann"));
+  Faults::Of(Service::Backend).SetDelay(100);
+  ASSERT_TRUE(game.ConnectAs({}));
+  game.Pass(30);
+  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+}
+
 TEST(Connect, OutlivesALoginThatFailsForAWhile) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
