@@ -119,6 +119,7 @@ struct BackendService::Login {
   std::optional<AccountSwitch> accountSwitch{};
   int number = 0;
   bool backendCopyIsBehind = false;
+  bool isMigrated = true;
 };
 
 void BackendService::SwitchToFacebookAccount(AccountSwitch change) {
@@ -234,11 +235,15 @@ void BackendService::LoggedIn(const LoginPtr& login) {
 void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
   CallLoginStep(
       login, "playerDataMigrationTo1006000", {},
-      [this, login, hasFlushed](const ExecuteCloudScriptResult&) {
+      [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
+        login->isMigrated = result.Error.empty();
         login->forcePlayfabDataCopy = true;
         ExecuteLiveOpsHooks(login, hasFlushed);
       },
-      [this, login](const PlayFabError& error) { LoginStepFailed(login, error); });
+      [this, login](const PlayFabError& error) {
+        login->isMigrated = false;
+        LoginStepFailed(login, error);
+      });
 }
 
 /// The hooks answer with the player's info when they are asked to, or have changed it.
@@ -291,7 +296,7 @@ void BackendService::AfterLogin(const LoginPtr& login) {
   if (login->number != newestLogin) return;
   CombinedInfo& info = login->result.InfoResultPayload;
   login->backendCopyIsBehind |= TakeWaitingSave(login->result.PlayFabId, info);
-  if (UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
+  if (login->isMigrated && UserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     WriteUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
   // A player who was let in before this answer came keeps what he has done since, unless a newer copy is

@@ -63,6 +63,30 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
   EXPECT_EQ(game.Errors(), noErrors);
 }
 
+TEST(BackendService, MigratesAnOldAccountAtTheNextLoginWhenThatWasRefused) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const auto version = [&] { return *game.OnBackend().FindUserData("ClientVersion"); };
+  BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"ClientVersion", "1005999"}}}}, {}, {});
+  game.Play(1);
+  const struct {
+    int status;
+    const char* body;
+  } refusals[] = {{400, R"({"code":400,"errorCode":1000})"},
+                  {200, R"({"code":200,"data":{"Error":{"Error":"JavascriptException"}}})"}};
+  for (const auto& refusal : refusals) {
+    const Engine::HttpRoute route =
+        AccountGame::Answering("ExecuteCloudScript", refusal.status, refusal.body);
+    game.Backend().SwitchToFacebookAccount({.deviceId = game.User().DeviceId()});
+    game.Play(10);
+  }
+  EXPECT_EQ(version(), "1005999");
+  game.Launch();
+  ASSERT_TRUE(game.Load());
+  game.Play(1);
+  EXPECT_EQ(version(), "1010712");
+}
+
 TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
   const struct {
     const char* name;
