@@ -57,7 +57,6 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   /// Free bubbles and effects of kinds without a capacity go: few levels need them, and make them anew.
   void FreeRareKinds();
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
-  const BubbleColorTypeConverter& Converter() const { return *converter; }
 
  private:
   struct Facts {

@@ -22,7 +22,6 @@ class BubbleComponentActiveBlockerData : public BubbleComponentData {
 class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleComponentActiveBlockerData> {
  public:
   static void Describe(Engine::Description<BubbleComponentActiveBlocker>& d);
-  bool Blocks() const { return active; }
   void Created() override;
 
  private:

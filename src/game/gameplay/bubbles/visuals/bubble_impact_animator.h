@@ -13,7 +13,6 @@ class BubbleImpactAnimator : public Vexo::SceneBehaviour {
     using B = BubbleImpactAnimator;
     d.Base<Vexo::SceneBehaviour>().Fields<&B::animationSpeed, &B::animationTime, &B::impactCurve>();
   }
-  bool IsAnimating() const { return isAnimating; }
 
   void Created() override;
   void Update() override;
