@@ -287,8 +287,8 @@ void PreGameUI::PlayAd() {
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
-  } else {
-    PurchaseFlow::CheckOnline();
+  } else if (PurchaseFlow::CheckOnline()) {
+    adButtonGroup->SetActive(false);  // no ad has loaded
   }
 }
 

@@ -19,6 +19,7 @@
 #include "game/tutorial/game_ftue_service.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/ui_service.h"
+#include "platform/ads/embedded_ads.h"
 #include "platform/faults.h"
 #include "platform/prompt.h"
 #include "platform/store/embedded_store.h"
@@ -699,6 +700,20 @@ TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+}
+
+TEST(PreGameUI, TakesTheOfferOfAnAdBackWhenThereIsNone) {
+  GameWithHelps game;
+  game.Launch();
+  Platform::EmbeddedAds::Instance().withoutAds = {"zone_level_failed", "video_level_failed"};
+  LevelPlay::BeginWith(30);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  game.Play(1);
+  EXPECT_FALSE(game.Reaches("PreGameUI/WatchAd"));
+  EXPECT_TRUE(game.Reaches("PreGameUI/Retry"));
 }
 
 TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
