@@ -120,9 +120,11 @@ bool PlayFabGrantDailyFreeDiamondsAction::Send() {
     if (granted) {
       QIV::Backend::EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::FreeGems);
       AddCurrenciesOf(answer.value("grantedItemId", ""));
-      UserService::Instance().LastDailyDiamondsGrantedTimestamp =
-          Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
     }
+    const auto lastGrant = Vexo::ParseDateTime(answer.value("lastDailyDiamondsGrantedTimestamp", ""));
+    // A refusal may tell that another device has taken today's.
+    if (granted || lastGrant != Vexo::minDateTime)
+      UserService::Instance().LastDailyDiamondsGrantedTimestamp = lastGrant;
     Succeed(granted);
   });
   return true;

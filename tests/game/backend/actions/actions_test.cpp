@@ -55,13 +55,16 @@ TEST(Actions, TellARefusalFromASuccess) {
        "Couldn't grant the daily diamonds!"},
       {std::make_shared<PlayFabGrantDailyFreeDiamondsAction>(), {{"status", false}}, "done"},
   };
+  auto& user = QIV::Backend::UserService::Instance();
+  const Vexo::DateTime lastGems = user.LastDailyDiamondsGrantedTimestamp = Vexo::ParseDateTime("2027-03-01");
   for (const auto& c : cases) {
     std::string heard;
     Start(c.action, heard);
     backend.AnswerScript(c.functionResult);
     EXPECT_EQ(heard, c.heard) << c.action->GetName();
   }
-  EXPECT_EQ(QIV::Backend::UserService::Instance().Coins.Value(), 0);
+  EXPECT_EQ(user.Coins.Value(), 0);
+  EXPECT_TRUE(user.LastDailyDiamondsGrantedTimestamp == lastGems);
 }
 
 TEST(Actions, WithCountedRetriesGiveUpAfterThem) {

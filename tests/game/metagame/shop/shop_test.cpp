@@ -557,6 +557,16 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3)) << "in the shop that is still open";
 }
 
+TEST_F(Shop, FreeGemsThatAnotherDeviceHasTakenAreOfferedNoMore) {
+  CallElsewhere("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
+  ASSERT_TRUE(Tap("MetagameUI/Gems"));
+  ASSERT_TRUE(Tap("Gems0/Buy"));
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  Play(1);
+  ASSERT_TRUE(OnTop<DiamondShopUI>());
+  EXPECT_FALSE(Reaches("Gems0/Buy"));
+}
+
 TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   ASSERT_TRUE(Tap("Boost1/Button"));
