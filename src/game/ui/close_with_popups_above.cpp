@@ -6,10 +6,10 @@
 namespace QIV {
 
 void ClosePopupsAbove(Vexo::UIContainer* screen) {
-  if (!screen || !screen->InitializedOrOpen()) return;
-  Vexo::UIService& ui = *ServiceLocator::GetUIService();
-  for (int left = ui.PopupCount(); left > 1 && ui.GetTopUIContainer() != screen; --left)
-    ui.GetTopUIContainer()->InstantClose();
+  Vexo::UIService* ui = ServiceLocator::GetUIService();  // none in a scene without the game
+  if (!ui || !screen || !screen->InitializedOrOpen()) return;
+  for (int left = ui->PopupCount(); left > 1 && ui->GetTopUIContainer() != screen; --left)
+    ui->GetTopUIContainer()->InstantClose();
 }
 
 void CloseWithPopupsAbove(Vexo::UIContainer* screen) {

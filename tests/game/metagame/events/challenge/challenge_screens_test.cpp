@@ -418,13 +418,16 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
   }
 }
 
-TEST(ChallengeOverview, ShowsTheSampleInASceneWithoutTheGame) {
+TEST(ChallengeOverview, ShowsTheSampleInASceneWithoutTheGameAndCloses) {
   Engine::TestWorld world;
   Engine::OpenContent();
   world.Place("Preview from=events/challenge/OverviewContainer\n");
   world.Play(3);
   ASSERT_TRUE(Game::Open<Game::Overview>());
   EXPECT_EQ(Game::Open<Game::Overview>()->CurrentState(), OverviewState::Default);
+  Game::Open<Game::Overview>()->OnCloseButtonClicked();
+  world.Play(3);
+  EXPECT_FALSE(Game::Open<Game::Overview>());
 }
 
 }  // namespace
