@@ -49,10 +49,11 @@ const std::pair<std::string, std::uint32_t>* OnlyCurrency(const ItemVO& item) {
   return item.BundledItems.empty() ? only : nullptr;
 }
 
-/// Coins for a product that holds nothing else.
+/// Coins or lives for a product that holds nothing else.
 ItemType MainContent(const ItemVO* item) {
   const auto* only = item ? OnlyCurrency(*item) : nullptr;
-  return only && only->first == BackendSettings::PlayFabCoinsCurrency ? ItemType::Coins : ItemType::Diamonds;
+  const ItemType content = only ? ItemTypeStringExtension::ToItemType(only->first) : ItemType::Undefined;
+  return content == ItemType::Coins || content == ItemType::Lives ? content : ItemType::Diamonds;
 }
 
 Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
@@ -69,7 +70,9 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
     product.title = [content, amount = std::to_string(only->second)] {
       return amount + ' ' + ItemTypeStringExtension::ToTranslation(content);
     };
-    product.picture = content == ItemType::Coins ? "icons/coin" : "icons/gem";
+    product.picture = content == ItemType::Coins   ? "icons/coin"
+                      : content == ItemType::Lives ? "icons/life"
+                                                   : "icons/gem";
   } else {
     product.title = Bank::SpecialOffer;
     product.picture = "shop/chest";

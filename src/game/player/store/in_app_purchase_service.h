@@ -35,8 +35,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   EventList<> OnPurchaseFailedEvent{1};
   /// This one is no longer pending, however it has ended, also when no player waits for it any more.
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
-  /// For the purchase status screen: Coins or Diamonds after a success, Pet after a failure. Not when the
-  /// player has cancelled.
+  /// For the purchase status screen: Coins, Lives or Diamonds after a success, Pet after a failure. Not when
+  /// the player has cancelled.
   EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
 
   /// One more than the catalog lists, before Finalize. The store must know its price.

@@ -238,6 +238,8 @@ TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
   game.BuyWith(Outcome::Paid, BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID);
   game.Play(1);
   EXPECT_EQ(hoursLeft(), 24);
+  auto& status = ServiceLocator::GetUIService()->GetTopUIContainer()->Object();
+  EXPECT_TRUE(status.Find("Panel/Window/Picture/Heart")->Active()) << "and no chest";
 
   // The store never hears that the second one has arrived.
   const std::string orders = game.Folder() + "/store_orders.json";
