@@ -45,6 +45,10 @@ IIslandEvents& Events() { return IIslandEvents::Current(); }
 Vexo::UIService& Screens() { return *ServiceLocator::GetUIService(); }
 bool IsConnected() { return ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn(); }
 bool IsScreenFree() { return !Screens().IsInLetterboxMode() && Screens().PopupCount() == 0; }
+bool AreFreeGemsDue() {
+  std::chrono::milliseconds left{};
+  return Player().IsDailyFreeDiamondsAllowed(left);
+}
 
 void TriggerThreats() {
   if (IIslandThreats* threats = IIslandThreats::Find()) threats->TriggerContent();
@@ -93,9 +97,10 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
+      // It leads to the free gems, which hold event items, too.
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
-                Events().GetAmountOfTotalCollectedEventItems() > 0 &&
+                Events().GetAmountOfTotalCollectedEventItems() > 0 && AreFreeGemsDue() &&
                 !Steps::IsComplete(FTUEStep::ContextualCollectionEventShopReward1);
        },
        [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},

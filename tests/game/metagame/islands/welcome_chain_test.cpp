@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/core/time/time_provider_service.h"
 #include "game/metagame/islands/scripted_events.h"
 #include "game/metagame/screens/screens_game.h"
 #include "game/player/economy/reward_service.h"
@@ -34,6 +35,7 @@ enum Due {
   CollectionEvent = 16384,
   CollectedItems = 32768,
   NewPet = 65536,
+  NoFreeGems = 131072,
 };
 
 /// Through the backend, where it waits to be claimed.
@@ -69,6 +71,7 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
       due & OptIn ? QIV::SoftNotificationOptIn::notYetAsked : QIV::SoftNotificationOptIn::softOptOut;
   user.WhatsNewVersionDisplayed = due & OldVersion ? 0 : 1010712;
   QIV::LivesService::Instance().SetLives(due & NoLives ? 0 : 5);
+  user.LastDailyDiamondsGrantedTimestamp = due & NoFreeGems ? QIV::ServerNow() : Vexo::DateTime();
 
   QIV::PromotionBundleData offer;
   offer.itemIdInCatalogue = "StarterPack";
@@ -191,6 +194,12 @@ TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
       {"the event waits for the first lessons", 6, CollectionEvent | NoLives, {}, {}, "MetagameUI", {event}},
       {"its shop", 6, CollectionEvent | CollectedItems | NoLives, {road, event}, {shop}},
       {"not before the first item", 6, CollectionEvent | NoLives, {road, event}, {}, "OutOfLivesUI"},
+      {"nor when its present is taken",
+       6,
+       CollectionEvent | CollectedItems | NoFreeGems | NoLives,
+       {road, event},
+       {},
+       "OutOfLivesUI"},
       {"the progress bar",
        6,
        CollectionEvent | CollectedItems,
