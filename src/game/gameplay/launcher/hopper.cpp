@@ -221,7 +221,8 @@ void Hopper::SpawnAdditionalBubbles() {
   const bool justEnded = additionalBubblesSpawnTimeFrame.JustEnded();
   if (!justEnded && !additionalBubblesSpawnTimeFrame.Running()) return;
   const float part = justEnded ? 1 : additionalBubblesSpawnTimeFrame.PercentagePassed();
-  for (const int target = static_cast<int>(float(toBeAdded) * part); spawned < target; ++spawned) {
+  for (int due = static_cast<int>(float(toBeAdded) * part) - spawned; due > 0; --due) {
+    ++spawned;
     if (!additionalBubblesPool || !additionalBubblesSwarm) {
       AdditionalBubbleArrived(nullptr, nullptr, nullptr);
       continue;

@@ -49,6 +49,17 @@ TEST(Hopper, BeginsWithColoursThatTheFirstShotsCanUse) {
   EXPECT_THROW(level.Service().Hopper().GetBubbleDataAtIndex(-1), std::out_of_range);
 }
 
+TEST(Hopper, TakesExtraBubblesAtOnceWhenNothingShowsTheirFlight) {
+  PlayedLevel level("shots 5", allColors);
+  Hopper& hopper = level.Service().Hopper();
+  Engine::Destroy(hopper.Object().Find("Extra/Pool"));
+  for (int total : {6, 9}) {
+    hopper.BoostAditionalBubbles(total - hopper.RemainingBubbles());
+    level.world.Play(1);
+    EXPECT_EQ(hopper.RemainingBubbles(), total);
+  }
+}
+
 TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
