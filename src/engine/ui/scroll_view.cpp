@@ -101,7 +101,7 @@ void ScrollView::Disabled() {
 void ScrollView::Update() {
   if (!content) return;
   const float passed = Frame::UnscaledDelta();
-  if (const Vec2 wheel = Input::Wheel(); wheel != Vec2(0) && vertical) {
+  if (const Vec2 wheel = Input::Wheel(); wheel != Vec2(0) && vertical && RoomAlong(1).hidden > 0) {
     const Canvas* canvas = Rect::Of(Object())->GetCanvas();
     if (canvas && Rect::Of(Object())->Contains(Input::MousePosition(), canvas->GetCamera()))
       speed.y = -wheel.y * wheelStep * 4;

@@ -192,6 +192,22 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   EXPECT_GT(list.VerticalPosition(), 0.1f) << "a drag that follows a tap at once is no double tap";
 }
 
+TEST_F(Fingers, TheWheelMovesOnlyAListThatIsLongerThanItsWindow) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Long at=top size=500,500 +ScrollView content=All
+    All at=top size=500,2000
+  Short at=bottom size=500,500 +ScrollView content=All
+    All at=top size=500,400
+)");
+  for (const Vec2 at : {Vec2(540, 1700), Vec2(540, 250)}) {
+    Input::Take({Kind::MouseMove, 0, at});
+    Input::Take({Kind::Wheel, 0, {0, -1}});
+    Step();
+  }
+  EXPECT_LT(page.Find("Long")->Get<ScrollView>()->VerticalPosition(), 1);
+  EXPECT_EQ(Rect::Of(*page.Find("Short/All"))->AnchoredPosition(), Vec2(0));
+}
+
 TEST_F(Fingers, ValuesTellOfChangesOnce) {
   SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest +Clicks
   Music at=top size=200,100 +Toggle OnChange=..:Flag
