@@ -140,9 +140,10 @@ static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentC
   if (!Graphics::Drawing()) return true;
   std::istringstream faults(shader.Faults());
   for (std::string fault; std::getline(faults, fault);) {
+    if (fault.empty()) continue;
     int line = 0, text = 0;
     std::sscanf(fault.c_str(), "%*d:%d(%*d): %n", &line, &text);
-    if (text) tell(std::string(file.source) + ':' + std::to_string(line) + ": " + fault.substr(text));
+    tell(std::string(file.source) + (text ? ':' + std::to_string(line) : "") + ": " + fault.substr(text));
   }
   return true;
 });

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/assets/bundle.h"
+#include "engine/render/graphics.h"
 
 namespace Engine {
 namespace {
@@ -63,6 +64,14 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
   EXPECT_EQ(mistakes.size(), std::size(cases));
   if (HasFailure())
     for (auto& m : mistakes) puts(m.c_str());
+}
+
+TEST(ContentCheck, TellsWhatTheGraphicsCardRefuses) {
+  const OffscreenGraphics graphics(8, 8);
+  const auto mistakes = Mistakes({{"compiled.glsl", "vec4 Shade() {\n  return nothing;\n}\n"},
+                                  {"linked.glsl", "vec4 Other();\nvec4 Shade() { return Other(); }\n"}});
+  for (const char* place : {"compiled.glsl:2: ", "linked.glsl: "})
+    EXPECT_TRUE(std::ranges::any_of(mistakes, [&](auto& m) { return m.starts_with(place); })) << place;
 }
 
 TEST(ContentCheck, MissesTheTermsOfLabels) {
