@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <thread>
 
 #include "engine/base/log.h"
 #include "engine/base/state.h"
@@ -144,7 +145,7 @@ void Device::Notify(const std::string& title, const std::string& text) {
   char* arguments[] = {program.data(), endOfOptions.data(), summary.data(), body.data(), nullptr};
   pid_t process = 0;
   if (posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments, environ) == 0)
-    waitpid(process, nullptr, 0);
+    std::thread([process] { waitpid(process, nullptr, 0); }).detach();  // a desktop may hang
 }
 
 }  // namespace Engine

@@ -35,7 +35,7 @@ class Device {
 
   /// There is a desktop that may show notifications.
   static bool CanNotify();
-  /// From any thread; waits until the desktop has taken it. Nothing happens where it has no notify-send.
+  /// From any thread; doesn't wait for the desktop. Nothing happens where it has no notify-send.
   static void Notify(const std::string& title, const std::string& text);
 };
 

@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <thread>
+
 #include "engine/base/log.h"
 #include "engine/base/state.h"
+#include "engine/system/files.h"
+#include "engine/system/temporary_folder.h"
 
 namespace Engine {
 namespace {
@@ -44,6 +49,26 @@ TEST(Device, OpensOnlyPages) {
   }
   EXPECT_EQ(Device::LastOpened(), "https://example.org/terms?a=1&b=$(reboot)");
   EXPECT_TRUE(Device::Open("market://details?id=game"));
+}
+
+TEST(Device, NotifiesWithoutWaitingForTheDesktop) {
+  const TemporaryFolder folder;
+  const std::string desktop = folder.Path() + "/notify-send", shown = folder.Path() + "/shown";
+  // Hangs until the game goes on, but for 20 s at most.
+  Files::Write(desktop,
+               "#!/bin/sh\ncd \"${0%/*}\"\n"
+               "for i in $(seq 200); do [ -e on ] && break; sleep 0.1; done\n"
+               "printf '%s|' \"$@\" > part && mv part shown\n");
+  std::filesystem::permissions(desktop, std::filesystem::perms::owner_all);
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", (folder.Path() + ':' + path).c_str(), 1);
+  Device::Notify("-u $HOME", "--help & <b>\"more\"</b>");
+  setenv("PATH", path.c_str(), 1);
+  EXPECT_FALSE(Files::Exists(shown));
+  Files::Write(folder.Path() + "/on", "");
+  for (int i = 0; i < 2000 && !Files::Exists(shown); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_EQ(Files::Read(shown), "--|-u $HOME|--help & <b>\"more\"</b>|");
 }
 
 }  // namespace
