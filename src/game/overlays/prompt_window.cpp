@@ -46,7 +46,8 @@ void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
               &Self::picture, &Self::list, &Self::items, &Self::item, &Self::ownItem, &Self::whenNoItems,
               &Self::showsListEnd, &Self::field, &Self::buttons, &Self::firstButton, &Self::otherButton,
               &Self::closeButton, &Self::timeBar, &Self::musicVolume>()
-      .Operations<&Self::Back, &Self::OnClosed>();
+      .Operations<&Self::Back, &Self::OnClosed>()
+      .Order(1);  // Enter comes after the letters that the field takes in the same frame
 }
 
 void PromptWindow::Open(const Prompts::Shown& shown) {

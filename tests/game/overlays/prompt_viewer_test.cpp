@@ -155,11 +155,12 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   game.Play(0.5);
   Press(Engine::Key::Enter);
   EXPECT_EQ(heard, "") << "there is nothing to send";
-  Engine::Input::TakeTyped(": Grüß\b\bün");
+  Engine::Input::TakeTyped(": Grüß\b\bü");
   game.Step();
   chat.items.assign(30, {.text = "a reply"});
   Prompts::Update(id, chat);  // what is being written stays
-  Press(Engine::Key::Enter);
+  Engine::Input::TakeTyped("n");
+  Press(Engine::Key::Enter);  // in the same frame
   EXPECT_TRUE(Engine::World::Current().FindByName("Item29"));
   Press(Engine::Key::Escape);
   ASSERT_TRUE(Closes());
