@@ -89,7 +89,8 @@ Rotation AsRotationAwayFromForward(MoveDirection direction) {
   return Rotation::none;
 }
 MoveDirection RotationToMoveDirection(Rotation rotation) {
-  return rotation == Rotation::none ? MoveDirection::Forward : TurnAxis(MoveDirection::Forward, rotation);
+  const MoveDirection turned = TurnAxis(MoveDirection::Forward, rotation);
+  return turned == MoveDirection::Undefined ? MoveDirection::Forward : turned;
 }
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection) {
   switch (static_cast<int>(AsRotationAwayFromForward(direction)) + 90 * rotationDirection) {

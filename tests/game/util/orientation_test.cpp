@@ -24,6 +24,8 @@ TEST(Orientation, TurnsAllDirections) {
   EXPECT_EQ(TurnAxis(MoveDirection::Left, Rotation::cw90Deg), MoveDirection::Forward);
   EXPECT_EQ(RotateToMoveDirection(MoveDirection::Left, 1), MoveDirection::Forward);
   EXPECT_EQ(RotateToMoveDirection(MoveDirection::Forward, -1), MoveDirection::Left);
+  EXPECT_EQ(RotationToMoveDirection(Rotation::ccw90Deg), MoveDirection::Left);
+  EXPECT_EQ(RotationToMoveDirection(static_cast<Rotation>(45)), MoveDirection::Forward);
   EXPECT_THAT(SplitDiagonalIntoMoveDirections(BackRight),
               testing::ElementsAre(MoveDirection::Right, MoveDirection::Back));
 }
