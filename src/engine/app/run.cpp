@@ -253,11 +253,11 @@ int Run(const Program& program, int count, const char* const* words) {
     if (!options.frames) options.frames = 90;  // by then what opens is open
   }
   ReportCrashes();
-  if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
-  askedToEnd = 0;
-  std::signal(SIGINT, TakeSignal);
-  std::signal(SIGTERM, TakeSignal);
   try {
+    if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
+    askedToEnd = 0;
+    std::signal(SIGINT, TakeSignal);
+    std::signal(SIGTERM, TakeSignal);
     Session(program, options).Play();
     const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // no window shows the notice
     return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
