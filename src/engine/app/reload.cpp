@@ -8,6 +8,7 @@
 
 #include "engine/app/content.h"
 #include "engine/assets/bundle.h"
+#include "engine/audio/audio.h"
 #include "engine/base/log.h"
 
 namespace Engine {
@@ -26,6 +27,7 @@ bool PackAgain(const std::string& toolsBundle) {
   }
   while (!Assets::Bundles().empty()) Assets::Bundles().back()->Close();
   OpenContent(toolsBundle);
+  Audio::Reload();
   return true;
 }
 
