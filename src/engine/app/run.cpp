@@ -31,6 +31,8 @@ namespace Engine {
 
 namespace {
 
+constexpr int startAnew = -1;  // in place of an exit code
+
 volatile std::sig_atomic_t askedToEnd = 0;  // by the system
 
 void TakeSignal(int signal) {
@@ -118,6 +120,7 @@ class Session {
   void OpenFirstScene();
   double NextFrame();
   void TakeDevelopersKeys();
+  void ShowNewContent();
 
   const Program& program;
   const Options& options;
@@ -194,11 +197,21 @@ double Session::NextFrame() {
 
 void Session::TakeDevelopersKeys() {
   if (Input::WentDown(Key::F1) && window) window->Viewer()->Toggle();
-  if (!Input::WentDown(Key::F5) || !PackAgain(program.bundle)) return;
-  if (options.show.empty()) return LoadScene(World::Current().ActiveScene().Name());
-  World::Current().RemoveScenes();
-  World::Current().SetActiveScene(World::Current().AddScene(options.show));
-  ShowAlone(options.show);
+  if (Input::WentDown(Key::F5) && PackAgain(program.bundle)) ShowNewContent();
+}
+
+void Session::ShowNewContent() {
+  World& world = World::Current();
+  if (!options.show.empty()) {
+    world.RemoveScenes();
+    world.SetActiveScene(world.AddScene(options.show));
+    ShowAlone(options.show);
+  } else if (program.debug) {  // a tool, whose one scene needs nothing else
+    LoadScene(program.firstScene);
+  } else {  // a later scene needs what those before it have begun
+    if (window) window->LeaveOpen();
+    App::Quit(startAnew);
+  }
 }
 
 void Session::Play() {
@@ -236,9 +249,7 @@ void Session::PlayFrames() {
   }
 }
 
-}  // namespace
-
-int Run(const Program& program, int count, const char* const* words) {
+int RunOnce(const Program& program, int count, const char* const* words) {
   const State state;
   Options options;
   std::vector<Option> list = options.List();
@@ -255,7 +266,6 @@ int Run(const Program& program, int count, const char* const* words) {
   ReportCrashes();
   try {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
-    askedToEnd = 0;
     std::signal(SIGINT, TakeSignal);
     std::signal(SIGTERM, TakeSignal);
     Session(program, options).Play();
@@ -265,6 +275,15 @@ int Run(const Program& program, int count, const char* const* words) {
     std::fprintf(stderr, "%s\n", fault.what());
     return 1;
   }
+}
+
+}  // namespace
+
+int Run(const Program& program, int count, const char* const* words) {
+  askedToEnd = 0;  // not between two starts: a signal that comes while F5 packs ends the new one
+  int exitCode = startAnew;
+  while (exitCode == startAnew) exitCode = RunOnce(program, count, words);
+  return exitCode;
 }
 
 }  // namespace Engine

@@ -20,6 +20,8 @@ constexpr int longestSleep = 200;  // ms; then a signal to end may have come
 /// the environment, in pixels.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
+SDL_Window* leftOpen = nullptr;
+
 [[noreturn]] void Fail(const char* what) {
   throw std::runtime_error(std::string(what) + ": " + SDL_GetError());
 }
@@ -37,7 +39,7 @@ void Window::Hide() { SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); }
 
 Window::Window(const std::string& title, int width, int height) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-  if (SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
+  if (!leftOpen && SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
   // Without a display SDL falls back on a driver that shows nothing.
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if ((driver == "offscreen" || driver == "dummy") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
@@ -52,8 +54,10 @@ Window::Window(const std::string& title, int width, int height) {
   }
   Graphics::AskForContext();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
-  window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                            SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  window = std::exchange(leftOpen, nullptr);
+  if (!window)
+    window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) Fail("no window");
   context = SDL_GL_CreateContext(window);
   if (!context) Fail("no OpenGL ES 3.0");
@@ -67,6 +71,7 @@ Window::~Window() {
   viewer.reset();
   graphics.reset();
   SDL_GL_DeleteContext(context);
+  if (window == leftOpen) return;
   SDL_DestroyWindow(window);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
@@ -130,5 +135,7 @@ void Window::Present() {
   if (viewer) viewer->Draw();
   SDL_GL_SwapWindow(window);
 }
+
+void Window::LeaveOpen() { leftOpen = window; }
 
 }  // namespace Engine

@@ -24,6 +24,8 @@ class Window {
   void TakeEvents();
   /// Shows what was drawn, below the viewer when that is open.
   void Present();
+  /// The next Window takes this one's place on the desktop, and nothing flickers.
+  void LeaveOpen();
 
   /// None unless this is a program for developers.
   ObjectViewer* Viewer() { return viewer ? &*viewer : nullptr; }
