@@ -36,7 +36,6 @@ class Skeleton : public Behaviour {
   /// Replaces what played before. Returns the length of the clip in seconds at normal speed; 0 when there is
   /// none of that name.
   float Play(std::string_view clip, bool loop = false);
-  float TimeScale() const { return timeScale; }
   void SetTimeScale(float value) { timeScale = value; }
   /// Nothing plays any more; all parts stay where they are.
   void Clear();

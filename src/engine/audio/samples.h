@@ -23,7 +23,6 @@ class Samples {
 
   std::span<const std::int16_t> Values() const { return values; }
   std::size_t Size() const { return values.size(); }
-  float Seconds() const { return static_cast<float>(values.size()) / 2 / rate; }
   explicit operator bool() const { return !values.empty(); }
 
  private:

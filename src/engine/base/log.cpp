@@ -11,10 +11,9 @@
 namespace Engine {
 
 namespace {
-struct Counted {
+struct Thrown {
   Stack stack;
   std::string text;
-  int times;
 };
 std::mutex guard;
 struct Lines;
@@ -32,7 +31,7 @@ struct Lines {
   Lines* before;
   Signal<const LogLine&> onLine;
   std::deque<LogLine> waiting;
-  std::vector<Counted> exceptions;
+  std::vector<Thrown> exceptions;
   std::function<void(const LogLine&)> sink;
   std::thread::id main = std::this_thread::get_id();
   int held = 0;
@@ -82,21 +81,11 @@ void Log::Exception(const Tracked* who) {
     std::lock_guard lock(guard);
     if (latest) {
       for (auto& e : latest->exceptions)
-        if (e.stack == stack && e.text == text) {
-          ++e.times;
-          return;
-        }
-      latest->exceptions.push_back({stack, text, 1});
+        if (e.stack == stack && e.text == text) return;
+      latest->exceptions.push_back({stack, text});
     }
   }
   Put({std::move(text), stack, LogKind::Exception});
-}
-
-int Log::Count(const LogLine& line) {
-  std::lock_guard lock(guard);
-  for (auto& e : State::Part<Lines>().exceptions)
-    if (e.stack == line.stack && e.text == line.text) return e.times;
-  return 0;
 }
 
 Signal<const LogLine&>& Log::OnLine() { return State::Part<Lines>().onLine; }

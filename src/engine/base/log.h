@@ -32,11 +32,8 @@ class Log {
   static void Warning(std::string_view text) { Write(LogKind::Warning, text); }
   static void Info(std::string_view text) { Write(LogKind::Log, text); }
   static void Write(LogKind kind, std::string_view text);
-  /// Inside a catch: what was thrown, by whom, and the stack of its throw. The same one again is only
-  /// counted.
+  /// Inside a catch: what was thrown, by whom, and the stack of its throw. The same one again is left out.
   static void Exception(const Tracked* who);
-  /// How often the same exception as this line's has come.
-  static int Count(const LogLine& line);
 
   static Signal<const LogLine&>& OnLine();
   /// Hands waiting lines to the handlers; the frame does it first of all.

@@ -19,8 +19,6 @@ class Body : public Behaviour {
   void SetDynamic(bool value);
   float GravityScale() const { return gravityScale; }
   void SetGravityScale(float value) { gravityScale = value; }
-  /// The part of its speed that a falling body keeps at a bounce.
-  float Bounce() const { return bounce; }
 
   /// In units a second.
   Vec2 Velocity() const { return velocity; }
@@ -42,7 +40,8 @@ class Body : public Behaviour {
   friend class Collider;
   friend class Mover;
   bool dynamic = true, asleep = false;
-  float gravityScale = 0, mass = 1, bounce = 0.8f;
+  float gravityScale = 0, mass = 1;
+  float bounce = 0.8f;  // the part of its speed that a falling body keeps
   Vec2 velocity{0};
   float spin = 0;                    // radians a second
   std::vector<Collider*> colliders;  // those that are on

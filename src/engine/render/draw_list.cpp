@@ -118,15 +118,6 @@ DrawList::Item& DrawList::New(const DrawItem& look) {
   return item;
 }
 
-Vertex* DrawList::Triangles(const DrawItem& look, int corners, std::span<const std::uint16_t> list) {
-  Item& item = New(look);
-  item.corners = static_cast<std::uint32_t>(corners);
-  item.call.count = static_cast<std::uint32_t>(list.size());
-  for (const auto index : list) given.push_back(item.firstCorner + index);
-  vertices.resize(vertices.size() + item.corners);
-  return vertices.data() + item.firstCorner;
-}
-
 Vertex* DrawList::Quads(const DrawItem& look, int count) {
   Item& item = New(look);
   item.corners = static_cast<std::uint32_t>(count) * 4;

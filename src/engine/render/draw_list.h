@@ -75,8 +75,6 @@ class DrawList {
 
   /// Four corners for each: lower left, lower right, upper left, upper right. Good until the next call.
   Vertex* Quads(const DrawItem& item, int count);
-  /// Any triangles; `indices` count from this call's first corner.
-  Vertex* Triangles(const DrawItem& item, int corners, std::span<const std::uint16_t> indices);
   /// With a solid material it is drawn before everything else.
   void Add(const DrawItem& item, const Mesh& mesh, int part, const Mat4& toWorld, Colour tint = {},
            float light = 0);

@@ -17,7 +17,6 @@ class Properties {
   /// None when it was not set.
   const Vec4* Find(int id) const;
   bool Empty() const { return values.empty(); }
-  void Clear() { values.clear(); }
 
  private:
   std::vector<std::pair<int, Vec4>> values;

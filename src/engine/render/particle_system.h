@@ -72,13 +72,10 @@ class ParticleSystem : public Renderer {
 
   /// At once, also while stopped.
   void Emit(int count);
-  /// A second.
-  float Rate() const { return rate; }
-  void SetRate(float particles) { rate = particles; }
+  void SetRate(float particlesPerSecond) { rate = particlesPerSecond; }
   const std::vector<Burst>& Bursts() const { return bursts; }
   void SetBursts(std::vector<Burst> value) { bursts = std::move(value); }
 
-  float Duration() const { return duration; }
   bool Looping() const { return looping; }
   /// How fast its time runs.
   float Pace() const { return pace; }

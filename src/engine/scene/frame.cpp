@@ -17,7 +17,6 @@ std::uint32_t Frame::Number() { return TimesState().number; }
 double Frame::Time() { return TimesState().time; }
 float Frame::Delta() { return TimesState().delta; }
 float Frame::UnscaledDelta() { return TimesState().unscaled; }
-float Frame::TimeScale() { return TimesState().scale; }
 void Frame::SetTimeScale(float scale) { TimesState().scale = scale; }
 
 void Frame::Advance(double seconds) {

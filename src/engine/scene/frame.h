@@ -13,7 +13,6 @@ class Frame {
   /// Length of this frame, scaled; inside a physics step the length of that step.
   static float Delta();
   static float UnscaledDelta();
-  static float TimeScale();
   static void SetTimeScale(float scale);
 
   /// Step 2 of the frame.
