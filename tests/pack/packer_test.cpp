@@ -10,6 +10,7 @@
 #include "engine/assets/packed_font.h"
 #include "engine/assets/packed_page.h"
 #include "engine/assets/packed_sprites.h"
+#include "engine/audio/samples.h"
 #include "engine/system/crypto.h"
 #include "pack/copy_configuration.h"
 #include "pack/read_file.h"
@@ -148,6 +149,14 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   EXPECT_NEAR(depths.front(), -font.Header().spread, texel);
   for (std::size_t i = 1; i < depths.size(); ++i)
     EXPECT_LE(std::abs(depths[i] - depths[i - 1]), texel * 1.05f) << "it never jumps";
+}
+
+TEST_F(Packer, LetsMusicBeginAtFullLoudness) {
+  Write({{"game/Tune.music", "voice Harp wave=pluck attack=0\npart All\n  Harp C4 . G4 .\nplay All\n"}});
+  ASSERT_EQ(Pack(), "");
+  const auto samples = UnpackMusic(Open()->Find("Tune", AssetKind::Music)->data);
+  ASSERT_FALSE(samples.empty());
+  EXPECT_GT(std::ranges::max(samples), 10000);
 }
 
 TEST_F(Packer, ListsWhatShips) {

@@ -14,7 +14,7 @@ namespace {
 
 using Engine::Tree;
 
-constexpr const char* version = "sounds 1";  // made anew when the way of making them changes
+constexpr const char* version = "sounds 2";  // made anew when the way of making them changes
 constexpr float longest = 6;                 // seconds of an effect
 constexpr float effectPeak = 0.7f, musicPeak = 0.6f;
 

@@ -143,7 +143,7 @@ void Play(Sheet& sheet, const Tone& tone) {
       value +=
           partial.share * std::sin(turn * phase[p]) * (partial.fade > 0 ? std::exp(-t / partial.fade) : 1);
     }
-    float loud = tone.gain * std::min(t / tone.attack, 1.f);
+    float loud = tone.gain * (t < tone.attack ? t / tone.attack : 1);
     if (t > tone.length) {
       const float part = (t - tone.length) / instrument.tail;
       loud *= (1 - part) * (1 - part);
@@ -166,7 +166,8 @@ void Play(Sheet& sheet, const Noise& noise) {
     smoother += (smooth - smoother) * below;
     deep += (smoother - deep) * above;
     const float t = float(i) / rate, rest = 1 - t / noise.length;
-    const float value = (smoother - deep) * noise.gain * 2 * std::min(t / noise.attack, 1.f) * rest * rest;
+    const float value =
+        (smoother - deep) * noise.gain * 2 * (t < noise.attack ? t / noise.attack : 1) * rest * rest;
     sheet.Add(first + i, value * left, value * right);
   }
 }
