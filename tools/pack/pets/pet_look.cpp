@@ -58,8 +58,8 @@ const Line& Parts::Part(std::string_view block, std::string_view name, const Lin
   for (const Line& part : all.lines) choices += (choices.empty() ? "" : ", ") + part.head;
   const bool few = all.lines.size() <= 12;
   const std::string kind(block == "colours" ? "colour" : block);
-  user.Fail("there is no " + kind + " \"" + std::string(name) + '"' +
-            (few ? "; one of " + choices + " expected" : "; they stand in " + all.Place()));
+  user.Fail("there is no " + kind + " \"" + std::string(name) + "\"; " + (few ? choices : "they") +
+            " stand in " + all.Place());
 }
 
 Look::Look(const Line& line, const Facts& facts, const Parts& parts)
