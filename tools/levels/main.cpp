@@ -38,6 +38,7 @@ static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figure
   level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
   GamesBySeed bySeed;
   Bot::Result all;
+  runs = std::max(runs, static_cast<int>(seeds.size()));  // a seed that isn't played would be lost
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
     if (known.contains(seed)) {
@@ -214,7 +215,7 @@ int main(int count, char** words) {
       Engine::Takes("--all", "plays all: the robot or the rules have changed", all),
       Engine::Takes("--from", "N", "none before this one", from),
       Engine::Takes("--to", "N", "none after this one", to),
-      Engine::Takes("--runs", "N", "games of each", runs),
+      Engine::Takes("--runs", "N", "games of each, at least one with each of its seeds", runs),
       Engine::Takes(
           "--tune",
           "gives the levels that it plays the shots that they should have, and seeds that can be won", tune),
