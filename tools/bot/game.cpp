@@ -95,7 +95,7 @@ std::vector<std::string> Game::AllLevels() {
   std::set<int> numbers;
   for (const auto& bundle : Engine::Assets::Bundles())
     for (const Engine::BundleEntry& entry : bundle->File().Entries())
-      if (entry.Extension() == "level") numbers.insert(std::stoi(std::string(entry.path.substr(7))));
+      if (entry.Extension() == "level") numbers.insert(NumberOfLevel(std::string(entry.path.substr(7))));
   std::vector<std::string> names;
   for (int number : numbers) names.push_back(std::to_string(number));
   return names;

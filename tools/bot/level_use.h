@@ -1,5 +1,7 @@
 // What a level is for. Its id tells.
 #pragma once
+#include <stdexcept>
+#include <string>
 
 namespace Bot {
 
@@ -9,6 +11,13 @@ constexpr Use UseOf(int levelId) {
   if (levelId > 2000) return Use::CollectionEvent;
   if (levelId > 1000) return Use::DailyChallenge;
   return levelId > 900 ? Use::Test : Use::Main;
+}
+
+/// Of a file called so, without its ending.
+inline int NumberOfLevel(const std::string& name) {
+  if (name.find_first_not_of("0123456789") != name.npos)
+    throw std::runtime_error("the file of a level is called by its number, not \"" + name + '"');
+  return std::stoi(name);
 }
 
 }  // namespace Bot

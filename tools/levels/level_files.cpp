@@ -17,7 +17,7 @@ std::map<int, LevelFile> AllLevels() {
   std::map<int, LevelFile> levels;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".level") continue;
-    const int number = std::stoi(entry.path().stem());
+    const int number = Bot::NumberOfLevel(entry.path().stem());
     if (Bot::UseOf(number) != Bot::Use::Test)
       levels[number] = {entry.path(), Engine::Files::Read(entry.path()).value()};
   }

@@ -234,6 +234,8 @@ int main(int count, char** words) {
   try {
     const Table before = ReadTable();
     if (check) return Check(before);
+    if (only && !AllLevels().contains(only))
+      throw std::runtime_error("there is no level " + std::to_string(only) + " that players meet");
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
     std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
                 "ending", "idle", "turn");
