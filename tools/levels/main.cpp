@@ -264,10 +264,12 @@ int main(int count, char** words) {
       const auto tenths = [](double value) { return std::round(10 * value) / 10; };
       figures.ending = tenths(Average(games, &Played::ending));
       figures.idle = tenths(Average(games, &Played::longestIdle));
-      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs  %s%s\n", level, figures.shots,
+      std::string faults = HasBoss(file) ? "" : ShortLife(figures);
+      if (const std::string fault = Fault(level, figures); !fault.empty())
+        faults += (faults.empty() ? " " : "; ") + fault;
+      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
                   figures.needed, figures.won, figures.hardestSeed, figures.goneEarly, figures.ending,
-                  figures.idle, figures.turn, Fault(level, figures).c_str(),
-                  HasBoss(file) ? "" : ShortLife(figures).c_str());
+                  figures.idle, figures.turn, faults.c_str());
       std::fflush(stdout);
       UpdateTable({{level, figures}});
     }
