@@ -72,6 +72,7 @@ class IslandPacker : public Packer {
   Files files{
       {"bundles.tree", "isle version=1\n"},
       {"game/things.kit", smallKit},
+      {"game/backend/catalog.tree", "chest TreasureChest3 gives=[CO:500]\n"},
       {"game/islands/postcards/Small.svg",
        R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><rect width="8" height="8"/></svg>)"},
       {"isle/Small.island", smallIsland}};
@@ -184,6 +185,8 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
       {island, "cell=.5", "cel=.5", "Small.island:5: clay knows no \"cel\""},
       {island, "r=4,1", "r=4,x", "Small.island:6: r must be numbers"},
       {"game/things.kit", "    light\n", "    Pole\n", "is made of itself"},
+      {"game/backend/catalog.tree", "chest", "# chest",
+       "Small.island:1: what its chest holds is missing in game/backend/catalog.tree: chest TreasureChest3"},
       {"game/islands/ChestMachine.tree", "  trigger Opened\n", "",
        "ChestMachine.tree:1: trigger Opened is missing"},
   };

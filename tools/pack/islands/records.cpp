@@ -32,8 +32,19 @@ std::string DrawnIcon(const Line& icon, const Bundle& game) {
   return " Sprite=" + sprite;
 }
 
+void CheckChest(const Island& island, const Bundle& game) {
+  const auto catalog = std::ranges::find(game.sources, "backend/catalog", &Source::path);
+  if (island.draft || catalog == game.sources.end()) return;
+  const std::string chest = "TreasureChest" + std::to_string(island.id);
+  const auto isIt = [&](const Line& item) { return item.head == "chest" && item.Word() == chest; };
+  if (std::ranges::none_of(Model::ReadLines(*catalog).lines, isIt))
+    island.head.Fail("what its chest holds is missing in game/backend/catalog.tree: chest " + chest +
+                     " gives=[…]");
+}
+
 std::string Record(const Island& island, const Island* next, const Bundle& game) {
   const std::string id = std::to_string(island.id);
+  CheckChest(island, game);
   std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
                      " assetBundleName=" + island.bundle + " sprite=" + Postcard(island, game) +
                      Landmark(island, game) +
