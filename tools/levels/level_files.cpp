@@ -1,5 +1,6 @@
 #include "levels/level_files.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "bot/level_use.h"
@@ -10,7 +11,9 @@ namespace Levels {
 static constexpr const char* folder = "content/commons_leveldata/Levels";
 
 std::string LevelFile::Idea() const {
-  return text.starts_with("# ") ? text.substr(2, text.find('\n') - 2) : "";
+  std::string idea = text.starts_with("# ") ? text.substr(2, text.find('\n') - 2) : "";
+  std::ranges::replace(idea, '|', '/');  // which parts the cells of the table
+  return idea;
 }
 
 std::map<int, LevelFile> AllLevels() {
