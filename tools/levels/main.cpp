@@ -94,7 +94,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
   constexpr int shotsOfFirstLevel = 20;  // enough for a player who only aims where the tutorial's finger did
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
   if (Won(games, shotsOfALevel.least) <= aim.most) shots = std::max(shots, shotsOfALevel.least);
-  ReplaceInLevel(file, "\nshots [0-9]+", "\nshots " + std::to_string(shots));
+  ReplaceInLevel(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
 /// Seeds that are won too seldom give way to the next numbers. False when there are none.
@@ -107,7 +107,7 @@ static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySe
       kept += ' ' + std::to_string(seed);
     else
       added += ' ' + std::to_string(++next);
-  if (!added.empty()) ReplaceInLevel(file, "\nseeds [0-9 ]*[0-9]", "\nseeds" + kept + added);
+  if (!added.empty()) ReplaceInLevel(file, "\n[ \t]*seeds[ \t][0-9 \t]*[0-9]", "\nseeds" + kept + added);
   return !added.empty();
 }
 
