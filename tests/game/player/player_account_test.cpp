@@ -81,11 +81,15 @@ TEST_F(RecordWithBackend, AnOvertakenPullTakesNothingBack) {
   }
   User().AddCoins(20);
   ASSERT_TRUE(game.Until([] { return !PlayerDevice::Actions().HasPendingInventoryChanges(); }));
-  answerThePull(Engine::HttpReply::WithStatus(
-      200, R"({"code":200,"data":{"InfoResultPayload":{"UserVirtualCurrency":{"CO":)" +
-               std::to_string(coins) + "}}}}"));
+  User().LastDailyDiamondsGrantedTimestamp = PlayerDevice::Now();
+  const std::string olderGrant = R"({"LastDailyDiamondsGrantedTimestamp":{"Value":"2027-02-28T10:00:00Z"}})";
+  answerThePull(Engine::HttpReply::WithStatus(200, R"({"code":200,"data":{"InfoResultPayload":{"UserData":)" +
+                                                       olderGrant + R"(,"UserVirtualCurrency":{"CO":)" +
+                                                       std::to_string(coins) + "}}}}"));
   EmptyTheQueue();
   EXPECT_EQ(User().Coins, coins + 20);
+  std::chrono::milliseconds untilTomorrow{};
+  EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
 }
 
 TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {

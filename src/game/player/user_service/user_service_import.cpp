@@ -95,7 +95,8 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
   ImportDeviceId(info);
   ImportTitleData(info);
   if (const std::string* granted = info.FindUserData(titleKeyLastDailyDiamondsGrantedTimestamp))
-    LastDailyDiamondsGrantedTimestamp = Vexo::ParseDateTime(*granted);
+    LastDailyDiamondsGrantedTimestamp =  // a late answer may not know the latest
+        std::max(LastDailyDiamondsGrantedTimestamp, Vexo::ParseDateTime(*granted));
 
   const std::string* onlineData = processUserData ? info.FindUserData(titleKeyUserData) : nullptr;
   ImportIslandUpgrades(info, /*compareScores*/ onlineData != nullptr);
