@@ -7,14 +7,20 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <iomanip>
 #include <memory>
+#include <sstream>
 #include <thread>
 
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/crypto.h"
 #include "engine/system/files.h"
+#include "engine/system/http.h"
 #include "engine/system/settings.h"
+#include "engine/system/simulation.h"
 
 namespace Engine {
 
@@ -49,6 +55,11 @@ struct Opened {
 bool HasDisplay() {
   const char* driver = SDL_GetCurrentVideoDriver();
   return driver && std::string_view(driver) != "dummy" && std::string_view(driver) != "offscreen";
+}
+
+std::string Variable(const std::string& name) {
+  const char* value = std::getenv(name.c_str());
+  return value ? value : "";
 }
 }  // namespace
 
@@ -126,8 +137,28 @@ bool Device::Open(const std::string& address) {
   return true;
 }
 
+/// user-dirs.dirs is written for a shell: XDG_PICTURES_DIR="$HOME/Pictures". Its last such line counts, and
+/// the environment where it has none. The home itself means that there is no such folder.
+std::string Device::PicturesFolder() {
+  if (Simulation::Running()) return {};
+  const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");
+  std::string folder = Variable(name);
+  std::istringstream list(
+      Files::Read((config.empty() ? home + "/.config" : config) + "/user-dirs.dirs").value_or(""));
+  for (std::string line; std::getline(list, line);) {
+    std::istringstream words(line);
+    std::string key;
+    if (std::getline(words >> std::ws, key, '=') && key == name) words >> std::quoted(folder);
+  }
+  if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
+  std::error_code none;
+  const bool exists = folder.starts_with('/') && std::filesystem::is_directory(folder, none);
+  return exists && !std::filesystem::equivalent(folder, home, none) ? folder : "";
+}
+
 void Device::OpenFolder(const std::string& path) {
-  const std::string address = State::Part<Opened>().address = "file://" + path;
+  std::string& address = State::Part<Opened>().address = "file://";
+  for (const char letter : path) address += letter == '/' ? "/" : EscapeForAddress({&letter, 1});
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0)
     Log::Error(std::string("not opened: ") + SDL_GetError());
 }

@@ -27,7 +27,10 @@ class Device {
   static void ShowKeyboard(bool show);
   /// In the program that the system has for it. False for anything but http, https and market.
   static bool Open(const std::string& address);
-  /// A folder of the data folder, in the file manager.
+  /// The player's own, as the desktop names it. Empty when there is none, and in a simulation, which keeps
+  /// out of the player's home.
+  static std::string PicturesFolder();
+  /// In the file manager.
   static void OpenFolder(const std::string& path);
   /// The last one that was opened.
   static const std::string& LastOpened();

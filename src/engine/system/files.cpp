@@ -29,7 +29,8 @@ namespace fs = std::filesystem;
 namespace {
 class File {
  public:
-  File(const std::string& path, int flags) : number(::open(path.c_str(), flags | O_CLOEXEC, 0600)) {}
+  File(const std::string& path, int flags, mode_t rights = 0600)
+      : number(::open(path.c_str(), flags | O_CLOEXEC, rights)) {}
   ~File() { Close(); }
   File(const File&) = delete;
   File& operator=(const File&) = delete;
@@ -230,6 +231,17 @@ bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
   else
     fs::remove(older, error);
   return true;
+}
+
+bool WriteNew(const std::string& path, std::string_view bytes) {
+  if (!Simulation::AllowsWrite()) return false;
+  File file(path, O_WRONLY | O_CREAT | O_EXCL, 0666);  // less what the player takes away from all files
+  const bool isOurs = file.Open();
+  if (isOurs && file.Write(bytes) && file.Flush() && file.Close()) return true;
+  const int error = errno;
+  if (isOurs) ::unlink(path.c_str());
+  Log::Warning("can't write " + path + ": " + std::strerror(error));
+  return false;
 }
 
 bool HasFailedToSave() { return failedToSave; }

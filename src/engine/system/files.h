@@ -35,6 +35,8 @@ bool Write(const std::string& path, std::string_view bytes);
 /// The same, and what was there stays at OlderCopy(path), for the day when the new file is damaged.
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
 inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
+/// For the player's own folders: false where that name is taken, and no failure to save the game.
+bool WriteNew(const std::string& path, std::string_view bytes);
 /// A Write has failed, or there was no folder for the profile.
 bool HasFailedToSave();
 /// In one step, in place of what is there.

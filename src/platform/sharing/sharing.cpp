@@ -14,19 +14,20 @@ namespace {
 class SharingPrompt : public Engine::Tracked, public ISharing {
  public:
   void Share(const Item& item) override {
-    shown = Prompts::Post(this, PromptFor(item, "save", "copy"), [this, item](const Prompt::Answer& answer) {
+    saveChoice = "save";
+    shown = Prompts::Post(this, PromptFor(item, "copy"), [this, item](const Prompt::Answer& answer) {
       if (answer.choice == "save" || answer.choice == "saveFailed") {
-        const bool saved = KeepPicture(item.picturePath);
-        Prompts::Update(shown, PromptFor(item, saved ? "saved" : "saveFailed", "copy"));
+        saveChoice = KeepPicture(item.picturePath);
+        Prompts::Update(shown, PromptFor(item, "copy"));
       } else if (answer.choice == "copy") {
         Engine::Device::CopyToClipboard(item.text);
-        Prompts::Update(shown, PromptFor(item, "save", "copied"));
+        Prompts::Update(shown, PromptFor(item, "copied"));
       }
     });
   }
 
  private:
-  static Prompt PromptFor(const Item& item, const std::string& saveChoice, const std::string& copyChoice) {
+  Prompt PromptFor(const Item& item, const std::string& copyChoice) const {
     return {.kind = Prompt::Kind::Share,
             .title = item.subject,
             .text = item.text,
@@ -36,23 +37,30 @@ class SharingPrompt : public Engine::Tracked, public ISharing {
             .backChoice = "close"};
   }
 
-  /// The game writes its next picture over this one. All are JPEGs, also those that it names ".png".
-  static bool KeepPicture(const std::string& path) {
+  /// Answers with the choice that says what became of it. The game writes its next picture over this one. All
+  /// are JPEGs, also those that it names ".png".
+  static std::string KeepPicture(const std::string& path) {
+    const auto picture = Engine::Files::Read(path);
+    if (!picture) {
+      Engine::Log::Warning("there is no picture " + path);
+      return "saveFailed";
+    }
+    const std::string name = "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds()) + ".jpg";
+    const std::string pictures = Engine::Device::PicturesFolder();
+    if (!pictures.empty() && Engine::Files::WriteNew(pictures + name, *picture)) {
+      Engine::Device::OpenFolder(pictures);
+      return "savedInPictures";
+    }
     const std::string folder = Engine::Files::DataFolder() + "/Shared";
     std::error_code failedBelow;
     std::filesystem::create_directory(folder, failedBelow);
-    const std::string name =
-        "/Pufflewick-" + std::to_string(Engine::Clock::UtcMilliseconds() / 1000) + ".jpg";
-    const auto picture = Engine::Files::Read(path);
-    if (!picture || !Engine::Files::Write(folder + name, *picture)) {
-      Engine::Log::Warning("the picture " + path + " can't be kept in " + folder);
-      return false;
-    }
+    if (!Engine::Files::Write(folder + name, *picture)) return "saveFailed";
     Engine::Device::OpenFolder(folder);
-    return true;
+    return "saved";
   }
 
   Prompts::Id shown = 0;
+  std::string saveChoice;  // stays when the text is copied: it says where the picture is
 };
 }  // namespace
 

@@ -16,7 +16,8 @@ class ISharing {
   /// The game doesn't learn what the player does with it.
   virtual void Share(const Item& item) = 0;
 
-  /// Shows picture and text, and offers to keep the picture in the data folder's "Shared".
+  /// Shows picture and text, and offers to keep the picture: in the player's folder for pictures, or in the
+  /// data folder's "Shared" where that can't be.
   static std::unique_ptr<ISharing> Embedded();
 };
 

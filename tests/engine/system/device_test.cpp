@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "engine/app/test_world.h"
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/files.h"
@@ -49,6 +50,44 @@ TEST(Device, OpensOnlyPages) {
   }
   EXPECT_EQ(Device::LastOpened(), "https://example.org/terms?a=1&b=$(reboot)");
   EXPECT_TRUE(Device::Open("market://details?id=game"));
+}
+
+TEST(Device, FindsTheFolderForPicturesAsTheDesktopNamesIt) {
+  const TemporaryFolder home;
+  for (const char* name : {"Pictures", "Meine \"Bilder\"", ".config"})
+    std::filesystem::create_directory(home.Path() + '/' + name);
+  const std::string pictures = home.Path() + "/Pictures", none;
+  const struct {
+    const char* name;
+    std::string list, folder, environment = {};
+  } cases[] = {
+      {"as written by the desktop",
+       "# This file is written by xdg-user-dirs-update\nXDG_MUSIC_DIR=\"$HOME/Music\"\n"
+       "XDG_PICTURES_DIR=\"$HOME/Pictures\"\nXDG_VIDEOS_DIR=\"$HOME/Videos\"\n",
+       pictures},
+      {"absolute", "XDG_PICTURES_DIR=\"" + pictures + "\"", pictures},
+      {"escaped", R"(XDG_PICTURES_DIR="$HOME/Meine \"Bilder\"")", home.Path() + "/Meine \"Bilder\""},
+      {"the last one counts", "XDG_PICTURES_DIR=\"$HOME\"\n  XDG_PICTURES_DIR=$HOME/Pictures", pictures},
+      {"a remark", "#XDG_PICTURES_DIR=\"$HOME/Pictures\"", none},
+      {"switched off", "XDG_PICTURES_DIR=\"$HOME/\"", none, pictures},
+      {"not there", "XDG_PICTURES_DIR=\"$HOME/Photos\"", none},
+      {"relative", "XDG_PICTURES_DIR=\"Pictures\"", none},
+      {"a command", "XDG_PICTURES_DIR=\"$(echo $HOME/Pictures)\"", none},
+      {"empty", "XDG_PICTURES_DIR=\n=\n\n", none},
+      {"only in the environment", "", pictures, pictures}};
+  const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
+  setenv("HOME", home.Path().c_str(), 1);
+  unsetenv("XDG_CONFIG_HOME");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    setenv("XDG_PICTURES_DIR", c.environment.c_str(), 1);
+    Files::Write(home.Path() + "/.config/user-dirs.dirs", c.list);
+    EXPECT_EQ(Device::PicturesFolder(), c.folder);
+  }
+  const TestWorld simulation;
+  EXPECT_EQ(Device::PicturesFolder(), none);
+  unsetenv("XDG_PICTURES_DIR");
+  setenv("HOME", before.c_str(), 1);
 }
 
 TEST(Device, NotifiesWithoutWaitingForTheDesktop) {

@@ -74,6 +74,7 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   const rlimit little{1000, room.rlim_max};
   setrlimit(RLIMIT_FSIZE, &little);
   EXPECT_FALSE(Files::Write(path, std::string(5000, 'n')));
+  EXPECT_FALSE(Files::WriteNew(Files::DataFolder() + "/picture.jpg", std::string(5000, 'n')));
   setrlimit(RLIMIT_FSIZE, &room);
   signal(SIGXFSZ, before);
   EXPECT_EQ(Files::Read(path), "old");

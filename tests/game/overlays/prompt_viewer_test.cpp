@@ -140,7 +140,9 @@ TEST_F(PromptWindows, SayWhatBecameOfATextOrPictureToShare) {
   ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
   ASSERT_TRUE(game.Tap("Prompts/saveFailed"));
   game.Play(1);
-  EXPECT_TRUE(game.Reaches("Prompts/saved")) << "the window stays";
+  ASSERT_TRUE(game.Tap("Prompts/copy")) << "the window stays";
+  game.Play(1);
+  EXPECT_TRUE(game.Reaches("Prompts/saved") && game.Reaches("Prompts/copied"));
 }
 
 TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {

@@ -2,6 +2,8 @@
 #include <filesystem>
 
 #include "engine/system/http.h"
+#include "engine/system/post.h"
+#include "engine/system/temporary_folder.h"
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/native_share_service.h"
@@ -231,6 +233,38 @@ TEST(Sharing, KeepsThePictureInAFolderThatItOpens) {
   const std::string folder = Engine::Files::DataFolder() + "/Shared";
   ASSERT_EQ(Engine::Device::LastOpened(), "file://" + folder);
   EXPECT_EQ(Engine::Files::Read(std::filesystem::directory_iterator(folder)->path()), "pixels");
+}
+
+// Not in a simulation, which keeps out of the player's home: this one is the test's own.
+TEST(Sharing, KeepsThePictureInThePlayersFolderIfThatTakesIt) {
+  const Engine::TemporaryFolder home;
+  const std::string folder = home.Path() + "/Our 100% #1";
+  std::filesystem::create_directory(folder);
+  const std::string picture = Engine::Files::DataFolder() + "/shot.png";
+  Engine::Files::Write(picture, "pixels");
+  Engine::Tracked viewer;
+  Platform::Prompts::SetViewer(&viewer);
+  setenv("XDG_CONFIG_HOME", home.Path().c_str(), 1);
+  const auto saveIn = [&](const std::string& pictures) {
+    Engine::Files::Write(home.Path() + "/user-dirs.dirs", "XDG_PICTURES_DIR=\"" + pictures + '"');
+    NativeShareService::Share("My island", picture, "Share");
+    Platform::Prompts::Choose("save");
+    Engine::RunPosted();
+    const std::string button = Platform::Prompts::Current()->prompt.choices[0].name;
+    Platform::Prompts::Choose("close");
+    return button;
+  };
+  EXPECT_EQ(saveIn(folder), "savedInPictures");
+  EXPECT_EQ(Engine::Device::LastOpened(), "file://" + home.Path() + "/Our%20100%25%20%231");
+  const std::string kept = std::filesystem::directory_iterator(folder)->path();
+  Engine::Log::Quiet(true);
+  EXPECT_FALSE(Engine::Files::WriteNew(kept, "other pixels")) << "nothing there is replaced";
+  EXPECT_EQ(Engine::Files::Read(kept), "pixels");
+
+  EXPECT_EQ(saveIn("/proc"), "saved") << "where nobody can write";
+  EXPECT_EQ(Engine::Device::LastOpened(), "file://" + Engine::Files::DataFolder() + "/Shared");
+  EXPECT_FALSE(Engine::Files::HasFailedToSave()) << "the game itself can be saved";
+  unsetenv("XDG_CONFIG_HOME");
 }
 
 }  // namespace
