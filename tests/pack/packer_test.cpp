@@ -117,7 +117,7 @@ TEST_F(Packer, LaysPicturesOnPages) {
 
 TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   Write({{"game/fonts/fonts.tree",
-          "Quicksand characters=[41-5a 61]\n"
+          "\xef\xbb\xbfQuicksand characters=[41-5a 61]\n"  // as some editors begin a file
           "  truetype/quicksand/Quicksand-Bold.ttf\n"
           "  truetype/manrope/Manrope-ExtraBold.ttf\n"
           "  truetype/missing/NeverNeeded.ttf package=fonts-missing\n"},
@@ -344,6 +344,9 @@ TEST_F(Packer, NamesFileAndLineOfEveryMistake) {
        {{"game/fonts.tree", "Font characters=61\n  truetype/quicksand/Quicksand-Bold.ttf\n"},
         {"game/terms.csv", "Key,English\nA,B\nC,中\n"}},
        "content/game/terms.csv:3: no file of content/game/fonts.tree has the character U+4E2D\n"},
+      {"not UTF-8",
+       {{"game/terms.csv", "Key,German\nA,B\nC,Gr\xfc\xdf dich\n"}},
+       "content/game/terms.csv:3: a letter can't be read; save the file as UTF-8\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -3,6 +3,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "engine/text/characters.h"
 #include "pack/fonts.h"
 #include "pack/islands/models.h"
 #include "pack/islands/scene.h"
@@ -55,6 +56,19 @@ bool Is(const Source& source, Use use) {
   return kind && kind->use == use;
 }
 
+/// Fails where a letter was saved in another encoding, or was lost on the way. A drawing names its own.
+void CheckLetters(const Source& source) {
+  if (source.file.ends_with(".svg")) return;
+  int line = 1;
+  for (std::string_view rest = source.bytes; !rest.empty();) {
+    const char32_t letter = Engine::TakeCharacter(rest);
+    if (letter == 0xfffd)
+      throw std::runtime_error(source.file + ':' + std::to_string(line) +
+                               ": a letter can't be read; save the file as UTF-8");
+    line += letter == '\n';
+  }
+}
+
 /// All pictures together: their pages stay as they are while only texts change.
 Job PlanSprites(const Bundle& bundle, Store& parts) {
   std::string key;
@@ -74,15 +88,17 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   std::string key;
   std::map<std::string, const Source*> paths;
   for (const Source& source : bundle.sources) {
+    // Before all that fails: the bundle is made nevertheless, and kept under its key.
+    key += Digest({source.path, source.file, source.digest});
     mistakes.Try([&] {
       const FileKind* kind = KindOf(source);
       if (!kind) throw std::runtime_error(source.file + ": nothing is known to be done with such a file");
       const auto [same, fresh] = paths.try_emplace(source.path + std::string(kind->ending), &source);
       if (!fresh)
         throw std::runtime_error(source.file + ": the bundle gets this from " + same->second->file + " too");
+      CheckLetters(source);
       if (kind->plan)
         for (Job& job : kind->plan(source, content)) jobs.push_back(std::move(job));
-      key += Digest({source.path, source.file, source.digest});
     });
   }
   for (const Job& job : jobs) key += job.key;

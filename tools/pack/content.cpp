@@ -23,6 +23,13 @@ bool Ignored(const std::string& name) {
   return name.starts_with('.') || name.starts_with('#') || name.ends_with('~') || name.ends_with(".md");
 }
 
+/// Without the mark that some editors put before UTF-8.
+std::string ReadText(const std::string& file) {
+  std::string text = ReadFile(file);
+  if (text.starts_with("\xef\xbb\xbf")) text.erase(0, 3);
+  return text;
+}
+
 /// Names the files below the folder; they are read later, all together.
 void Find(const std::string& folder, Bundle& bundle) {
   for (auto entry = fs::recursive_directory_iterator(folder); entry != fs::recursive_directory_iterator();
@@ -73,7 +80,7 @@ bool IsScene(const Source& source) {
 void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
   const std::string file = folder + '/' + bundleList;
   if (!fs::exists(file)) return;
-  const Engine::Tree tree(file, ReadFile(file));
+  const Engine::Tree tree(file, ReadText(file));
   std::set<std::string> names{mainBundle};
   for (const auto& line : tree.Lines()) {
     Fields fields(tree, line);
@@ -170,7 +177,7 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
     for (Source& source : bundle.sources) all.push_back(&source);
   }
   SideBySide(all.size(), mistakes, [&](std::size_t i) {
-    all[i]->bytes = ReadFile(all[i]->file);
+    all[i]->bytes = ReadText(all[i]->file);
     all[i]->digest = Engine::Crypto::Sha256(all[i]->bytes);
   });
   if (!content.bundles.empty())

@@ -31,7 +31,8 @@ std::string Functions(const std::string& file) {
   const std::string table = Read(file);
   Engine::CsvRows rows(table);
   std::vector<std::string> row;
-  rows.Next(row);  // the languages
+  if (!rows.Next(row) || row[0] != "Key")
+    throw std::runtime_error(file + ":1: Key,English,… expected; save the table as UTF-8, with commas");
   while (rows.Next(row)) {
     const std::string& key = row[0];
     if (key.empty()) continue;
