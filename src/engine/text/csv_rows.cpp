@@ -6,6 +6,8 @@ namespace Engine {
 
 CsvRows::CsvRows(std::string_view csv) : rest(csv) {
   if (rest.starts_with("\xef\xbb\xbf")) rest.remove_prefix(3);  // some editors put a mark there
+  const auto end = rest.find_first_of(",;\n");
+  if (end != rest.npos && rest[end] == ';') fieldEnds = ";\r\n";
 }
 
 bool CsvRows::Next(std::vector<std::string>& fields) {
@@ -13,7 +15,7 @@ bool CsvRows::Next(std::vector<std::string>& fields) {
   if (rest.empty()) return false;
   line = next;
   do fields.push_back(Field());
-  while (Take(','));
+  while (Take(fieldEnds[0]));
   Take('\r');
   if (Take('\n')) ++next;
   return true;
@@ -28,7 +30,7 @@ bool CsvRows::Take(char c) {
 std::string CsvRows::Field() {
   std::string text;
   if (!Take('"')) {
-    text = rest.substr(0, rest.find_first_of(",\r\n"));
+    text = rest.substr(0, rest.find_first_of(fieldEnds));
     rest.remove_prefix(text.size());
     return text;
   }

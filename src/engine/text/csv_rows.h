@@ -1,4 +1,5 @@
-// The rows of a table as spreadsheets write it: a,b,"with commas, ""quotes"" and line breaks".
+// The rows of a table as spreadsheets write it: a,b,"with commas, ""quotes"" and line breaks", or a;b;c where
+// the first row does so, as in countries that write 1,5.
 #pragma once
 #include <string>
 #include <string_view>
@@ -18,6 +19,7 @@ class CsvRows {
   bool Take(char c);
   std::string Field();
   std::string_view rest;
+  const char* fieldEnds = ",\r\n";  // the first stands between two fields
   int line = 0, next = 1;
 };
 

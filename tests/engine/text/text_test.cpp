@@ -155,8 +155,8 @@ TEST_F(Texts, ALanguageSwitchReachesEveryLabelInTheNextPicture) {
   EXPECT_EQ(Terms::Get("Rate Us/Text"), "") << "what is not translated is empty";
   EXPECT_FALSE(Terms::SetLanguage("Klingon", "tlh"));
   EXPECT_EQ(Terms::Code(), "de");
-  Terms::Import("Key,German,French\nMisc/Cancel,Zurück,Annuler");
-  EXPECT_EQ(label.Value(), "Zurück");
+  Terms::Import("Key;German;French\nMisc/Cancel;Nein, zurück;Annuler");
+  EXPECT_EQ(label.Value(), "Nein, zurück") << "as a German spreadsheet writes it";
   EXPECT_EQ(Terms::Get("Misc/Ok"), "Gut");
 }
 
