@@ -21,7 +21,7 @@ namespace {
 
 std::string_view NextWord(std::string_view& line) {
   line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
-  const auto end = std::min(line.find_first_of(" \t;="), line.size());
+  const auto end = std::min(line.find_first_of(" \t\r;="), line.size());
   const auto word = line.substr(0, end);
   line.remove_prefix(end);
   return word;

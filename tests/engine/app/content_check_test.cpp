@@ -52,7 +52,8 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
       {"machine.tree", "+Machine\n  state A clip=None\n", "2: "},
       {"material.tree", "+Material shader=none\n", "1: "},
   };
-  std::map<std::string, std::string> files{{"good.tree", "Good +Image\n  Label +Text\n"}};
+  std::map<std::string, std::string> files{{"good.tree", "Good +Image\n  Label +Text\n"},
+                                           {"good.glsl", "stage outline\r\n"}};
   for (auto& c : cases) files[c.file] = c.text;
   const auto mistakes = Mistakes(files);
   for (auto& c : cases) {
