@@ -56,7 +56,7 @@ class IDestroyNewNeigbours {
   virtual EventList<bool /*success*/>& OnAttemptedToDestroyNewNeigbour() = 0;
 };
 
-/// Its bubble may not break before this has done its work.
+/// Its bubble may not break before this has done its work, if suicideDelayingComponents names it.
 class ISuicideDelayingComponent {
  public:
   virtual ~ISuicideDelayingComponent() = default;

@@ -122,8 +122,8 @@ TEST(FragileNeighbour, SurvivesTheLastHitWhereAnotherComponentSparesIt) {
   PlayedLevel level("def W WoodBubbleLevel1",
                     "1 1 2 2 3 3 4 4 1 1 2\n . . . . W . . . 3 .\n. . . . . . . . 4 . .",
                     {{"gameplay/bubbles/WoodBubbleLevel1.tree",
-                      "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1\n"
-                      "  +BubbleComponentPatron\n"}});
+                      "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1 "
+                      "suicideDelayingComponents=[.]\n  +BubbleComponentPatron\n"}});
   auto* wood = level.Field(4, 1).CurrentBubble();
   level.Shoot(1, {5, 1});
   EXPECT_EQ(level.Field(4, 1).CurrentBubble(), wood);

@@ -14,14 +14,13 @@ void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleCompone
   d.Base<BubbleComponent>()
       .Fields<&Self::maxHealth, &Self::noDamageFromMatchedBubbles, &Self::damageTakenPFX,
               &Self::visualOverlay, &Self::destructionDelay, &Self::animationDelay,
-              &Self::isUsingMultiStageHiding>();
+              &Self::isUsingMultiStageHiding, &Self::suicideDelayingComponents>();
 }
 
 void BubbleComponentFragileNeighbour::Created() {
   using Self = BubbleComponentFragileNeighbour;
   BubbleComponent::Created();
-  Object().GetAllBelow(suicideDelayingComponents, true);
-  for (ISuicideDelayingComponent* component : suicideDelayingComponents)
+  for (const auto& component : suicideDelayingComponents)
     component->OnSuicideDelayNoLongerNeeded().RegisterListener(Listen<&Self::SuicideDelayEnded>(this));
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
       Listen<&Self::NeighbourPlaced>(this));
@@ -84,7 +83,7 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
 /// The rack asks in each frame.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
   if (currentState == States::SuicideDelayed) {
-    for (const ISuicideDelayingComponent* component : suicideDelayingComponents)
+    for (const auto& component : suicideDelayingComponents)
       if (component->IsDelayingSuicide()) return false;
     TakeDamage();
   }

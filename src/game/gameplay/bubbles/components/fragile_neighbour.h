@@ -12,8 +12,8 @@ class BubbleComponentFragileNeighbourData : public BubbleComponentData {
   }
 };
 
-/// Each newcomer beside it costs a hit point, the last one destroys it. The turn waits for that. If other
-/// components of its bubble are busy with the newcomer, the hit waits for them, and each may spare the
+/// Each newcomer beside it costs a hit point, the last one destroys it. The turn waits for that. While
+/// suicideDelayingComponents are busy with the newcomer, the hit waits for them, and each may spare the
 /// bubble.
 class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFragileNeighbourData> {
  public:
@@ -44,8 +44,8 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   std::vector<Engine::Ref<Engine::SceneObject>> visualOverlay;
   Vexo::Duration destructionDelay{0.3f}, animationDelay{1};
   bool isUsingMultiStageHiding = true;  // else all overlays show all the time
+  std::vector<Engine::Ref<ISuicideDelayingComponent>> suicideDelayingComponents;  // of the same bubble
 
-  std::vector<ISuicideDelayingComponent*> suicideDelayingComponents;  // of the same bubble
   int currentHealth = 0;
   States currentState = States::Uninitialized;
   bool turnWaits = false, spared = false;
