@@ -52,7 +52,9 @@ TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
   }
 }
 
-TEST(AimLine, MarksWhereABombWillLandOrNothing) {
+class AimLineOfBomb : public testing::TestWithParam<bool /*shootThree*/> {};
+
+TEST_P(AimLineOfBomb, MarksWhereItWillLandOrNothing) {
   for (const int height : phones) {
     PlayedLevel level("", R"(
       1 1 . 2 3 3 . 4 1 1 2
@@ -62,7 +64,7 @@ TEST(AimLine, MarksWhereABombWillLandOrNothing) {
       . . . . . 4 . . . . .)");
     Engine::Screen::SetSize(1080, height);
     level.Settle();
-    level.LoadSpecial(BubbleType::ClusterBomb);
+    level.LoadSpecial(BubbleType::ClusterBomb, {.shootThree = GetParam()});
     int marked = 0;
     for (float degrees = -60; degrees <= 60; degrees += 2) {
       level.AimAt(degrees);
@@ -80,6 +82,7 @@ TEST(AimLine, MarksWhereABombWillLandOrNothing) {
     EXPECT_GT(marked, 15);
   }
 }
+INSTANTIATE_TEST_SUITE_P(Shots, AimLineOfBomb, testing::Bool());
 
 TEST(AimLine, GivesARainbowABandTwoFieldsWideWithoutHoles) {
   std::string full;

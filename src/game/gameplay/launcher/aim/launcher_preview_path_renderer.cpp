@@ -76,10 +76,7 @@ bool LauncherPreviewPathRenderer::GoesOnBehindWall(const ILaunchableBubble& bubb
 }
 
 void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, bool afterBounce) {
-  if (currentPreviewPoints.size() == PreviewPointAmount) {
-    if (launcher->Visualizer()) launcher->Visualizer()->ClearAllHighlights();
-    return;
-  }
+  if (currentPreviewPoints.size() == PreviewPointAmount) return ClearMarks();
   ILaunchableBubble& bubble = *launcher->ActiveBubble();
   const bool extended = aimLineConfiguration->HasExtendedAimLine(bubble.Type());
   const float distance = afterBounce && !extended ? currentMaxBounceLineLength : Engine::endless;
@@ -101,8 +98,8 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   currentPreviewPoints.push_back(end.point);
   if (end.bounces && !endsAtBorder && GoesOnBehindWall(bubble))
     FindPreviewPath(centre, glm::reflect(direction, hit.normal), true);
-  else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact && launcher->Visualizer())
-    launcher->Visualizer()->ClearAllHighlights();  // where it goes from the wall is not shown
+  else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact)
+    ClearMarks();  // where it goes from the wall is not shown
 
   if (end.radial && bubble.GetImpactType() == ImpactType::RadialImpact) {
     const Vec3 target = hit ? hit.collider->GetTransform().Position() : Vec3(centre, 0);
@@ -118,6 +115,12 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   ToggleInputNotAllowedBillboard(Vec3(Vec2(end.point) - direction, 0),
                                  launcher->Visualizer()->CurrentHighlightedHexfieldCount() <= 0 &&
                                      launcher->LastInputPosition() != Launcher::InputPositionState::Invalid);
+}
+
+/// Those of a shot of three come from its middle line, and the others leave them alone.
+void LauncherPreviewPathRenderer::ClearMarks() const {
+  const bool marks = onRadialLineReachesImpactPoint.ListenerCount() > 0;
+  if (marks && launcher->Visualizer()) launcher->Visualizer()->ClearAllHighlights();
 }
 
 void LauncherPreviewPathRenderer::AimLineAssignPoints(Engine::Colour color) {

@@ -55,6 +55,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   float HeightBorder() const;  // where the first part of a plain line is cut, in the world
   Ending EndOf(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
   bool GoesOnBehindWall(const ILaunchableBubble& bubble) const;
+  void ClearMarks() const;
   void AimLineAssignPoints(Engine::Colour color);
   void DrawDebugPath(float seconds) const;
   void AimStarted(Engine::Vec2) { AimLineReset(); }
