@@ -63,7 +63,7 @@ DailyChallengeThreatController::PetId DailyChallengeThreatController::Threatened
 
 void DailyChallengeThreatController::Init() {
   const bool standalone = !ServiceLocator::GetGameService();
-  if (!threatContent && (standalone || IsThreatened())) SpawnIslandThreat(ThreatThemeId());
+  if (!HasThreat() && (standalone || IsThreatened())) SpawnIslandThreat(ThreatThemeId());
 }
 
 void DailyChallengeThreatController::SpawnIslandThreat(ThemeId themeId) {
@@ -71,24 +71,26 @@ void DailyChallengeThreatController::SpawnIslandThreat(ThemeId themeId) {
 }
 
 Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId themeId) {
+  spawnedThemeId = themeId;
   const auto pair =
       std::ranges::find(spawnpointTemplates, themeId, &DailyChallengeThemeIdSpawnPointsPair::themeId);
   if (pair == spawnpointTemplates.end() || !pair->spawnPointsTemplate) return spawnpointsRoot.Get();
   threatContent = &pair->spawnPointsTemplate.Instantiate({.parent = &Object()});
-  spawnedThemeId = themeId;
-  spawnpointsRoot = threatContent->SpawnpointsRoot();
   if (places) threatContent->MoveToPlaces(*places);
   threatContent->OnOutroThreatRemovalNeedsToHappen.RegisterListener(
       Listen<&DailyChallengeThreatController::ThreatRemovalNeedsToHappen>(this));
-  return spawnpointsRoot.Get();
+  return threatContent->SpawnpointsRoot();
 }
 
-/// Those that are switched on, also while the island is out of view.
-std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners() const {
+/// Also while the island is out of view.
+std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawners(
+    bool switchedOffToo) const {
   std::vector<DailyChallengeThreatSpawner*> spawners;
-  if (spawnpointsRoot) spawnpointsRoot->GetAllBelow(spawners, /*inactiveToo=*/true);
-  std::erase_if(spawners, [this](const DailyChallengeThreatSpawner* spawner) {
-    for (const auto* object = &spawner->Object(); object != spawnpointsRoot.Get(); object = object->Parent())
+  const auto* root = threatContent ? threatContent->SpawnpointsRoot() : spawnpointsRoot.Get();
+  if (root) root->GetAllBelow(spawners, /*inactiveToo=*/true);
+  if (switchedOffToo) return spawners;
+  std::erase_if(spawners, [root](const DailyChallengeThreatSpawner* spawner) {
+    for (const auto* object = &spawner->Object(); object != root; object = object->Parent())
       if (!object->ActiveSelf()) return true;
     return false;
   });
@@ -109,9 +111,11 @@ void DailyChallengeThreatController::TriggerContent() {
   RemoveOutdatedThreat();
   Init();
   const bool isOutro = DailyChallengeService::Instance().IsOutroDue();
-  if (!threatContent)  // nothing to fly to, and the welcome chain must not wait for it
-    return isOutro ? DailyChallengeThreatContent::GoOnAfterOutro()
-                   : DailyChallengeThreatContent::FinishIntroduction();
+  if (!threatContent) {  // nothing to fly to, and the welcome chain must not wait for it
+    if (!isOutro) return DailyChallengeThreatContent::FinishIntroduction();
+    RemoveThreat();
+    return DailyChallengeThreatContent::GoOnAfterOutro();
+  }
   if (!isOutro) return threatContent->PlayIntroductionAnimation();
   if (!threatContent->PlayOutroAnimation()) return;
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
@@ -119,7 +123,7 @@ void DailyChallengeThreatController::TriggerContent() {
 }
 
 void DailyChallengeThreatController::SetThreatVisibility(bool visible) {
-  if (!threatContent || !IsThreatened()) return;
+  if (!HasThreat() || !IsThreatened()) return;
   const auto theme = DailyChallengesThemeConfig::GetConfigById(ThreatThemeId());
   if (!theme || !theme->HideThreatsDuringMetaGameAnimations()) return;
   SetThreatSpawnerVisibility(visible);
@@ -138,31 +142,33 @@ void DailyChallengeThreatController::ToggleThreatenedPet(bool threatened) {
 // ---- Removal
 
 void DailyChallengeThreatController::RemoveThreatObjects() {
-  for (auto* spawner : Spawners()) spawner->RemoveThreat();
+  for (auto* spawner : Spawners(/*switchedOffToo=*/true)) spawner->RemoveThreat();
 }
 
 void DailyChallengeThreatController::RemoveSpawnpoints() {
-  for (std::size_t i = Object().Children().size(); i-- > 0;) Engine::Destroy(Object().Children()[i].get());
+  if (threatContent) Engine::Destroy(&threatContent->Object());
+  threatContent = {};
 }
 
-void DailyChallengeThreatController::RemoveThreatContent() {
+void DailyChallengeThreatController::RemoveThreat() {
   CancelCalls();
   // At once: the next theme may threaten the same pet in this frame.
   if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->ResetPet();
+  RemoveThreatObjects();
   RemoveSpawnpoints();
-  threatContent = {};
+  spawnedThemeId = ThemeId::None;
 }
 
 /// The player may have finished a further theme, or the configuration may have changed, since it was spawned.
 void DailyChallengeThreatController::RemoveOutdatedThreat() {
-  if (threatContent && ServiceLocator::GetGameService() &&
+  if (HasThreat() && ServiceLocator::GetGameService() &&
       (!IsThreatened() || spawnedThemeId != ThreatThemeId()))
-    RemoveThreatContent();
+    RemoveThreat();
 }
 
 void DailyChallengeThreatController::ThreatRemovalNeedsToHappen() {
-  if (!threatContent) return;
-  RemoveThreatContent();
+  if (!HasThreat()) return;
+  RemoveThreat();
   Init();
 }
 
@@ -171,7 +177,7 @@ void DailyChallengeThreatController::OnDailyChallengeEnded(const DailyChallengeS
 }
 
 void DailyChallengeThreatController::OnRemotePlayerDataAdopted() {
-  RemoveThreatContent();
+  RemoveThreat();
   if (ActiveAndEnabled()) Enabled();
 }
 

@@ -29,16 +29,17 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   /// Only for themes that hide during the island's own animations.
   void SetThreatVisibility(bool visible) override;
   PetId ThreatenedPet() const override;
-  /// None while no threat stands here.
+  /// None while no threat stands here, or one on the island's own spawn points.
   DailyChallengeThreatContent* ThreatContent() const { return threatContent.Get(); }
 
   /// Spawns the visible theme's threat, unless it stands already or this island is not threatened.
   void Init();
   void SpawnIslandThreat(ThemeId themeId);
-  /// Answers with the spawnpointsRoot, which stays as it is when the theme has no template.
+  /// Answers with the island's own when the theme has no template.
   Engine::SceneObject* CreateSpawnPoints(ThemeId themeId);
   void SpawnThreatObjects(ThemeId themeId, bool ignoreDependencies);
   void RemoveThreatObjects();
+  /// Those of the theme's template.
   void RemoveSpawnpoints();
   void SetThreatSpawnerVisibility(bool visible);
   /// Removes the threat, and spawns that of the next theme if there is one.
@@ -48,9 +49,10 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   void Enabled() override;
 
  private:
-  std::vector<DailyChallengeThreatSpawner*> Spawners() const;
+  std::vector<DailyChallengeThreatSpawner*> Spawners(bool switchedOffToo = false) const;
   bool IsThreatened() const;
-  void RemoveThreatContent();
+  bool HasThreat() const { return spawnedThemeId != ThemeId::None; }
+  void RemoveThreat();
   void RemoveOutdatedThreat();
   void SkipArrival();
   void ToggleThreatenedPet(bool threatened);
@@ -60,8 +62,8 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
 
   std::vector<DailyChallengeThemeIdSpawnPointsPair> spawnpointTemplates;  // the first of a theme counts
   Engine::Ref<Engine::SceneObject> places;                                // the island's, by name
-  Engine::Ref<Engine::SceneObject> spawnpointsRoot;
-  float secondsUntilPetIsFree = 0;  // in the outro
+  Engine::Ref<Engine::SceneObject> spawnpointsRoot;                       // for themes without a template
+  float secondsUntilPetIsFree = 0;                                        // in the outro
   Engine::Ref<DailyChallengeThreatContent> threatContent;
   ThemeId spawnedThemeId = ThemeId::None;
 };

@@ -1,4 +1,6 @@
 // The threats in the whole game: every road ends with the camera at rest and each pet where it belongs.
+#include "engine/assets/bundle.h"
+#include "engine/scene/builder.h"
 #include "game/core/camera/screen_ratio.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/events/challenge/challenge_screens_game.h"
@@ -214,6 +216,41 @@ TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUp
   Threats().SetThreatVisibility(false);
   Play(5);
   EXPECT_EQ(ThreatsInSight(), 5);
+}
+
+TEST_F(ThreatsTest, StandOnTheIslandsOwnSpawnPointsWhereTheirThemeHasNone) {
+  auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
+Island +DailyChallengeThreatController spawnpointsRoot=.
+  Spot +DailyChallengeThreatSpawner)"}));
+  const auto& threats = island.Child("Spot")->Children();
+  Reach({.introduced = 0});
+  for (int level = 0; level < 2; ++level) {
+    ASSERT_EQ(threats.size(), 1u);
+    island.SetActive(false);
+    Step();
+    island.SetActive(true);
+  }
+  island.Get<DailyChallengeThreatController>()->SetThreatVisibility(false);
+  Play(5);
+  EXPECT_FALSE(threats[0]->Child("Body")->Active());
+  island.Child("Spot")->SetActive(false);  // must not bring it back when it is switched on again
+  ASSERT_TRUE(PlayLevel(/*won=*/false));
+  EXPECT_EQ(threats.size(), 0u);
+}
+
+TEST_F(ThreatsTest, ComeOnceAndLeaveAlsoWhereTheirContentHasNoSpawnPoints) {
+  Engine::Assets::AddText({{"PetOnly.tree", "PetOnly +DailyChallengeThreatContent\n"}});
+  auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
+Island
+  +DailyChallengeThreatController
+    spawnpointTemplates
+      - themeId=Gulls spawnPointsTemplate=PetOnly)"}));
+  Reach({.introduced = 0});
+  island.SetActive(false);
+  island.SetActive(true);
+  EXPECT_EQ(island.Children().size(), 1u);
+  Reach({.introduced = 0, .failed = true});
+  EXPECT_EQ(island.Children().size(), 0u);
 }
 
 TEST_F(ThreatsTest, GiveTheCameraBackWhenTheChallengeEndsInTheFlight) {
