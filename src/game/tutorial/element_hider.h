@@ -15,7 +15,9 @@ class ElementHider : public SceneBehaviour {
   static void Describe(Engine::Description<ElementHider>& d);
 
   void Enabled() override;
-  void Disabled() override { SwitchHiding(false); }
+  void Disabled() override {
+    if (hiding == true) SwitchHiding(false);
+  }
 
  private:
   void ProgressDataWasLoaded(FTUEService* service);
@@ -27,7 +29,7 @@ class ElementHider : public SceneBehaviour {
   std::vector<Engine::Ref<Engine::Renderer>> rendererToDisable;
   std::vector<Engine::Ref<Engine::Control>> uiElementsToSetUnInteractable;
   std::vector<Engine::Ref<Engine::Behaviour>> behavioursToDisable;
-  bool hiding = false;
+  std::optional<bool> hiding;  // none: all is as its template says
 };
 
 }  // namespace Vexo::FTUE

@@ -6,6 +6,7 @@
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
 #include "engine/scene/content_check.h"
+#include "game/core/service_locator.h"
 
 namespace Vexo::FTUE {
 namespace {
@@ -188,6 +189,20 @@ TEST(FTUEService, AStartSkipsTheElementsThatCannotBeginIt) {
   script.Begin();
   script.world.Play(0.1);
   EXPECT_EQ(script.States(), "22210");
+}
+
+TEST(ElementHider, ShowsFromTheStartOfItsStepOnWhatATemplateHasSwitchedOff) {
+  for (const int saved : {A, B}) {
+    Script script;
+    script.Begin({saved});
+    ServiceLocator::SetFTUEService(&script.service);
+    const auto& screen = script.world.Place(R"(
+Screen +ElementHider ftueStepToWaitFor=IntroductionToThePetShop1 elementsToHide=[Shop]
+  Shop off)");
+    EXPECT_EQ(screen.Child("Shop")->ActiveSelf(), saved == B);
+    script.Complete(B);
+    EXPECT_TRUE(screen.Child("Shop")->ActiveSelf());
+  }
 }
 
 TEST(LevelFlowElement, BeginsAnewWithEachAttemptAndCompletesWithTheWin) {
