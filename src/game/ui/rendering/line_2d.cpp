@@ -48,14 +48,15 @@ void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, fl
   for (std::size_t i = 0; i + 1 < points.size(); ++i) {
     const int corner = static_cast<int>(vertices.size());
     for (const Line2DPoint* p : {&points[i], &points[i + 1]})
-      for (float side : {0.5f, -0.5f}) vertices.push_back(p->pos + p->normal * (side * widthMultiplier));
+      for (float side : {0.5f, -0.5f}) {
+        const Vec3 vertex = p->pos + p->normal * (side * widthMultiplier);
+        vertices.push_back(worldTo ? worldTo->PointToLocal(vertex) : vertex);
+      }
     triangles.insert(triangles.end(), {corner, corner + 2, corner + 1, corner + 2, corner + 3, corner + 1});
     const Vec3* v = &vertices[std::size_t(corner)];
     rightEdgePointDistances.push_back(rightEdgePointDistances.back() + FlatDistance(v[0], v[2]));
     leftEdgePointDistances.push_back(leftEdgePointDistances.back() + FlatDistance(v[1], v[3]));
   }
-  if (worldTo)
-    for (Vec3& vertex : vertices) vertex = worldTo->PointToLocal(vertex);
 }
 
 void Line2DMeshBuffer::UpdateUVs(const Look& look) {

@@ -67,6 +67,13 @@ TEST(Line2D, TellsItsMaterialHowFarItHasCome) {
   EXPECT_NEAR(line.Colors()[3].r, 1.5f / 20, 0.001f);
   EXPECT_EQ(line.Uvs2()[4], Vec2(0, 0.5f));
   EXPECT_EQ(line.Uvs2()[7], Vec2(1, 1));
+
+  Engine::TestWorld world;
+  auto& large = *world.Place("Line scale=2,2 +Line2DRenderer useWorldSpace=yes").Get<Line2DRenderer>();
+  large.points = {Vec3(0), Vec3(4, 0, 0)};
+  large.UpdateCompleteLine();
+  EXPECT_NEAR(large.lineMeshBuffer.Vertices()[2].x, 2, 0.001f);
+  EXPECT_NEAR(large.lineMeshBuffer.Colors()[2].r, 2.f / 20, 0.001f) << "measured as its vertices are";
 }
 
 TEST(Line2D, IsDrawnAnewWithoutAskingTheHeap) {
