@@ -104,9 +104,9 @@ void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
                                                   : isMinor ? minorButtonBackground
                                                             : availableButtonBackground);
   const Engine::ControlColours& colours = purchaseButton->Colours();
-  const Engine::Colour fade{1, 1, 1, (enable ? colours.normal : colours.disabled).a};
-  price->SetTint(fade);
-  star->SetTint(fade);
+  const float alpha = (enable ? colours.normal : colours.disabled).a;
+  price->SetTint({1, 1, 1, alpha});
+  star->SetTint(background->GetColour().WithAlpha(alpha));
 }
 
 int OrderBoardItem::Cost() const {
