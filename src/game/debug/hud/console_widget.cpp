@@ -39,7 +39,7 @@ void ConsoleWidget::Describe(Engine::Description<ConsoleWidget>& d) {
               &C::stackTraceField, &C::filterToggles, &C::countLabels, &C::scrollView, &C::itemLayout,
               &C::itemTemplate>()
       .Operations<&C::ShowMinimized, &C::ShowPreview, &C::ShowFullscreen, &C::FilterLogs, &C::FilterWarnings,
-                  &C::FilterErrors, &C::ResetScreenLogs, &C::ClearLog>();
+                  &C::FilterErrors, &C::ShowFullLogDescription, &C::ResetScreenLogs, &C::ClearLog>();
 }
 
 Engine::Colour ConsoleWidget::DetectLogColor(Engine::LogKind kind) const {
