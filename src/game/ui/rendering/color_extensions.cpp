@@ -13,7 +13,7 @@ namespace ColorExtensions {
 namespace {
 /// From 0 to 1.
 float Channel(std::string_view text, std::size_t at) {
-  std::string_view digits = at < text.size() ? text.substr(at, 2) : "";
+  std::string_view digits = at + 2 <= text.size() ? text.substr(at, 2) : "";
   while (digits.starts_with(' ')) digits.remove_prefix(1);
   while (digits.ends_with(' ')) digits.remove_suffix(1);
   unsigned value = 0;

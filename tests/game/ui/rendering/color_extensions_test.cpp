@@ -18,7 +18,7 @@ TEST(ColorExtensions, ReadAndWriteText) {
   ExpectNear(FromWebString("#FF7F00"), {1, 0.498f, 0, 1});
   for (const char* text : {"80FF00", "#80ff00", "0x80FF00"}) ExpectNear(HexToColor(text), {0.502f, 1, 0, 1});
   ExpectNear(HexToColor("80FF0040"), {0.502f, 1, 0, 0.251f});
-  for (const char* text : {"", "#", "80FF", "80FFxy", "-1-1-1"}) {
+  for (const char* text : {"", "#", "80FF", "#80FF0", "80FFxy", "-1-1-1"}) {
     EXPECT_THROW(HexToColor(text), std::invalid_argument) << text;
     EXPECT_THROW(FromWebString(text), std::invalid_argument) << text;
   }
