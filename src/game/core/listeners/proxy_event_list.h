@@ -43,6 +43,8 @@ class OrderedProxyEventList : public BaseProxyEventList<OrderedEventList<A...>, 
  public:
   using BaseProxyEventList<OrderedEventList<A...>, A...>::BaseProxyEventList;
 
+  /// PropagationHalted stays, since the actual list isn't cleared.
+  void Clear() override { EventListCore::Clear(); }
   /// Halts the actual list too.
   void HaltEventPropagation() override {
     if (auto* list = this->ActualEventList()) list->HaltEventPropagation();

@@ -299,6 +299,8 @@ TEST(OrderedProxyEventList, HaltsBothLists) {
   e.d.act = [&] { proxy.HaltEventPropagation(); };
   EXPECT_EQ(Call(proxy), "AD");
   EXPECT_TRUE(list.PropagationHalted() && proxy.PropagationHalted());
+  proxy.Clear();
+  EXPECT_TRUE(proxy.PropagationHalted()) << "as the actual list, which it leaves alone";
 }
 
 }  // namespace
