@@ -39,16 +39,21 @@ std::string Cell(std::string_view field) {
 
 }  // namespace
 
+std::size_t TotalFields(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of("\r\n"), text.size()));
+  return Split(text.substr(0, text.find_first_of("\r\n"))).size();
+}
+
 Grid ParseCSVContents(std::string_view text, bool ignoreFirstRow) {
+  const std::size_t totalFields = TotalFields(text);
   Grid grid;
-  std::size_t totalFields = 0;
   int lines = 0;
   while (!text.empty()) {
     const auto end = std::min(text.find_first_of("\r\n"), text.size());
     auto fields = Split(text.substr(0, end));
     text.remove_prefix(std::min(end + 1, text.size()));
     if (fields.empty()) continue;
-    if (++lines == 1) totalFields = fields.size();
+    ++lines;
     while (totalFields == 2 && fields.size() > 2) {
       fields[1] += ',' + fields[2];
       fields.erase(fields.begin() + 2);

@@ -25,6 +25,7 @@ TEST(CSVParser, ReadsTables) {
   Engine::Log::Quiet(true);
   for (auto& c : cases) EXPECT_EQ(ParseCSVContents(c.text, false), c.grid) << c.text;
   EXPECT_EQ(ParseCSVContents("k,v\n1,2", true), (Grid{{"1", "2"}}));
+  EXPECT_EQ(TotalFields("\r\nk,v\n1"), 2u);
 }
 
 TEST(CSVParser, ReadsBackWhatItWrote) {
