@@ -126,6 +126,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void SetCurrenciesToInventoryValues();
   /// An amount below 1 changes the local balance alone.
   void AddCoins(int amount);
+  /// The same; the backend's own balance comes with the next pull.
   void AddXP(int amount);
   void ConsumeCoins(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});
   void ConsumeGems(int amount, BalanceCallback onDone = {}, ErrorCallback onFail = {});

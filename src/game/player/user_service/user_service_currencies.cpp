@@ -143,9 +143,7 @@ void UserService::AddCoins(int amount) {
 }
 
 void UserService::AddXP(int amount) {
-  if (amount > 0)
-    SendRequest(PlayFabAddXPVO{amount},
-                [this](bool status, int balance) { TakeBackendBalance(ItemType::XP, status, balance); });
+  if (amount > 0) SendRequest(PlayFabAddXPVO{amount}, BalanceCallback());
   AddLocally(ItemType::XP, amount);
 }
 
