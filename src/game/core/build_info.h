@@ -35,6 +35,7 @@ class BuildInfo {
   /// Grows with every release: an update is told by it.
   static constexpr int VersionRawNumber = 1010712;
   static constexpr std::string_view settingsCurrentVersionKey = "currentVersion";
+  static constexpr std::string_view StagingEnvironment = "staging", StoreEnvironment = "store";
 
   static BuildEnvironment Environment();
   /// Also on a desk we read the content that is packed for Android.

@@ -46,6 +46,7 @@ class CameraService : public Vexo::SceneBehaviour {
   EventList<State> OnStateChanged{2};
 
   Engine::Camera* Main() const { return main.Get(); }
+  void SetMain(Engine::Camera* camera) { main = camera; }
   Engine::Camera* GameplayCamera() const { return gameplayCamera.Get(); }
   void SetGameplayCamera(Engine::Camera* camera) { gameplayCamera = camera; }
   Engine::Camera* MetagameCamera() const { return metagameCamera.Get(); }

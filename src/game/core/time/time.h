@@ -33,6 +33,8 @@ class TimeGeneric {
   static float DeltaTime() { return Engine::Frame::Delta() * Own().scale; }
   static float FixedDeltaTime() { return 1.f / 60 * Own().scale; }
   static bool IsPaused() { return Own().isPaused; }
+  /// The flag alone; the clock itself goes on as before.
+  static void SetIsPaused(bool value) { Own().isPaused = value; }
   /// For routines: co_await Time::UI::WaitForSeconds(2).
   static auto WaitForSeconds(float seconds) {
     return Engine::Until([end = Now() + double(seconds)] { return Now() >= end; });

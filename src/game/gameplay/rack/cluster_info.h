@@ -18,6 +18,10 @@ class ClusterInfo {
         BubbleType::None;    // of the bubble that founded it; None: empty fields
     std::uint32_t Size = 0;  // without the parts of big bubbles
     QIV::Gameplay::BubbleStatus BubbleStatus = BubbleStatus::Default;
+    /// Whatever their type.
+    bool operator==(const Cluster& other) const {
+      return BubbleColor == other.BubbleColor && Size == other.Size && BubbleStatus == other.BubbleStatus;
+    }
   };
 
   EventList<int> OnClusterDestroyed{1};  // its last field has left
