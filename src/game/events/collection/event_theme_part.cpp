@@ -67,6 +67,11 @@ Engine::Asset<Engine::Sprite> EventThemePart::Sprite(std::string_view name) cons
   return {};
 }
 
+bool EventThemePart::OmitsSprite(std::string_view name) const {
+  const auto* sprite = FindThemeValue(sprites, name);
+  return sprite && !*sprite;
+}
+
 std::optional<Engine::Colour> EventThemePart::Colour(std::string_view name) const {
   if (const auto* colour = FindThemeValue(colours, name)) return *colour;
   if (!Lists(Row::Kind::Colour, name)) Engine::Log::Error(NoSuchThemeValue("colour", name));

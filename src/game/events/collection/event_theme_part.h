@@ -47,6 +47,8 @@ class EventThemePart {
   /// None when the theme leaves it to the screen; also, with an error in the log, when the part has no such
   /// name.
   Engine::Asset<Engine::Sprite> Sprite(std::string_view name) const;
+  /// Content wants no sprite there: `sprites HeaderBackground=`.
+  bool OmitsSprite(std::string_view name) const;
   std::optional<Engine::Colour> Colour(std::string_view name) const;
 
  private:

@@ -43,7 +43,7 @@ void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
     return name.empty() ? otherwise : part.Colour(name).value_or(otherwise);
   };
   const auto themed = sprite.empty() ? nullptr : part.Sprite(sprite);
-  Wear({.sprite = themed ? themed : templateLook->sprite,
+  Wear({.sprite = themed || part.OmitsSprite(sprite) ? themed : templateLook->sprite,
         .colour = colourOf(colour, hardColour, templateLook->colour),
         .edge = colourOf(material, hardMaterial, templateLook->edge)});
   if (!term.empty())

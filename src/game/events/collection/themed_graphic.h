@@ -17,7 +17,7 @@ class IReskinnable {
 };
 
 /// Stands beside an Image or a Text. A value that the theme lacks leaves the template's look, and an image
-/// that then has no sprite is hidden.
+/// that then has no sprite, or for which the theme wants none, is hidden.
 class ThemedGraphic : public Vexo::SceneBehaviour {
  public:
   using Part = EventThemePart;

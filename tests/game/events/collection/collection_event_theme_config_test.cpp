@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/assets/bundle.h"
+#include "game/events/collection/themed_graphic.h"
 #include "game/whole_game.h"
 
 namespace {
@@ -10,6 +11,7 @@ namespace {
 using QIV::CollectionEventThemeConfig;
 using QIV::DynamicUIElementId;
 using QIV::Metagame::CollectionEventThemeId;
+using QIV::Metagame::ThemedGraphic;
 
 TEST(CollectionEventThemeConfig, HoldsOneThemeAtATime) {
   WholeGame game;
@@ -51,6 +53,22 @@ TEST(CollectionEventThemeConfig, TakesFromItsSheetWhatContentLeavesOut) {
             "Badge");
   EXPECT_TRUE(theme->Gameplay().HazardBubbleSkin);
   EXPECT_ANY_THROW(Engine::Load<CollectionEventThemeConfig>("Misspelt"));
+}
+
+TEST(ThemedGraphic, HidesAnImageForWhichTheThemeWantsNoSprite) {
+  WholeGame game;
+  game.Launch();
+  Engine::Assets::AddText(
+      {{"Own.tree",
+        "+CollectionEventThemeConfig\n  sheet pictures=events/beach\n"
+        "  pregame\n    sprites HeaderBackground=\n"},
+       {"Ribbon.tree", "Ribbon +Image sprite=ui/ribbon +ThemedGraphic sprite=HeaderBackground\n"}});
+  const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
+  auto& ribbon = Engine::Template<ThemedGraphic>::Load("Ribbon").Instantiate().Object();
+  ThemedGraphic::ReskinAll(ribbon, theme->Postgame());
+  EXPECT_TRUE(ribbon.Get<Engine::Image>()->IsEnabled());
+  ThemedGraphic::ReskinAll(ribbon, theme->Pregame());
+  EXPECT_FALSE(ribbon.Get<Engine::Image>()->IsEnabled());
 }
 
 }  // namespace
