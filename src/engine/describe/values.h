@@ -176,6 +176,8 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
     to.Load(std::move(stored));
   } else if constexpr (ReadsLinesItself<T>) {
     to.ReadLines(lines, c);
+  } else if constexpr (isOptional<T>) {
+    ReadLines(to.emplace(), lines, c);
   } else if constexpr (isMap<T>) {
     to.clear();
     auto add = [&](std::string_view key, const ReadContext& at) -> auto& {

@@ -1,6 +1,7 @@
 // Durations as text, and the next time of day or interval.
 #pragma once
 #include <cstdint>
+#include <optional>
 
 #include "engine/describe/description.h"
 #include "game/util/date_time.h"
@@ -15,8 +16,8 @@ struct MomentVO {
 
 struct NotificationSettingsVO {
   static void Describe(Engine::Description<NotificationSettingsVO>& d);
-  /// No notification is shown between these two.
-  MomentVO localNotificationSleepTimeStart{}, localNotificationSleepTimeEnd{};
+  /// No notification is shown between these two, if both are set.
+  std::optional<MomentVO> localNotificationSleepTimeStart{}, localNotificationSleepTimeEnd{};
   std::string googleFCMSenderId{};  // of this build, for a phone's push service
 };
 

@@ -29,7 +29,7 @@ TEST(Notifications, KeepOutOfTheSleepWindow) {
   } cases[] = {{23h + 10min, 24h + 7h + 45min}, {22h + 30min, 24h + 7h + 45min}, {22h + 29min, 22h + 29min},
                {7h + 40min, 7h + 45min},        {7h + 45min, 7h + 45min},        {0min, 7h + 45min}};
   Engine::TestWorld world;
-  notification::NotificationService service({{22, 30}, {7, 45}});
+  notification::NotificationService service({vo::MomentVO{22, 30}, vo::MomentVO{7, 45}});
   const Vexo::DateTime midnight = std::chrono::sys_days(2030y / 1 / 1);
   for (const auto& c : cases)
     for (const bool discard : {false, true}) {
@@ -42,6 +42,28 @@ TEST(Notifications, KeepOutOfTheSleepWindow) {
       EXPECT_EQ(scheduled[0].id, 0);
       EXPECT_EQ(scheduled[0].localTime, (midnight + c.allowed).time_since_epoch().count());
     }
+}
+
+TEST(Notifications, TakeTheSleepWindowFromContentOnlyWithBothItsEnds) {
+  const struct {
+    const char* content;
+    std::chrono::minutes allowed;
+  } cases[] = {
+      {"localNotificationSleepTimeStart hour=22", 23h},
+      {"localNotificationSleepTimeEnd hour=8", 23h},
+      {"localNotificationSleepTimeStart hour=22\nlocalNotificationSleepTimeEnd minute=30", 24h + 30min}};
+  Engine::TestWorld world;
+  const Vexo::DateTime midnight = std::chrono::sys_days(2030y / 1 / 1);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.content);
+    const Engine::Tree tree("settings", c.content);
+    vo::NotificationSettingsVO settings;
+    Engine::ReadFields(&settings, Engine::ClassOf<vo::NotificationSettingsVO>(), {}, tree.Lines(), {tree});
+    notification::NotificationService service(settings);
+    service.ScheduleLocalNotification(midnight + 23h, "text");
+    EXPECT_EQ(EmbeddedNotifications::Current()->Scheduled().at(0).localTime,
+              (midnight + c.allowed).time_since_epoch().count());
+  }
 }
 
 TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {

@@ -58,10 +58,10 @@ void NotificationService::CancelAndClearLocalNotifications() {
 /// The window runs from an evening to the next morning.
 Vexo::DateTime NotificationService::OutsideSleepWindow(Vexo::DateTime date) const {
   const auto &start = settings.localNotificationSleepTimeStart, &end = settings.localNotificationSleepTimeEnd;
-  if (SinceMidnight(start) == SinceMidnight(end)) return date;  // none is set
+  if (!start || !end || SinceMidnight(*start) == SinceMidnight(*end)) return date;
   const auto midnight = std::chrono::floor<std::chrono::days>(date);
-  if (date - midnight >= SinceMidnight(start)) return midnight + std::chrono::days(1) + SinceMidnight(end);
-  if (date - midnight < SinceMidnight(end)) return midnight + SinceMidnight(end);
+  if (date - midnight >= SinceMidnight(*start)) return midnight + std::chrono::days(1) + SinceMidnight(*end);
+  if (date - midnight < SinceMidnight(*end)) return midnight + SinceMidnight(*end);
   return date;
 }
 
