@@ -53,9 +53,8 @@ struct Cache {
   }
   void Add(std::string line) {
     // Another version at the same address takes the place of the old one.
-    const auto place = line.find(' ');
-    std::erase_if(sound,
-                  [&](const std::string& old) { return old.substr(old.find(' ')) == line.substr(place); });
+    const std::string address = line.substr(line.find(' '));
+    std::erase_if(sound, [&](const std::string& old) { return old.ends_with(address); });
     sound.push_back(std::move(line));
     std::string text;
     for (const std::string& one : sound) text += one + '\n';
