@@ -1,5 +1,8 @@
 #include "engine/app/run.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <csignal>
 #include <cstdio>
 #include <optional>
@@ -38,6 +41,14 @@ volatile std::sig_atomic_t askedToEnd = 0;  // by the system
 void TakeSignal(int signal) {
   askedToEnd = 1;
   std::signal(signal, SIG_DFL);  // the second one ends a program that hangs
+}
+
+/// If a launcher has closed them, the log would go into what is opened next: the connection to the desktop.
+void OpenStandardStreams() {
+  int number;
+  do number = open("/dev/null", O_RDWR);
+  while (number >= 0 && number <= STDERR_FILENO);
+  close(number);
 }
 
 struct Options {
@@ -280,6 +291,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
 }  // namespace
 
 int Run(const Program& program, int count, const char* const* words) {
+  OpenStandardStreams();
   askedToEnd = 0;  // not between two starts: a signal that comes while F5 packs ends the new one
   int exitCode = startAnew;
   while (exitCode == startAnew) exitCode = RunOnce(program, count, words);
