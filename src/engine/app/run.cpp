@@ -279,6 +279,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
     std::signal(SIGINT, TakeSignal);
     std::signal(SIGTERM, TakeSignal);
+    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // the player plays on when nobody reads the log
     Session(program, options).Play();
     const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // no window shows the notice
     return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
