@@ -76,7 +76,8 @@ void OpenContent(const std::string& toolsBundle) {
 
 void CheckOpenContent() {
   const auto refuse = [](const std::string& file) {
-    throw std::runtime_error(file + " is damaged: install the game again");
+    throw std::runtime_error(file +
+                             " is damaged: remove build/pack and start ./play, or install the game again");
   };
   PackersList list;
   const std::string listFile = Files::Package() + "/android/assetbundleversions.json";
