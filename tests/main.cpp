@@ -27,6 +27,9 @@ int main(int argc, char** argv) {
   // Where the processor draws, a thread of Mesa's may still unlock a fence that was freed, and damages the
   // heap: once in hundreds of runs on a busy machine. Without threads of its own it can't.
   setenv("LP_NUM_THREADS", "0", /*overwrite=*/false);
+  // The same language and time of day on every machine.
+  for (const char* name : {"LANG", "LANGUAGE"}) unsetenv(name);
+  setenv("TZ", "UTC", /*overwrite=*/true);
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
   return RUN_ALL_TESTS();

@@ -11,6 +11,7 @@
 #include "engine/render/sorting_layers.h"
 #include "engine/scene/content_check.h"
 #include "engine/system/files.h"
+#include "engine/text/terms.h"
 
 namespace Engine {
 
@@ -125,6 +126,8 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   } catch (const ContentError&) {}        // the check comes to it again
   std::optional<OffscreenGraphics> card;  // it alone knows whether it takes a shader
   if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
+  const auto& languages = Terms::Languages();
+  if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // not that of whoever checks
   for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, tell);
   for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
   return mistakes.empty();
