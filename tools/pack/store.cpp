@@ -1,5 +1,7 @@
 #include "pack/store.h"
 
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <stdexcept>
 
@@ -56,7 +58,8 @@ std::string Store::File(const Job& job) {
   } else {  // or it is damaged
     Product product;
     job.make(product);
-    if (!product.Write(file)) throw std::runtime_error(file + ": can't be written");
+    if (!product.Write(file))
+      throw std::runtime_error(folder + ": can't be written: " + std::strerror(errno));
   }
   return file;
 }
