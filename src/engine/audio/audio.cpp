@@ -113,6 +113,7 @@ class Player {
   }
 
   void Step() {
+    if (device) device->Step();
     if (ducked < 1 && Frame::Time() >= duckEnd) {
       ducked = 1;
       Apply(Bus("Music"), 0.8f);

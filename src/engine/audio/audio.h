@@ -26,7 +26,7 @@ class Audio {
   static void Reload();
   /// False when there is no device. Without one everything goes on in silence.
   static bool OpenDevice();
-  /// Once a frame: the next piece of a playlist, the end of a ducking.
+  /// Once a frame: the next piece of a playlist, the end of a ducking, a device that has come back.
   static void Step();
 
   /// The first thousand that have been fired; kept for tests.

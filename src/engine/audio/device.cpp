@@ -3,11 +3,22 @@
 #include <SDL.h>
 
 #include "engine/audio/mixer.h"
+#include "engine/scene/frame.h"
+#include "engine/system/clock.h"
 
 namespace Engine {
 
-AudioDevice::AudioDevice(Mixer& mixer) {
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return;
+AudioDevice::AudioDevice(Mixer& mixer) : mixer(mixer) {
+  if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) TryToOpen();
+}
+
+AudioDevice::~AudioDevice() {
+  if (opening.valid()) opening.wait();
+  if (id) SDL_CloseAudioDevice(id);
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void AudioDevice::TryToOpen() {
   SDL_AudioSpec wanted{};
   wanted.freq = Samples::rate;
   wanted.format = AUDIO_S16SYS;
@@ -19,12 +30,40 @@ AudioDevice::AudioDevice(Mixer& mixer) {
         {reinterpret_cast<std::int16_t*>(out), static_cast<std::size_t>(bytes) / 2});
   };
   id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-  if (id) SDL_PauseAudioDevice(id, 0);
+  if (!id) return;
+  server = SDL_GetCurrentAudioDriver();
+  SDL_PauseAudioDevice(id, 0);
 }
 
-AudioDevice::~AudioDevice() {
-  if (id) SDL_CloseAudioDevice(id);
-  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+void AudioDevice::Step() {
+  if (!Open()) PassUnheard();
+  if (Clock::RealSeconds() < nextLook) return;
+  nextLook = Clock::RealSeconds() + secondsBetweenLooks;
+  if (opening.valid() && opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+  if (SDL_GetAudioDeviceStatus(id) != SDL_AUDIO_STOPPED) {
+    secondsBetweenLooks = shortestWait;
+    return;
+  }
+  // Ever more rarely: SDL 2.32 keeps a thread and three open files each time a server refuses.
+  secondsBetweenLooks *= 1.05;
+  opening = std::async(std::launch::async, [this] {
+    OpenAgain();
+    SDL_TLSCleanup();  // what SDL keeps for each thread
+  });
+}
+
+void AudioDevice::OpenAgain() {
+  id = 0;  // SDL_AudioInit closes it
+  // Not through another kind of server: that might take the sound card before the first one is back.
+  if (SDL_AudioInit(server)) return;
+  // Without any device, an attempt would only write into the log each time.
+  if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();
+}
+
+/// Else what was fired meanwhile would sound all at once, and music that has ended would stay in memory.
+void AudioDevice::PassUnheard() {
+  unheard.resize(2 * static_cast<std::size_t>(double(Frame::UnscaledDelta()) * Samples::rate));
+  mixer.Fill(unheard);
 }
 
 }  // namespace Engine

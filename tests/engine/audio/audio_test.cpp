@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
+#include <thread>
 
 #include "engine/assets/bundle.h"
 #include "engine/audio/mixer.h"
@@ -113,6 +115,32 @@ TEST_F(AudioTest, ASignalLowersTheMusicForAWhile) {
   EXPECT_LT(Loudest(Play(0.3f)), 2500);
   Play(1.5f);
   EXPECT_GT(Loudest(Play(0.3f)), 7000);
+}
+
+TEST_F(AudioTest, ADeviceThatComesLateIsOpened) {
+  setenv("SDL_AUDIODRIVER", "none", 1);
+  EXPECT_FALSE(Audio::OpenDevice());
+  setenv("SDL_AUDIODRIVER", "dummy", 1);
+  for (int i = 0; i < 5000 && !Audio::OpenDevice(); ++i) {
+    Audio::Step();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_TRUE(Audio::OpenDevice());
+  unsetenv("SDL_AUDIODRIVER");
+}
+
+TEST_F(AudioTest, WhatIsFiredWithoutADeviceIsNotHeardLater) {
+  setenv("SDL_AUDIODRIVER", "none", 1);
+  EXPECT_FALSE(Audio::OpenDevice());
+  Audio::Fire("Pop");
+  for (int frame = 0; frame < 15; ++frame) {
+    Frame::Advance(1 / 60.);
+    Audio::Step();
+  }
+  std::int16_t next[1600];
+  Audio::Mix(next);
+  EXPECT_EQ(Loudest(next), 0);
+  unsetenv("SDL_AUDIODRIVER");
 }
 
 TEST(Mixer, BendsWhatIsTooLoudAndMakesRoom) {
