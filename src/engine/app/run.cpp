@@ -280,6 +280,7 @@ int RunOnce(const Program& program, int count, const char* const* words) {
     std::signal(SIGINT, TakeSignal);
     std::signal(SIGTERM, TakeSignal);
     if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // the player plays on when nobody reads the log
+    std::signal(SIGXFSZ, SIG_IGN);  // a limit on the size of files is told like a full disk
     Session(program, options).Play();
     const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();  // no window shows the notice
     return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
