@@ -70,6 +70,8 @@ void UserService::Initialize() {
   CatalogService::Instance().OnCatalogUpdated.RegisterListener(
       Listen<&UserService::UpdatePreGameBoosters>(this));
   ConfirmUI::OnSoftNotificationOptIn().RegisterListener(Listen<&UserService::OnSoftNotificationOptIn>(this));
+  TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
+      Listen<&UserService::LimitNextFeeding>(this));
 
   InitialiseDeviceRelatedData();
   ReadUserDataFromFile();

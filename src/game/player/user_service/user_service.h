@@ -261,6 +261,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void TakeProgressOfQueuedSave();
   void ForgetDamagedSaveData();
   void TakeTimers(const SharedUserData& data);
+  void LimitNextFeeding();
   void ReadFacebookToken();
   void WriteFacebookToken();
 

@@ -154,14 +154,19 @@ void UserService::TakeTimers(const SharedUserData& data) {
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc*/ false);
   dooberingData.nextGrant =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc*/ false);
-  if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsOfDay)
-    dooberingData.nextGrant = DooberingService::NextFeedingTimestamp();
+  LimitNextFeeding();
 
   RefreshDayCounters();
   const bool isOfToday = data.savedAt >= DateUtilities::ConvertToUnixTimestamp(dayOfCounters);
   TodaysXP = isOfToday ? data.todaysXP : 0;
   TodaysCoins = isOfToday ? data.todaysCoins : 0;
   TodaysPowerUps = isOfToday ? data.todaysPowerUps : 0;
+}
+
+/// When it is more than a day ahead, the clock was wrong at the last feeding.
+void UserService::LimitNextFeeding() {
+  if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsOfDay)
+    dooberingData.nextGrant = DooberingService::NextFeedingTimestamp();
 }
 
 void UserService::RefreshDayCounters() {

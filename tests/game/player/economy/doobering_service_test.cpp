@@ -1,5 +1,6 @@
 #include "game/player/economy/doobering_service.h"
 
+#include "game/core/time/time_provider_service.h"
 #include "game/player/player_device.h"
 
 namespace QIV::Backend {
@@ -56,6 +57,12 @@ TEST_F(Doobering, AFeedingIsDueOnceForEachFeedingMoment) {
     Pets().CheckPetFeeding();
   }
   EXPECT_EQ(feedings, 2);
+}
+
+TEST_F(Doobering, TheNextFeedingIsAtMostADayAheadOnceTheServerHasToldTheTime) {
+  User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + 30 * day;
+  TimeProviderService::Instance().EventOnNtpSyncDone().CallListeners();
+  EXPECT_EQ(User().dooberingData.nextGrant, DooberingService::NextFeedingTimestamp());
 }
 
 }  // namespace
