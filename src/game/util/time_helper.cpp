@@ -1,5 +1,8 @@
 #include "game/util/time_helper.h"
 
+#include <algorithm>
+#include <climits>
+
 #include "game/util/script_localization.h"
 #include "game/util/string_builder.h"
 
@@ -7,8 +10,9 @@ namespace com::kvib::lib::util::TimeHelper {
 
 using namespace std::chrono;
 
-std::string FormatDuration(int seconds) {
+std::string FormatDuration(std::int64_t duration) {
   namespace Misc = Loc::ScriptLocalization::Misc;
+  const int seconds = static_cast<int>(std::clamp<std::int64_t>(duration, 0, INT_MAX));
   constexpr int minute = 60, hour = 60 * minute, day = 24 * hour;
   const auto format = [](const std::string& term, int larger, int smaller) {
     static thread_local Vexo::GCFree::Strings::StringBuilder text(32);  // timers ask every second

@@ -27,8 +27,8 @@ namespace com::kvib::lib::util::TimeHelper {
 
 using Vexo::DateTime;
 
-/// In the player's language, with the largest unit and the one below it: "2d 3h".
-std::string FormatDuration(int seconds);
+/// In the player's language, with the largest unit and the one below it: "2d 3h". A negative one counts as 0.
+std::string FormatDuration(std::int64_t seconds);
 /// Today when the moment has not passed, else tomorrow. The same minute has not passed.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
 /// The same, but always later than the date: within the moment's minute it is tomorrow's.

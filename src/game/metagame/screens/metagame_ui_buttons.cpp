@@ -67,7 +67,7 @@ void MetagameUI::UpdateFeedButton() {
     feedTimerText->SetKey("Pets/PetFeedButtonReady");
   } else if (seconds != shownFeedSeconds) {
     feedTimerText->SetKey({});
-    feedTimerText->Set(TimeHelper::FormatDuration(static_cast<int>(seconds)));
+    feedTimerText->Set(TimeHelper::FormatDuration(seconds));
   }
   shownFeedSeconds = seconds;
 }

@@ -225,7 +225,7 @@ bool PromotionUI::WasPaidLate() const {
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
   if (std::exchange(lastSecondAmount, seconds) != seconds && headerContainerTimerText)
-    headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(std::max(seconds, 0))));
+    headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(seconds)));
   if (stage != Stage::Offering || !InitializedOrOpen() ||
       ServiceLocator::GetUIService()->GetTopUIContainer() != this)
     return;

@@ -91,7 +91,7 @@ void DiamondShopItem::UpdatePrice() {
 }
 
 void DiamondShopItem::DrawCountdown() {
-  countdownText->Set(TimeHelper::FormatDuration(static_cast<int>(shopItemVO.countdown.count())));
+  countdownText->Set(TimeHelper::FormatDuration(shopItemVO.countdown.count()));
 }
 
 void DiamondShopItem::TapCard() {

@@ -80,7 +80,7 @@ Engine::Routine EndOfChallenge::CountDownTo(Vexo::DateTime start) {
   for (;;) {
     const auto left = std::chrono::ceil<std::chrono::seconds>(start - ServerNow()).count();
     if (left < 0) break;
-    timerText->Set(TimeHelper::FormatDuration(static_cast<int>(left)));
+    timerText->Set(TimeHelper::FormatDuration(left));
     co_await Engine::Seconds(1);
   }
   timerText->Set("-");

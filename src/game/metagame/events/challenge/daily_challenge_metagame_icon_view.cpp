@@ -63,7 +63,7 @@ void IconView::UpdateMetaGameButton() {
   } else if (service.IsAbleToPlay() &&
              (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone())) {
     ShowButton(service.CurrentThemeId(), /*asSignPost=*/false);
-    timer->Set(TimeHelper::FormatDuration(std::max(0, service.TimeLeft())));
+    timer->Set(TimeHelper::FormatDuration(service.TimeLeft()));
   } else {
     dailyChallengeButton->Object().SetActive(false);
   }
