@@ -1,6 +1,7 @@
 // Every test runs in an engine state of its own, so they may run in any order.
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstdlib>
 #include <optional>
 
@@ -30,6 +31,7 @@ int main(int argc, char** argv) {
   // The same language and time of day on every machine.
   for (const char* name : {"LANG", "LANGUAGE"}) unsetenv(name);
   setenv("TZ", "UTC", /*overwrite=*/true);
+  std::signal(SIGPIPE, SIG_IGN);  // a test's server may answer a client that has gone
   testing::InitGoogleTest(&argc, argv);
   testing::UnitTest::GetInstance()->listeners().Append(new FreshState);
   return RUN_ALL_TESTS();

@@ -93,6 +93,7 @@ TEST(Program, TellsOfPausesAndItsEnd) {
     EXPECT_EQ(Engine::Run(program, 4, words), 0);
     for (auto& thread : meanwhile) thread.join();
     meanwhile.clear();
+    if (story.starts_with("focus ")) story.erase(0, 6);  // some versions of SDL begin with it
     EXPECT_EQ(story, "unfocus pause back focus pause quit gone ");
   }
   std::filesystem::remove_all(home);

@@ -47,9 +47,7 @@ life
 class IslandPacker : public Packer {
  protected:
   IslandPacker() {
-    const std::filesystem::path templates =
-        std::filesystem::path(__FILE__).parent_path() / "../../content/game/islands";
-    for (const auto& file : std::filesystem::directory_iterator(templates))
+    for (const auto& file : std::filesystem::directory_iterator("content/game/islands"))
       if (file.path().extension() == ".tree")
         files["game/islands/" + file.path().filename().string()] = Pack::ReadFile(file.path());
     Write(files);

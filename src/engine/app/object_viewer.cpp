@@ -2,9 +2,13 @@
 
 #include <SDL2/SDL.h>
 #include <backends/imgui_impl_opengl3.h>
-#include <backends/imgui_impl_sdl.h>
 #include <imgui.h>
 #include <imgui_stdlib.h>
+#if __has_include(<backends/imgui_impl_sdl2.h>)
+#include <backends/imgui_impl_sdl2.h>
+#else  // its name in Debian 12
+#include <backends/imgui_impl_sdl.h>
+#endif
 
 #include "engine/animate/animator.h"
 #include "engine/app/app.h"

@@ -102,8 +102,8 @@ bool Builder::FillNext() {
   Paths paths(object, isScene ? &roots : nullptr, damaged);
   ReadFields(part.behaviour, info, {}, part.lines, {tree, part.lines[0].number, &paths});
   for (auto& own : info.own)
-    std::any_of(object.behaviours.begin(), object.behaviours.end(),
-                [&](auto& b) { return own.take(part.behaviour, b.get()); });
+    for (auto& b : object.behaviours)
+      if (own.take(part.behaviour, b.get())) break;
   if (info.changed) info.changed(part.behaviour);
   ++filled;
   return true;
