@@ -132,7 +132,7 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
     ForEachCharacter(source.bytes, 1, keep);
   } else if (source.file.ends_with(".tree")) {
     // Remarks are not read by players. The check of texts reports what is no tree.
-    if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return c >= 0; })) return;
+    if (std::all_of(source.bytes.begin(), source.bytes.end(), [](char c) { return !(c & 0x80); })) return;
     try {
       const Engine::Tree tree(source.file, source.bytes);
       const auto read = [&](const auto& again, const std::vector<Engine::Tree::Line>& lines) -> void {
