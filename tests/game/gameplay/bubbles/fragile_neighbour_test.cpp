@@ -92,6 +92,24 @@ TEST(Spikes, LeaveNothingBesideThem) {
          {{3, {4, 1}, two.c_str()}, {3, {4, 1}, one.c_str()}}}});
 }
 
+TEST(FragileNeighbour, IsHitOnlyWhenTheHungryBubbleHasSwallowed) {
+  PlayedLevel level("def B BadBubble", R"(
+    2 2 4 4 1 2 3 3 2 2 1
+     . . . . B . . . 1 .
+    . . . . . . . . 4 . .)");
+  auto* hungry = level.Field(4, 1).CurrentBubble();
+  auto* health = hungry->GetBubbleComponent<BubbleComponentFragileNeighbour>();
+  int framesOfSwallowing = 0;
+  level.EachFrame = [&] {
+    if (!hungry->GetBubbleComponent<BubbleComponentSpikes>()->IsDelayingSuicide()) return;
+    ++framesOfSwallowing;
+    EXPECT_EQ(health->CurrentHealth(), 2);
+  };
+  level.Shoot(2, {3, 1});
+  EXPECT_GT(framesOfSwallowing, 5);
+  EXPECT_EQ(health->CurrentHealth(), 1);
+}
+
 /// Thinks about each newcomer for a frame, and then spares its bubble.
 class BubbleComponentPatron : public BubbleComponent<BubbleComponentData>, public ISuicideDelayingComponent {
  public:
