@@ -116,7 +116,7 @@ void PromotionUI::ShowTexts() {
   } else if (promotionKind == Promotion::LivesOffer) {
     caption = SpecialOffers::LivesHeader();
     for (const auto& text : heartDurationText)
-      text->Set(FormatDuration(std::max(CatalogService::Instance().GetItemData(itemId).intValue, 0)));
+      text->Set(FormatDuration(CatalogService::Instance().GetItemData(itemId).intValue));
   } else if (const auto& event = CollectionEventService::Instance();
              promotionKind == Promotion::EventOffer && event.IsAllowedToPlay()) {
     caption = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackHeader");

@@ -1,7 +1,6 @@
 #include "game/player/economy/lives_service.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 
 #include "engine/scene/scene_object.h"
@@ -173,7 +172,7 @@ void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedS
     if (text.Value() != value) text.Set(value);
   };
   const auto showSeconds = [&](double left) {
-    show(lib::util::TimeHelper::FormatDuration(static_cast<int>(std::clamp<double>(left, 0, INT_MAX))));
+    show(lib::util::TimeHelper::FormatDuration(static_cast<std::int64_t>(left)));
   };
   RecalculateLives(/*calculateLocalOnly*/ true);
   const bool unlimited = HasUnlimitedLives();
