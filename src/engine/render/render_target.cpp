@@ -100,8 +100,16 @@ struct Spare {
   std::unique_ptr<RenderTarget> target;
   int idleFrames = 0;
 };
-std::vector<Spare>& Spares() { return State::Part<std::vector<Spare>>(); }
 constexpr int patience = 120;  // frames
+
+/// Most are as large as the window. While the player drags its edge, every frame would leave some of a size
+/// that none wants again: with four samples a pixel, 70 MB.
+struct SpareTargets : Tracked {
+  SpareTargets() { Screen::OnResized().Add(Listen<&SpareTargets::Free>(this)); }
+  void Free() { all.clear(); }
+  std::vector<Spare> all;
+};
+std::vector<Spare>& Spares() { return State::Part<SpareTargets>().all; }
 }  // namespace
 
 void RenderTarget::GiveBack::operator()(RenderTarget* target) const {

@@ -110,5 +110,12 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   EXPECT_EQ(read.At(2, 50), (Rgba{0, 0, 0})) << "beside the picture";
 }
 
+TEST(RenderTarget, KeepsNoSparesOfAnOldWindowSize) {
+  const Ref<RenderTarget> spare = RenderTarget::Lend(1080, 1920).get();
+  EXPECT_TRUE(spare);
+  Screen::SetSize(1081, 1920);
+  EXPECT_FALSE(spare);
+}
+
 }  // namespace
 }  // namespace Engine
