@@ -31,6 +31,10 @@ void GoToBackground(bool away) {
   App::SetPaused(away);
 }
 
+/// Without it, pictures tear, or are left out while the timer of Pace drifts past the display's. But a window
+/// that has no focus may be covered, and then some desktops hold each frame back for up to a second.
+void FollowDisplay(bool follow) { SDL_GL_SetSwapInterval(follow ? 1 : 0); }
+
 bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }
 
 }  // namespace
@@ -61,7 +65,7 @@ Window::Window(const std::string& title, int width, int height) {
   if (!window) Fail("no window");
   context = SDL_GL_CreateContext(window);
   if (!context) Fail("no OpenGL ES 3.0");
-  SDL_GL_SetSwapInterval(0);  // the frames have a timer of their own
+  FollowDisplay(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);
   graphics.emplace(driver == "offscreen" ? Graphics::Shown::Offscreen : Graphics::Shown::InWindow);
   if (App::DebugBuild()) viewer.emplace(window, context);
   FollowSize();
@@ -102,10 +106,12 @@ void Window::TakeEvents() {
       case SDL_WINDOWEVENT_RESTORED:
       case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
       case SDL_WINDOWEVENT_FOCUS_GAINED:
+        FollowDisplay(true);
         App::OnFocus()(true);
         missedRelease = LeftButton(SDL_GetMouseState) && !LeftButton(SDL_GetGlobalMouseState);
         break;
       case SDL_WINDOWEVENT_FOCUS_LOST:
+        FollowDisplay(false);
         Input::LetGo();  // the system may not tell when the button comes up
         App::OnFocus()(false);
         break;
