@@ -115,7 +115,10 @@ void Window::TakeEvents() {
         Input::LetGo();  // the system may not tell when the button comes up
         App::OnFocus()(false);
         break;
-      case SDL_WINDOWEVENT_SIZE_CHANGED: FollowSize(); break;
+      case SDL_WINDOWEVENT_SIZE_CHANGED:
+        Input::LetGo();  // what a finger aims at lies elsewhere now
+        FollowSize();
+        break;
       default: break;
     }
   }

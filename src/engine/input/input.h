@@ -89,7 +89,7 @@ class Input {
   static void TakeTyped(std::string_view text);
   /// Step 1 of the frame.
   static void Step();
-  /// The window has lost the focus: every touch is canceled, every key released.
+  /// The window has lost the focus or changed its size: every touch is canceled, every key released.
   static void LetGo();
 };
 

@@ -45,6 +45,10 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
   frame();
   ASSERT_EQ(Input::Touches().size(), 1u);
   EXPECT_EQ(Input::Touches()[0].position, Vec2(135, 360));
+  // When a key tiles the window, the aim would turn away below the finger.
+  send(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_SIZE_CHANGED; });
+  frame();
+  EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Canceled);
 }
 
 }  // namespace
