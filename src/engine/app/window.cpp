@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 
+#include <limits>
 #include <stdexcept>
 
 #include "engine/app/app.h"
@@ -15,7 +16,8 @@ namespace {
 
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
-constexpr int longestSleep = 200;  // ms; then a signal to end may have come
+constexpr int longestSleep = 200;          // ms; then a signal to end may have come
+constexpr std::uint32_t wakingClick = 50;  // ms; some desktops give the focus just before the click
 /// SDL 2 knows of no notch, so a phone's shell names the height that it hides: an SDL hint, or a variable of
 /// the environment, in pixels.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
@@ -36,6 +38,12 @@ void GoToBackground(bool away) {
 void FollowDisplay(bool follow) { SDL_GL_SetSwapInterval(follow ? 1 : 0); }
 
 bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+
+/// Of a tap SDL makes a click, too, and tells that first.
+bool IsPress(const SDL_Event& event) {
+  return event.type == SDL_FINGERDOWN ||
+         (event.type == SDL_MOUSEBUTTONDOWN && event.button.which != SDL_TOUCH_MOUSEID);
+}
 
 }  // namespace
 
@@ -96,6 +104,8 @@ void Window::TakeEvents() {
     if (event.type == SDL_QUIT) App::Quit();
     if (event.type == SDL_APP_DIDENTERBACKGROUND) GoToBackground(true);
     if (event.type == SDL_APP_DIDENTERFOREGROUND) GoToBackground(false);
+    // The click or tap that brings the window to the front would shoot a bubble.
+    if (IsPress(event) && event.common.timestamp <= std::exchange(wakesUntil, 0)) continue;
     if (event.type != SDL_WINDOWEVENT) {
       TakeInput(event);
       continue;
@@ -106,11 +116,13 @@ void Window::TakeEvents() {
       case SDL_WINDOWEVENT_RESTORED:
       case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
       case SDL_WINDOWEVENT_FOCUS_GAINED:
+        wakesUntil = event.common.timestamp + wakingClick;
         FollowDisplay(true);
         App::OnFocus()(true);
         missedRelease = LeftButton(SDL_GetMouseState) && !LeftButton(SDL_GetGlobalMouseState);
         break;
       case SDL_WINDOWEVENT_FOCUS_LOST:
+        wakesUntil = std::numeric_limits<std::uint32_t>::max();
         FollowDisplay(false);
         Input::LetGo();  // the system may not tell when the button comes up
         App::OnFocus()(false);
@@ -137,7 +149,7 @@ void Window::TellNextPress() {
   press.button.windowID = SDL_GetWindowID(window);
   press.button.button = SDL_BUTTON_LEFT;
   SDL_GetMouseState(&press.button.x, &press.button.y);
-  TakeInput(press);
+  SDL_PushEvent(&press);  // TakeEvents drops it if it brings the window to the front
 }
 
 void Window::Present() {

@@ -1,5 +1,6 @@
 // The window on the desktop, or the whole screen of a phone.
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -36,7 +37,8 @@ class Window {
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  bool missedRelease = false;  // of the mouse button
+  bool missedRelease = false;    // of the mouse button
+  std::uint32_t wakesUntil = 0;  // ms; a press until then only brings the window to the front
   std::optional<Graphics> graphics;
   std::optional<ObjectViewer> viewer;
 };

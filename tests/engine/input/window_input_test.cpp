@@ -49,6 +49,27 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
   send(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_SIZE_CHANGED; });
   frame();
   EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Canceled);
+  // The click that brings the window back does nothing else.
+  send(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_FOCUS_LOST; });
+  frame();
+  for (const std::size_t touches : {0u, 1u}) {
+    send(SDL_MOUSEBUTTONDOWN, button);
+    frame();
+    EXPECT_EQ(Input::Touches().size(), touches);
+    send(SDL_MOUSEBUTTONUP, button);
+    frame();
+  }
+  // Nor does such a tap, of which SDL makes a click, too.
+  send(SDL_WINDOWEVENT, [](SDL_Event& e) { e.window.event = SDL_WINDOWEVENT_FOCUS_LOST; });
+  frame();
+  for (const std::size_t touches : {0u, 1u}) {
+    send(SDL_MOUSEBUTTONDOWN, [&](SDL_Event& e) { button(e), e.button.which = SDL_TOUCH_MOUSEID; });
+    send(SDL_FINGERDOWN, [](SDL_Event& e) { e.tfinger.fingerId = 7; });
+    frame();
+    EXPECT_EQ(Input::Touches().size(), touches);
+    send(SDL_FINGERUP, [](SDL_Event& e) { e.tfinger.fingerId = 7; });
+    frame();
+  }
 }
 
 }  // namespace
