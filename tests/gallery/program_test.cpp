@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <filesystem>
 #include <thread>
 
@@ -97,6 +98,16 @@ TEST(Program, TellsOfPausesAndItsEnd) {
     EXPECT_EQ(story, "unfocus pause back focus pause quit gone ");
   }
   std::filesystem::remove_all(home);
+}
+
+TEST(Program, JudgesContentWhereOnlyAWindowCanDraw) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // here SDL may have its driver already
+  const auto judge = [] {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);  // which has no OpenGL
+    const char* words[] = {"test", "--check", "assets"};
+    std::exit(Engine::Run({.name = "Test", .firstScene = ""}, 3, words));
+  };
+  EXPECT_EXIT(judge(), testing::ExitedWithCode(0), "the shaders go unchecked: ");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <set>
+#include <stdexcept>
 
 #include "engine/assets/bundle.h"
 #include "engine/describe/json.h"
@@ -125,7 +126,11 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
     for (const auto& bundle : Assets::Bundles()) TakeLayers(*bundle);
   } catch (const ContentError&) {}        // the check comes to it again
   std::optional<OffscreenGraphics> card;  // it alone knows whether it takes a shader
-  if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
+  try {
+    if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
+  } catch (const std::runtime_error& fault) {  // some draw in windows only: one can play there
+    std::fprintf(stderr, "the shaders go unchecked: %s\n", fault.what());
+  }
   const auto& languages = Terms::Languages();
   if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // not that of whoever checks
   for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, tell);
