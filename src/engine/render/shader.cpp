@@ -3,8 +3,8 @@
 #include <GLES3/gl3.h>
 
 #include <charconv>
-#include <cstdio>
 #include <map>
+#include <regex>
 #include <sstream>
 #include <stdexcept>
 
@@ -139,12 +139,8 @@ static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentC
   const Shader shader(file.Text(), file.source);
   if (!Graphics::Drawing()) return true;
   std::istringstream faults(shader.Faults());
-  for (std::string fault; std::getline(faults, fault);) {
-    if (fault.empty()) continue;
-    int line = 0, text = 0;
-    std::sscanf(fault.c_str(), "%*d:%d(%*d): %n", &line, &text);
-    tell(std::string(file.source) + (text ? ':' + std::to_string(line) : "") + ": " + fault.substr(text));
-  }
+  for (std::string fault; std::getline(faults, fault);)
+    if (!fault.empty()) tell(Shader::Mistake(file.source, fault));
   return true;
 });
 
@@ -213,6 +209,14 @@ std::string Shader::Faults() const {
   std::string faults = Compile(tried, false);
   if (faults.empty()) glDeleteProgram(tried.card.Name());
   return faults;
+}
+
+std::string Shader::Mistake(std::string_view file, const std::string& fault) {
+  // Drivers tell line 2 as "0:2(9): ", "ERROR: 0:2: " or "0(2) : ", where 0 is the number of the text.
+  static const std::regex place(R"(^(?:ERROR: )?0[:(](\d+)[()\d]*\s*:\s*)");
+  std::smatch found;
+  if (!std::regex_search(fault, found, place)) return std::string(file) + ": " + fault;
+  return std::string(file) + ':' + found.str(1) + ": " + found.suffix().str();
 }
 
 }  // namespace Engine

@@ -49,6 +49,8 @@ class Shader : public Resource {
   bool ForModels() const { return stage != Stage::Flat; }
   /// What the compiler of this card says against it; empty when all is well.
   std::string Faults() const;
+  /// A line of it as a mistake in content is told: "glow.glsl:2: 'x' : undeclared identifier".
+  static std::string Mistake(std::string_view file, const std::string& fault);
 
   /// One number per name for the whole run, also for names that no shader has.
   static int Id(std::string_view name);

@@ -5,6 +5,7 @@
 
 #include "engine/assets/bundle.h"
 #include "engine/render/graphics.h"
+#include "engine/render/shader.h"
 
 namespace Engine {
 namespace {
@@ -73,6 +74,18 @@ TEST(ContentCheck, TellsWhatTheGraphicsCardRefuses) {
                                   {"linked.glsl", "vec4 Other();\nvec4 Shade() { return Other(); }\n"}});
   for (const char* place : {"compiled.glsl:2: ", "linked.glsl: "})
     EXPECT_TRUE(std::ranges::any_of(mistakes, [&](auto& m) { return m.starts_with(place); })) << place;
+}
+
+TEST(ContentCheck, TellsTheLineInAShaderAsEachDriverSaysIt) {
+  const struct {
+    const char *fault, *mistake;
+  } cases[] = {{"0:2(9): error: `x' undeclared", "a.glsl:2: error: `x' undeclared"},
+               {"ERROR: 0:12: 'x' : undeclared identifier", "a.glsl:12: 'x' : undeclared identifier"},
+               {"ERROR: 0:2:'x' : undeclared identifier", "a.glsl:2: 'x' : undeclared identifier"},
+               {"0(2) : error C1008: undefined \"x\"", "a.glsl:2: error C1008: undefined \"x\""},
+               {"ERROR: 1 compilation errors.", "a.glsl: ERROR: 1 compilation errors."},
+               {"can't be linked: ERROR: 0:2: x", "a.glsl: can't be linked: ERROR: 0:2: x"}};
+  for (const auto& c : cases) EXPECT_EQ(Shader::Mistake("a.glsl", c.fault), c.mistake);
 }
 
 TEST(ContentCheck, MissesTheTermsOfLabels) {
