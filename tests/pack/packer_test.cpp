@@ -316,7 +316,7 @@ TEST_F(Packer, NamesFileAndLineOfEveryMistake) {
        "a smaller size or raster\n"},
       {"mistakes in several files",
        {{"game/ui/pictures.tree", "mark\n   whole\n"},
-        {"game/ui/odd.svg", "<svg>\n<g>\n</svg>"},
+        {"game/ui/odd.svg", "<svg>\n<g/>\n"},
         {"game/song.mp9", "la"}},
        "content/game/song.mp9: nothing is known to be done with such a file\n"
        "content/game/ui/odd.svg:3: Premature end of data in tag svg line 1\n"

@@ -1,5 +1,6 @@
 #include "engine/system/device.h"
 
+#include <SDL2/SDL_stdinc.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -19,14 +20,14 @@ TEST(Device, NamesThePlayersLanguage) {
     const char *lang, *locale, *language;
   } cases[] = {{"de_AT.UTF-8", "de_AT", "German"}, {"nb_NO", "nb_NO", "Norwegian"}, {"fr", "fr", "French"},
                {"C.UTF-8", "en", "English"},       {"POSIX", "en", "English"},      {"eo", "eo", "Unknown"}};
-  unsetenv("LANGUAGE");
+  SDL_setenv("LANGUAGE", "", 1);  // which also reaches an SDL that keeps a copy of the environment
   for (auto& c : cases) {
     SCOPED_TRACE(c.lang);
-    setenv("LANG", c.lang, 1);
+    SDL_setenv("LANG", c.lang, 1);
     EXPECT_EQ(Device::Locale(), c.locale);
     EXPECT_EQ(Device::Language(), c.language);
   }
-  unsetenv("LANG");
+  SDL_setenv("LANG", "", 1);
   EXPECT_EQ(Device::Language(), "English");
 }
 
