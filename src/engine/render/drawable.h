@@ -23,6 +23,8 @@ class Drawable : public Behaviour {
   virtual void Draw(DrawList& list) = 0;
   /// Hangs in front of the camera, before all that belongs to the world.
   virtual bool IsScreen() const { return false; }
+  /// Lets nothing of the world through, so the camera spares its models.
+  virtual bool HidesWorld() const { return false; }
 
  private:
   friend class Stage;

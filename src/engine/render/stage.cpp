@@ -6,6 +6,7 @@
 #include "engine/render/blur.h"
 #include "engine/render/camera.h"
 #include "engine/render/debug_lines.h"
+#include "engine/render/mesh_renderer.h"
 #include "engine/render/painter.h"
 #include "engine/render/screen.h"
 #include "engine/render/smooth_edges.h"
@@ -61,10 +62,15 @@ void Stage::Draw(const View& view, const Camera* camera) {
   Require(!drawing, "a camera can't draw while another one does");
   drawing = true;
   list.Begin(view, camera);
+  const bool worldIsHidden = std::ranges::any_of(drawables, [camera](const Drawable* drawable) {
+    return drawable->HidesWorld() && drawable->HasStarted() && drawable->SeenBy(camera);
+  });
   Watch watch;
   for (std::size_t i = 0; i < drawables.size(); ++i) {
     Drawable& drawable = *drawables[i];
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
+    if (worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object()))
+      continue;
     const std::size_t before = list.Count();
     Guarded(&drawable, [&] { drawable.Draw(list); });
     if (DebugLines::Shown()) watch.Look(drawable, list, before);

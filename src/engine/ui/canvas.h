@@ -48,6 +48,9 @@ class Canvas : public Drawable {
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
   bool IsScreen() const override { return true; }
+  /// For a caller that fills it with a picture of all below. Models on screens are still drawn.
+  void SetHidesWorld(bool value) { hidesWorld = value; }
+  bool HidesWorld() const override { return hidesWorld; }
 
  protected:
   void Attached() override;
@@ -77,7 +80,7 @@ class Canvas : public Drawable {
   float distance = 10;
   Engine::SortingLayer sorting;
   int order = 0;
-  bool sortsItself = false;
+  bool sortsItself = false, hidesWorld = false;
   Standpoint stood;
   Vec2 size = area;
   float pixelsPerUnit = 1;

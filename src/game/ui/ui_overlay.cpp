@@ -31,6 +31,7 @@ void UIOverlay::Created() {
 
 /// After a resize, and when the curtain opens, the picture is taken anew.
 void UIOverlay::LateUpdate() {
+  canvas->SetHidesWorld(Covers());
   if (IsBehindCurtain()) {
     pictureIsStale = true;
     return;
@@ -48,6 +49,13 @@ void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistanc
   pictureIsStale = true;
   if (effect == UIOverlayEffect::Blur && !IsBehindCurtain()) TakePicture();
   ActivatePanel(true);
+}
+
+/// Once its picture has faded in, and without a hole.
+bool UIOverlay::Covers() const {
+  if (effect != UIOverlayEffect::Blur || pictureIsStale || !masks.empty()) return false;
+  const auto* group = blur->Object().Get<Engine::CanvasGroup>();
+  return group && group->Alpha() >= 1;
 }
 
 UIAnimationHelper* UIOverlay::Panel() const {
@@ -91,6 +99,7 @@ void UIOverlay::Despawned() {
   ActivatePanel(false);
   DeactivateAllMasks();
   effect = UIOverlayEffect::None;
+  canvas->SetHidesWorld(false);
 }
 
 void UIOverlay::AddAndSetUpMask(UIMask* element) {
@@ -101,6 +110,7 @@ void UIOverlay::AddAndSetUpMask(UIMask* element) {
   mask.CopySetup(*element, canvas->GetCamera());
   mask.Show();
   masks.push_back(&mask);
+  canvas->SetHidesWorld(false);  // a popup above may take its picture before the next late update
   for (auto& connected : element->ConnectedMasks()) AddAndSetUpMask(connected.Get());
 }
 

@@ -25,6 +25,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   void Despawned() override;
 
  private:
+  bool Covers() const;
   UIAnimationHelper* Panel() const;
   void ActivatePanel(bool activate);
   void TakePicture();

@@ -8,6 +8,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/debug_lines.h"
 #include "engine/render/mesh_renderer.h"
+#include "engine/ui/canvas.h"
 
 namespace Engine {
 namespace {
@@ -77,6 +78,20 @@ TEST_F(Screens, ShowModelsWithSmoothEdges) {
   const auto mixed = std::ranges::count_if(seen.pixels, [](Rgba p) { return p.r > 40 && p.r < 215; });
   EXPECT_GT(mixed, 100) << "of the 350 pixels that the edges cross";
   EXPECT_EQ(seen.At(54, 96), red);
+}
+
+TEST_F(Screens, SpareTheModelsOfAWorldThatTheyHide) {
+  MakeModel(*game.Child("Model"));
+  MakeModel(*world.Place("Pet tag=OnScreen pos=3,0,70\n  Body\n").Child("Body"));
+  game.Child("Second")->SetActive(true);
+  game.Child("Second")->Get<Canvas>()->SetHidesWorld(true);
+  world.Step();
+  const Bitmap seen = Graphics::ReadScreen();
+  EXPECT_EQ(seen.At(40, 96), green) << "the model of the world";
+  EXPECT_EQ(seen.At(84, 96), red) << "the one that belongs to a screen";
+  game.Child("Second")->SetActive(false);
+  world.Step();
+  EXPECT_EQ(Graphics::ReadScreen().At(40, 96), red);
 }
 
 TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {

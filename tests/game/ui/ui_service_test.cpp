@@ -317,6 +317,33 @@ TEST_F(ScreensTest, ElementsShowThroughTheBackdrop) {
   EXPECT_EQ(service.Object().Child("Masks")->Get<UIMaskPool>()->ActiveItemCount(), 0);
 }
 
+TEST_F(ScreensTest, OnlyABackdropThatCoversAllSparesTheWorldBelow) {
+  OpenIsland();
+  auto& mask = *world.Place("Gems size=100,40 +Canvas +Image +UIMask\n").Get<UIMask>();
+  const auto isHidden = [] {
+    return std::ranges::any_of(Engine::Canvas::All(), &Engine::Canvas::HidesWorld);
+  };
+  auto& shop = service.GetUIContainer<Shop>();
+  for (const bool withHole : {true, false}) {
+    shop.Show();
+    world.Play(0.1);
+    EXPECT_FALSE(isHidden()) << "fades in";
+    world.Play(0.2);
+    EXPECT_TRUE(isHidden());
+    if (withHole) {
+      shop.AddUIMaskToOverlay(&mask);
+      EXPECT_FALSE(isHidden()) << "shows through the hole";
+      world.Step();
+      EXPECT_FALSE(isHidden());
+    }
+    shop.Close();
+    world.Play(0.1);
+    EXPECT_EQ(OverlaysOut(), 1);
+    EXPECT_FALSE(isHidden()) << "fades out";
+    world.Play(0.3);
+  }
+}
+
 TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
   OpenIsland();
   Engine::Log::Quiet(true);  // closes from below are told each time
