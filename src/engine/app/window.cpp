@@ -58,17 +58,21 @@ Window::Window(const std::string& title, int width, int height) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     throw std::runtime_error("There is no display for the window. --offscreen and --headless need none.");
   }
+  int left = SDL_WINDOWPOS_CENTERED, top = SDL_WINDOWPOS_CENTERED;
   if (!width || !height) {
     SDL_Rect free{0, 0, wholeWidth, wholeHeight};
-    SDL_GetDisplayUsableBounds(0, &free);
+    const bool known = SDL_GetDisplayUsableBounds(0, &free) == 0;
     height = std::min(wholeHeight, int(float(free.h) * partOfDesktop));
     width = height * wholeWidth / wholeHeight;
+    // SDL's middle is that of the whole display, and the lower edge would lie behind a panel. Most of the
+    // room stays below, since the title bar pushes the picture down.
+    if (known) left = free.x + (free.w - width) / 2, top = free.y + (free.h - height) / 4;
   }
   Graphics::AskForContext();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
   window = std::exchange(leftOpen, nullptr);
   if (!window)
-    window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+    window = SDL_CreateWindow(title.c_str(), left, top, width, height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) Fail("no window");
   context = SDL_GL_CreateContext(window);
