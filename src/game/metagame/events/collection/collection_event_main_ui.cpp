@@ -116,6 +116,9 @@ void CollectionEventMainUI::Closed() {
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 
+// Connecting leaves this screen open when the account was linked before.
+void CollectionEventMainUI::Update() { facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey()); }
+
 void CollectionEventMainUI::Disabled() {
   EndCounterAnimation();
   UIContainer::Disabled();
@@ -166,7 +169,6 @@ void CollectionEventMainUI::UpdateRewardsArea() {
 }
 
 void CollectionEventMainUI::UpdateTopCollectorsArea() {
-  facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey());
   const auto group = CollectionEventService::Instance().GetParticipants();
   const bool somebodyLeads = !group.empty() && group.front().collectedItems > 0;
   for (const auto& honour : honours) honour->SetActive(somebodyLeads);

@@ -35,6 +35,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
 
   float PhysicalThickness() const override { return physicalThickness; }
   void Close() override;
+  void Update() override;
   void Disabled() override;
 
  protected:

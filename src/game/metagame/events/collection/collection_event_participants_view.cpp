@@ -44,7 +44,6 @@ void CollectionEventParticipantsView::Describe(Engine::Description<CollectionEve
 }
 
 void CollectionEventParticipantsView::Show(Callback cancel) {
-  facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey());
   Fill();
   ShowWith({}, std::move(cancel));
 }
@@ -52,6 +51,10 @@ void CollectionEventParticipantsView::Show(Callback cancel) {
 void CollectionEventParticipantsView::Reskin(CollectionEventThemeId) {
   if (const auto theme = ThemedGraphic::ActiveTheme())
     ThemedGraphic::ReskinAll(Object(), theme->Contributors());
+}
+
+void CollectionEventParticipantsView::Update() {
+  facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey());
 }
 
 void CollectionEventParticipantsView::Fill() {

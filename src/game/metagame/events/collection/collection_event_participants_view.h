@@ -28,6 +28,7 @@ class CollectionEventParticipantsView : public CollectionEventPopup {
   using UIContainer::Show;
   void Show(Callback cancel);
   void Reskin(CollectionEventThemeId) override;
+  void Update() override;
   void FacebookButtonAction();
 
  private:

@@ -358,6 +358,34 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(CollectionEventScreens, InviteAsSoonAsAPlayerHasConnectedAgain) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.Tap("MainUI/Invite"));
+  ASSERT_TRUE(game.AnswerPrompt("accept", 1));
+  ASSERT_TRUE(game.ReturnsToIslandScreen());
+  for (const bool fromRanking : {false, true}) {
+    SCOPED_TRACE(fromRanking);
+    game.User().LogoutFromFacebook();
+    game.Play(1);
+    game.Kill();  // the next start learns from the backend that the account is linked
+
+    game.LaunchWithEvent();
+    ASSERT_TRUE(game.ArriveInEvent());
+    ASSERT_TRUE(game.OpenMain());
+    EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
+    ASSERT_TRUE(!fromRanking || game.Tap("MainUI/Rankings"));
+    ASSERT_TRUE(game.Tap(fromRanking ? "ParticipantsView/Invite" : "MainUI/Invite"));
+    ASSERT_TRUE(game.AnswerPrompt("accept", 1));
+    game.Play(2);
+    EXPECT_EQ(game.Top(), "CollectionEventMainUI");
+    EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Invite friends");
+  }
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
 TEST(CollectionEventScreens, TheOffersButtonShowsWhatTheThemeCollects) {
   EventScreensGame game;
   game.LaunchWithEvent();
