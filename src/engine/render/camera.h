@@ -30,6 +30,8 @@ class Camera : public Behaviour {
   void SetRange(float nearest, float farthest) { this->nearest = nearest, this->farthest = farthest; }
   float Nearest() const { return nearest; }
   float Farthest() const { return farthest; }
+  /// Leaves out what hangs below an object with Drawable::onScreenTag that stands nearer.
+  void SetNearestOnScreen(float units) { nearestOnScreen = units; }
   /// Cameras with less are drawn first.
   float Depth() const { return depth; }
   void SetDepth(float value) { depth = value; }
@@ -66,6 +68,7 @@ class Camera : public Behaviour {
  private:
   friend class Stage;
   float halfHeight = 5, fieldOfView = 0, nearest = 0.1f, farthest = 1000, depth = 0;
+  float nearestOnScreen = 0;
   int samples = 1;
   LayerMask shows;
   Clear clears = Clear::ColourAndDepth;

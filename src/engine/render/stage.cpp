@@ -41,6 +41,13 @@ static bool BelongsToScreen(const SceneObject& object) {
   return false;
 }
 
+static bool HangsNearerOnScreen(const SceneObject& object, const View& view, float distance) {
+  for (const SceneObject* above = object.Parent(); above; above = above->Parent())
+    if (above->Tag() == Drawable::onScreenTag)
+      return view.Distance(above->GetTransform().Position()) < distance;
+  return false;
+}
+
 void Stage::Watch::Look(Drawable& drawable, const DrawList& list, std::size_t since) {
   if (drawable.IsScreen())
     farthestScreen = std::max(farthestScreen, list.View().Distance(drawable.GetTransform().Position()));
@@ -70,6 +77,9 @@ void Stage::Draw(const View& view, const Camera* camera) {
     Drawable& drawable = *drawables[i];
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
     if (worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object()))
+      continue;
+    if (camera && camera->nearestOnScreen > 0 &&
+        HangsNearerOnScreen(drawable.Object(), view, camera->nearestOnScreen))
       continue;
     const std::size_t before = list.Count();
     Guarded(&drawable, [&] { drawable.Draw(list); });

@@ -5,8 +5,9 @@
 
 namespace Vexo {
 
-// Without the canvas and all that lies above it, which may be a popup that is just closing; one without a
-// camera lies above all. What is out of focus needs no more than half the pixels.
+// Without the canvas and all that lies above it, which may be a popup that is just closing, and without the
+// pets that stand before it. A canvas without a camera lies above all. What is out of focus needs no more
+// than half the pixels.
 bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;
@@ -19,10 +20,12 @@ bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownB
   Engine::Blur* softener = camera->Get<Engine::Blur>();
   if (!softener) softener = &camera->Object().Add<Engine::Blur>();
   const auto sharp = Engine::RenderTarget::Lend(camera->Width(), camera->Height());
+  if (canvas.GetCamera()) camera->SetNearestOnScreen(canvas.Distance());
   softener->SetEnabled(true);
   camera->SetTarget(sharp.get());
   camera->Render();
   camera->SetTarget(nullptr);
+  camera->SetNearestOnScreen(0);
   softener->SetEnabled(false);
   for (Engine::Canvas* other : above) other->SetEnabled(true);
 

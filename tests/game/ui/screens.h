@@ -70,8 +70,8 @@ class ScreensTest : public testing::Test {
     ServiceLocator::SetUIService(&service);
   }
   static std::string Popup(const std::string& name, const std::string& settings) {
-    return name + " at=fill +Canvas +HitTest +Animator machine=ui/Popup\n  +UIAnimationHelper\n  +" + name +
-           ' ' + settings + "\n  Panel size=500,500 +CanvasGroup\n";
+    return name + " at=fill +Canvas sorting=Interface +HitTest +Animator machine=ui/Popup\n" +
+           "  +UIAnimationHelper\n  +" + name + ' ' + settings + "\n  Panel size=500,500 +CanvasGroup\n";
   }
   void OpenIsland() {
     service.GetUIContainer<Island>().Show();

@@ -1,5 +1,7 @@
 #include "engine/assets/bundle.h"
 #include "engine/base/random.h"
+#include "engine/render/graphics.h"
+#include "engine/render/screen.h"
 #include "game/ui/loading_screen.h"
 #include "game/ui/ui_mask.h"
 #include "screens.h"
@@ -342,6 +344,25 @@ TEST_F(ScreensTest, OnlyABackdropThatCoversAllSparesTheWorldBelow) {
     EXPECT_FALSE(isHidden()) << "fades out";
     world.Play(0.3);
   }
+}
+
+TEST_F(ScreensTest, ABackdropShowsTheWorldAndThePetsOfPopupsBelow) {
+  const Engine::OffscreenGraphics graphics(108, 192);
+  OpenIsland();
+  const std::string square =
+      "\n    +ParticleSystem speed=0 size=1.4 life=100\n      bursts\n        - least=1\n";
+  auto& firefly = world.Place("Firefly pos=-1.8,0,9\n  Light" + square);
+  auto& petBelow = world.Place("Holder pos=0,0,11 tag=OnScreen\n  Pet" + square);
+  auto& pet = world.Place("Holder pos=1.8,0,9 tag=OnScreen\n  Pet" + square);
+  service.GetUIContainer<Shop>().Show();
+  world.Play(0.4);
+  Engine::Screen::SetSize(108, 180);  // the picture is taken anew, now with the popup's pet there
+  world.Step();
+  for (auto* object : {&firefly, &petBelow, &pet}) object->SetActive(false);
+  world.Step();
+  const Engine::Bitmap seen = Engine::Graphics::ReadScreen();
+  EXPECT_GT(seen.At(22, 90).r, seen.At(86, 90).r + 50) << "nearer than the popup, but no part of it";
+  EXPECT_GT(seen.At(54, 90).r, seen.At(86, 90).r + 50);
 }
 
 TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
