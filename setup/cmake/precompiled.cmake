@@ -26,6 +26,6 @@ function(use_precompiled_header target name)
     target_compile_options(${target} PRIVATE "SHELL:-include-pch precompiled_${name}.pch")
     add_dependencies(${target} precompiled_${name})
   else()  # g++ 12 takes longer to read a precompiled header than to parse what a file includes
-    target_compile_options(${target} PRIVATE "SHELL:-include ${CMAKE_SOURCE_DIR}/setup/precompiled/engine.h")
+    target_compile_options(${target} PRIVATE "SHELL:-include \"${CMAKE_SOURCE_DIR}/setup/precompiled/engine.h\"")
   endif()
 endfunction()
