@@ -54,7 +54,8 @@ void Store::Keep(const Job& job) { Name(job); }
 std::string Store::File(const Job& job) {
   const std::string file = folder + '/' + Name(job);
   if (Engine::BundleFile::Open(file)) {
-    fs::last_write_time(file, fs::file_time_type::clock::now());
+    std::error_code notOurs;  // but another user's, with whom we share the folder
+    fs::last_write_time(file, fs::file_time_type::clock::now(), notOurs);
   } else {  // or it is damaged
     Product product;
     job.make(product);
