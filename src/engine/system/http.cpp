@@ -36,6 +36,17 @@ std::string_view FindHeader(const std::vector<HttpHeader>& headers, std::string_
   return {};
 }
 
+bool IsOnThisMachine(const std::string& address) {
+  CURLU* parts = curl_url();
+  char* found = nullptr;
+  curl_url_set(parts, CURLUPART_URL, address.c_str(), 0);
+  curl_url_get(parts, CURLUPART_HOST, &found, 0);
+  const std::string host = found ? found : "";
+  curl_free(found);
+  curl_url_cleanup(parts);
+  return host == "localhost" || host == "127.0.0.1" || host == "[::1]";
+}
+
 const char* ReasonPhrase(int status) {
   switch (status) {
     case 200: return "OK";
@@ -155,6 +166,7 @@ class HttpThread {
     set(CURLOPT_MAXREDIRS, 5L);
     // Another list of trusted certificates than the system's, as other programs take it.
     if (const char* trusted = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, trusted);
+    if (IsOnThisMachine(call.address)) set(CURLOPT_PROXY, "");  // a network's proxy can't reach it
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // a name that is still looked up must not hold up the others
     set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(call.secondsToConnect * 1000));

@@ -89,6 +89,8 @@ class SafeServer {
 };
 
 TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
+  // Proxies would look for the host in our place.
+  for (const char* name : {"http_proxy", "all_proxy", "ALL_PROXY"}) unsetenv(name);
   LocalServer good("HTTP/1.1 200 OK\r\nContent-Length: 5\r\nX-Colour:  red \r\n\r\nhello");
   LocalServer busy("HTTP/1.1 503 Service Unavailable\r\nContent-Length: 4\r\n\r\nbusy");
   LocalServer silent([&](int client) {
@@ -207,6 +209,19 @@ TEST(Http, FollowsARedirectUnlessTheCallIsForOneServerAlone) {
     RunUntil([&] { return request.Done(); });
     EXPECT_EQ(request.Reply().Status(), follows ? 200 : 307);
   }
+}
+
+TEST(Http, AsksNoProxyForAServerOfThisMachine) {
+  LocalServer proxy("HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n");
+  LocalServer server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+  for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
+  setenv("http_proxy", proxy.Address().c_str(), 1);
+  const auto near = HttpRequest::Start({.address = server.Address()});
+  const auto far = HttpRequest::Start({.address = "http://localhost.invalid"});
+  RunUntil([&] { return near.Done() && far.Done(); });
+  unsetenv("http_proxy");
+  EXPECT_EQ(near.Reply().Status(), 200);
+  EXPECT_EQ(far.Reply().Status(), 403);
 }
 
 TEST(Http, PostsItsBodyAsItIs) {
