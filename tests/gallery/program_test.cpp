@@ -64,7 +64,7 @@ TEST(Program, TellsOfPausesAndItsEnd) {
   const std::string home = std::filesystem::temp_directory_path() / ("home-" + std::to_string(getpid()));
   setenv("XDG_DATA_HOME", home.c_str(), 1);
   setenv("SDL_AUDIODRIVER", "dummy", 1);
-  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
   const struct {
     const char* name;
     void (*end)();
@@ -103,7 +103,7 @@ TEST(Program, TellsOfPausesAndItsEnd) {
 TEST(Program, JudgesContentWhereOnlyAWindowCanDraw) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // here SDL may have its driver already
   const auto judge = [] {
-    setenv("SDL_VIDEODRIVER", "dummy", 1);  // which has no OpenGL
+    setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "", 1);  // no driver, and so no OpenGL
     const char* words[] = {"test", "--check", "assets"};
     std::exit(Engine::Run({.name = "Test", .firstScene = ""}, 3, words));
   };

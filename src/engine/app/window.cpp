@@ -47,7 +47,8 @@ bool IsPress(const SDL_Event& event) {
 
 }  // namespace
 
-void Window::Hide() { SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); }
+// Some desktops set a driver of their own in the environment, which is for windows.
+void Window::Hide() { SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE); }
 
 Window::Window(const std::string& title, int width, int height) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");

@@ -50,7 +50,7 @@ struct OffscreenGraphics::Window {
 
   /// Once for all pictures of the program: drivers start slowly, and leave memory behind when they go.
   static bool Load() {
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);  // whatever windows take
     if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
     Graphics::AskForContext();
     return SDL_GL_LoadLibrary(nullptr) == 0;
