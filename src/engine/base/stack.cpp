@@ -114,7 +114,11 @@ Stack StackHere() {
 
 const Stack& StackOfThrow() { return thrown; }
 
-void ReportCrashes() { static backward::SignalHandling handling; }
+void ReportCrashes() {
+  // Developers' systems name a server there, and the wait for its answers could take minutes.
+  unsetenv("DEBUGINFOD_URLS");
+  static backward::SignalHandling handling;
+}
 
 std::string Stack::Text() const {
   const DebugInformation information;
