@@ -11,6 +11,7 @@
 #include "engine/assets/bundle.h"
 #include "engine/render/graphics.h"
 #include "engine/system/files.h"
+#include "engine/system/temporary_folder.h"
 #include "gallery/island_show.h"
 #include "gallery/threat_show.h"
 
@@ -111,7 +112,8 @@ struct Packing {
 
 /// Packs a copy of the content without its sounds, fonts and other pictures than the postcards.
 Packing PackModels() {
-  const fs::path folder = fs::temp_directory_path() / ("pufflewick-models-" + std::to_string(getpid()));
+  const Engine::TemporaryFolder temporary;
+  const fs::path folder = temporary.Path();
   for (const auto& entry : fs::recursive_directory_iterator("content")) {
     const std::string name = entry.path().generic_string();
     const bool other = name.ends_with(".svg") || name.ends_with(".music") || name.ends_with(".sounds") ||
@@ -147,7 +149,6 @@ Packing PackModels() {
                             pack();
                           }) /
       1e6;
-  fs::remove_all(folder);
   return packing;
 }
 
