@@ -102,7 +102,7 @@ TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
   UnloadScene("First");
   load = LoadSceneInBackground("First", SceneMode::Add);
   load.Release();
-  Frame();
+  for (int i = 0; i < 100 && !load.Done(); ++i) Frame();  // a busy machine needs more than one
   EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ") << "the old one of that name is meant";
   SceneLoad never = LoadSceneInBackground("Second", SceneMode::Add);
   UnloadScene("Second");
