@@ -4,6 +4,7 @@
 #include "engine/system/http.h"
 #include "engine/system/post.h"
 #include "engine/system/temporary_folder.h"
+#include "game/core/time/time_provider_service.h"
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/native_share_service.h"
@@ -113,6 +114,28 @@ TEST(Notifications, RegisterForPushAtEveryStartAfterAYes) {
   EXPECT_NE(token, "");
   ASSERT_TRUE(game.Restart());
   EXPECT_EQ(NotificationService::AndroidDeviceToken(), token);
+}
+
+TEST(Notifications, ComeNoMoreAfterANo) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  const auto fired = [&](QIV::SoftNotificationOptIn answer) {
+    QIV::ConfirmUI::OnSoftNotificationOptIn().CallListeners(answer);
+    const auto before = EmbeddedNotifications::Current()->Fired().size();
+    Engine::App::Away(8 * game.day);
+    return EmbeddedNotifications::Current()->Fired().size() - before;
+  };
+  QIV::ServiceLocator::GetNotificationService()->ScheduleLocalNotification(
+      com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow() + 10min, "before the no");
+  EXPECT_EQ(fired(QIV::SoftNotificationOptIn::softOptOut), 0u);
+  EXPECT_GT(fired(QIV::SoftNotificationOptIn::softOptIn), 0u);
+
+  const auto before = EmbeddedNotifications::Current()->Fired().size();
+  game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
+  game.User().SaveUserData();
+  ASSERT_TRUE(game.Restart());
+  Engine::App::Away(8 * game.day);
+  EXPECT_EQ(EmbeddedNotifications::Current()->Fired().size(), before) << "the no stands in an older file";
 }
 
 struct Customer : ServicesGame {

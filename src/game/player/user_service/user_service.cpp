@@ -138,6 +138,8 @@ void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
   SaveUserData({.onlySaveOffline = true, .deferred = true});
   auto* notifications = ServiceLocator::GetNotificationService();
   if (notifications && answer == SoftNotificationOptIn::softOptIn) notifications->RegisterForNotifications();
+  if (notifications && answer == SoftNotificationOptIn::softOptOut)
+    notifications->CancelAndClearLocalNotifications();
 }
 
 void UserService::Clear() {

@@ -7,6 +7,7 @@
 #include "game/backend/backend_client.h"
 #include "game/core/app.h"
 #include "game/core/build_info.h"
+#include "game/player/user_service/user_service.h"
 #include "platform/notifications/notifications.h"
 
 namespace com::kvib::lib::notification {
@@ -36,6 +37,8 @@ NotificationService::NotificationService(const vo::NotificationSettingsVO& setti
 
 void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
                                                     bool discardDuringSleep) {
+  using QIV::SoftNotificationOptIn, QIV::Backend::UserService;
+  if (UserService::Instance().softNotificationOptIn == SoftNotificationOptIn::softOptOut) return;
   const Vexo::DateTime allowedDate = OutsideSleepWindow(fireDate);
   if (discardDuringSleep && allowedDate != fireDate) return;
   const int id = LastNotificationId() + 1;

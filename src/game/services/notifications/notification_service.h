@@ -14,6 +14,7 @@ class NotificationService : public Engine::Tracked {
 
   explicit NotificationService(const vo::NotificationSettingsVO& settings);
 
+  /// Does nothing for a player who has said no to notifications.
   /// `fireDate` is on the player's clock. One that falls into the sleep window comes at the window's end, or
   /// with `discardDuringSleep` not at all.
   void ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,

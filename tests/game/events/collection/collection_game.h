@@ -36,7 +36,7 @@ notification EndOfEventNotification secondsBeforeEnd=21600
   testing::AssertionResult OpenAt(int levelIndex, const std::string& profile = "player") {
     if (auto opened = Open(profile); !opened) return opened;
     User().CurrentLevel = levelIndex;
-    User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
+    User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptIn;
     User().SaveUserData();
     Play(1.2);
     return EmptyQueue();

@@ -25,7 +25,7 @@ class IslandGame : public AccountGame {
   testing::AssertionResult Arrive() {
     if (auto started = Start(); !started) return started;
     User().CurrentLevel = std::max(User().CurrentLevel, 10);
-    User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
+    User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptIn;
     return AwaitIsland();
   }
   /// Closes what greets the player there.
