@@ -1,5 +1,6 @@
 #include "engine/app/app.h"
 
+#include "engine/audio/audio.h"
 #include "engine/base/state.h"
 #include "engine/render/debug_lines.h"
 #include "engine/scene/world.h"
@@ -43,6 +44,7 @@ void App::SetFrameRate(int framesPerSecond) { RunningState().frameRate = std::cl
 bool App::Paused() { return RunningState().paused; }
 void App::SetPaused(bool paused) {
   if (std::exchange(RunningState().paused, paused) == paused) return;
+  Audio::SetPaused(paused);
   RunningState().onPause(paused);
   if (paused) Settings::Save();  // a phone may never come back to us
 }

@@ -259,6 +259,7 @@ bool Audio::Muted(std::string_view bus) { return Playing().Muted(bus); }
 void Audio::SetVolume(std::string_view bus, float volume, float seconds) {
   Playing().SetVolume(bus, volume, seconds);
 }
+void Audio::SetPaused(bool paused) { Playing().mixer.SetPaused(paused); }
 void Audio::Reload() { Playing().Reload(); }
 bool Audio::OpenDevice() {
   auto& player = Playing();

@@ -21,6 +21,8 @@ class Audio {
   static void SetMuted(std::string_view bus, bool muted);
   static bool Muted(std::string_view bus);
   static void SetVolume(std::string_view bus, float volume, float seconds = 0.25f);
+  /// While the game is away. All goes on where it was.
+  static void SetPaused(bool paused);
 
   /// Reads the names from the open bundles; done by itself at the first Fire and when bundles change.
   static void Reload();

@@ -54,8 +54,17 @@ void Mixer::SetVolume(std::size_t bus, float volume, float seconds) {
   gains[bus].To(volume, seconds);
 }
 
+void Mixer::SetPaused(bool paused) {
+  std::lock_guard lock(guard);
+  whole.To(paused ? 0.f : 1.f, 0.08f);
+}
+
 void Mixer::Fill(std::span<std::int16_t> out) {
   std::lock_guard lock(guard);
+  if (whole.target == 0 && whole.now <= 0) {
+    std::ranges::fill(out, std::int16_t{});
+    return;
+  }
   sum.assign(out.size(), 0.f);
   for (Running& v : voices) {
     const auto values = v.samples.Values();
@@ -76,7 +85,11 @@ void Mixer::Fill(std::span<std::int16_t> out) {
   std::erase_if(voices, [](auto& v) {
     return (!v.loop && v.at >= v.samples.Size()) || (v.fade.target == 0 && v.fade.now <= 0);
   });
-  for (std::size_t i = 0; i < out.size(); ++i) out[i] = static_cast<std::int16_t>(std::lrint(Soften(sum[i])));
+  float volume = 1;
+  for (std::size_t i = 0; i < out.size(); ++i) {
+    if (i % 2 == 0) volume = whole.Next();
+    out[i] = static_cast<std::int16_t>(std::lrint(volume * Soften(sum[i])));
+  }
 }
 
 }  // namespace Engine

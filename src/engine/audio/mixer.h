@@ -29,6 +29,8 @@ class Mixer {
   bool Playing(std::uint32_t tag);
   /// Fades there in that time.
   void SetVolume(std::size_t bus, float volume, float seconds = 0.25f);
+  /// Fades out and stands still; all voices go on from there.
+  void SetPaused(bool paused);
   void Fill(std::span<std::int16_t> out);
 
  private:
@@ -42,6 +44,7 @@ class Mixer {
     Gain fade;
   };
   std::array<Gain, buses> gains;
+  Gain whole;
   std::vector<Running> voices;
   std::vector<float> sum;
   std::mutex guard;

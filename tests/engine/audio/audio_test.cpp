@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "engine/app/app.h"
 #include "engine/assets/bundle.h"
 #include "engine/audio/mixer.h"
 #include "engine/scene/frame.h"
@@ -94,6 +95,18 @@ TEST_F(AudioTest, MusicGoesOnAndCanBeStoppedAfterAnotherBundleHasOpened) {
   Audio::Fire("StopTheme");
   Play(1);
   EXPECT_EQ(Loudest(Play(0.2f)), 0);
+}
+
+TEST_F(AudioTest, AllIsSilentWhileTheGameIsAwayAndGoesOnAfterwards) {
+  Audio::Fire("Theme");
+  Audio::FinishUnpacking();
+  Play(0.5f);
+  App::SetPaused(true);
+  const auto heard = Play(0.5f);
+  EXPECT_LT(LargestStep(heard), LargestStep(Tone(100, 1)) + 60) << "no click";
+  EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
+  App::SetPaused(false);
+  EXPECT_GT(Loudest(Play(0.5f)), 7000);
 }
 
 TEST_F(AudioTest, ManyPopsAtOnceAreOnePop) {
