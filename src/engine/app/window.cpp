@@ -9,6 +9,7 @@
 #include "engine/input/input.h"
 #include "engine/input/window_input.h"
 #include "engine/render/screen.h"
+#include "engine/system/clock.h"
 
 namespace Engine {
 
@@ -17,6 +18,7 @@ namespace {
 constexpr int wholeWidth = 1080, wholeHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
 constexpr int longestSleep = 200;          // ms; then a signal to end may have come
+constexpr double shortestSleep = 10;       // s; of the device
 constexpr std::uint32_t wakingClick = 50;  // ms; some desktops give the focus just before the click
 /// SDL 2 knows of no notch, so a phone's shell names the height that it hides: an SDL hint, or a variable of
 /// the environment, in pixels.
@@ -31,6 +33,11 @@ SDL_Window* leftOpen = nullptr;
 void GoToBackground(bool away) {
   if (away) Input::LetGo();
   App::SetPaused(away);
+}
+
+/// Of the device, since it was switched on: the steady clock stands still meanwhile.
+double SecondsAsleep() {
+  return static_cast<double>(Clock::BootMilliseconds()) / 1000 - Clock::SecondsSinceStart();
 }
 
 /// Without it, pictures tear, or are left out while the timer of Pace drifts past the display's. But a window
@@ -50,7 +57,7 @@ bool IsPress(const SDL_Event& event) {
 // Some desktops set a driver of their own in the environment, which is for windows.
 void Window::Hide() { SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE); }
 
-Window::Window(const std::string& title, int width, int height) {
+Window::Window(const std::string& title, int width, int height) : secondsAsleep(SecondsAsleep()) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (!leftOpen && SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
   // Without a display SDL falls back on a driver that shows nothing.
@@ -101,7 +108,17 @@ void Window::FollowSize() {
     Screen::SetSafeArea({0, 0, float(width), float(height - std::clamp(std::atoi(notch), 0, height))});
 }
 
+/// A desktop tells nobody that it goes to sleep, or that it wakes up.
+bool Window::HasSlept() {
+  const double before = std::exchange(secondsAsleep, SecondsAsleep());
+  return secondsAsleep - before > shortestSleep;
+}
+
 void Window::TakeEvents() {
+  if (HasSlept() && !App::Paused()) {
+    GoToBackground(true);
+    GoToBackground(false);
+  }
   SDL_Event event;
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestSleep)) return;
   while (SDL_PollEvent(&event)) {

@@ -34,9 +34,11 @@ class Window {
  private:
   void FollowSize();
   void TellNextPress();
+  bool HasSlept();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
+  double secondsAsleep;          // when TakeEvents last looked
   bool missedRelease = false;    // of the mouse button
   std::uint32_t wakesUntil = 0;  // ms; a press until then only brings the window to the front
   std::optional<Graphics> graphics;

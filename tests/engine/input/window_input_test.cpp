@@ -2,12 +2,19 @@
 #include <SDL2/SDL.h>
 #include <gtest/gtest.h>
 
+#include "engine/app/app.h"
 #include "engine/app/window.h"
 #include "engine/input/input.h"
 #include "engine/render/graphics.h"
+#include "engine/system/clock.h"
 
 namespace Engine {
 namespace {
+
+struct Pauses {
+  void Take(bool paused) { pauses.push_back(paused); }
+  std::vector<bool> pauses;
+};
 
 TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
   { const OffscreenGraphics driver(8, 8); }  // loaded for good: one that goes leaves memory behind
@@ -70,6 +77,16 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
     send(SDL_FINGERUP, [](SDL_Event& e) { e.tfinger.fingerId = 7; });
     frame();
   }
+  // A device that has slept tells nobody, but the game was away, and the finger is elsewhere.
+  Pauses seen;
+  App::OnPause().Add(Listen<&Pauses::Take>(&seen));
+  send(SDL_MOUSEBUTTONDOWN, button);
+  frame();
+  EXPECT_TRUE(seen.pauses.empty());
+  Clock::SetDeviceError(0, 3'600'000);
+  frame();
+  EXPECT_EQ(seen.pauses, std::vector({true, false}));
+  EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Canceled);
 }
 
 }  // namespace
