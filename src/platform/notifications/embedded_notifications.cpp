@@ -16,6 +16,7 @@ namespace Platform {
 namespace {
 constexpr std::size_t keptFired = 50;
 constexpr std::chrono::milliseconds longestWait = std::chrono::seconds(30);  // the device may sleep meanwhile
+constexpr std::int64_t onTime = 60'000;                                      // milliseconds
 
 std::int64_t LocalNow() {
   const std::int64_t utc = Engine::Clock::UtcMilliseconds();
@@ -44,6 +45,7 @@ class NotificationAlarm {
   void ShowEach() {
     for (const Notification& notification : notifications) {
       if (!WaitUntil(notification.localTime)) return;
+      if (notification.onlyOnTime && LocalNow() > notification.localTime + onTime) continue;
       Engine::Device::Notify(notification.title, notification.text);
     }
   }

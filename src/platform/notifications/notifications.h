@@ -11,11 +11,13 @@ namespace Platform {
 
 struct Notification {
   static void Describe(Engine::Description<Notification>& d) {
-    d.Fields<&Notification::id, &Notification::localTime, &Notification::title, &Notification::text>();
+    d.Fields<&Notification::id, &Notification::localTime, &Notification::title, &Notification::text,
+             &Notification::onlyOnTime>();
   }
   int id = 0;
   std::int64_t localTime = 0;  // on the player's clock, milliseconds since 1970
   std::string title{}, text{};
+  bool onlyOnTime = false;  // it would be wrong later: a device that sleeps then shows none
 };
 
 class INotifications {

@@ -47,7 +47,8 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
   Notifications::Get().Schedule({.id = id,
                                  .localTime = allowedDate.time_since_epoch().count() + deviceAhead,
                                  .title = std::string(gen::buildsystem::BuildInfo::DisplayName),
-                                 .text = std::string(message)});
+                                 .text = std::string(message),
+                                 .onlyOnTime = discardDuringSleep});
   Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, id);
 }
 

@@ -16,7 +16,7 @@ class NotificationService : public Engine::Tracked {
 
   /// Does nothing for a player who has said no to notifications.
   /// `fireDate` is on the player's clock. One that falls into the sleep window comes at the window's end, or
-  /// with `discardDuringSleep` not at all.
+  /// with `discardDuringSleep` not at all. Such a one doesn't come late either, after the device has slept.
   void ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
                                  bool discardDuringSleep = false);
   void CancelAndClearLocalNotifications();
