@@ -12,6 +12,7 @@
 #include "game/gameplay/bubbles/running_animations.h"
 #include "game/gameplay/ui/level_objective_ui.h"
 #include "game/ui/ui_service.h"
+#include "game/util/random_extension.h"
 
 namespace QIV::Gameplay {
 
@@ -244,6 +245,8 @@ void GameplayService::Clear() {
     endLevelCelebration->Clear();
     powerUpsUsed.clear();
     preGameBoostersUses.clear();
+    // A level that was left has not ended, and its seed would choose the same next one each time.
+    Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
   }
   RunningAnimations::Clear();
   state = States::Playing;

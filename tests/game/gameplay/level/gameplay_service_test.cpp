@@ -1,6 +1,9 @@
 // Whole levels, from their start to won or lost.
 #include "game/gameplay/level/gameplay_service.h"
 
+#include <map>
+#include <set>
+
 #include "../played_level.h"
 #include "engine/audio/audio.h"
 #include "engine/base/memory.h"
@@ -170,6 +173,22 @@ TEST(GameplayService, DrawsTheColoursOfALevelByItsSeed) {
   }
   EXPECT_EQ(drawn[0], drawn[2]);
   EXPECT_NE(drawn[0], drawn[1]);
+}
+
+TEST(GameplayService, DrawsASeedAnewAfterALevelThatWasLeft) {
+  PlayedLevel level("", small);
+  level.Service().Level()->SetSeeds(1, std::vector{1, 2, 3});
+  const auto next = [&] {
+    level.Service().RestartLevel();
+    level.Settle();
+    return level.Service().Level()->LevelSeedInfo().seed;
+  };
+  std::map<int, std::set<int>> followers;
+  for (int visit = 0, last = next(); visit < 30; ++visit) {
+    const int seed = next();
+    followers[std::exchange(last, seed)].insert(seed);
+  }
+  for (const int seed : {1, 2, 3}) EXPECT_GT(followers[seed].size(), 1u) << seed;
 }
 
 TEST(GameplayService, SizesTheHopperAsItsHostSays) {
