@@ -18,7 +18,8 @@ namespace QIV::UI {
 void UIHelper::QuitGameplay(IGameService& game) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
   if (game.Gameplay()->CurrentTurn() < 1) return ConfirmedQuitGameplay(game);
-  const bool costsALife = game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard;
+  const bool costsALife = game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard &&
+                          !Backend::UserService::Instance().HasUnlimitedLivesAvailable();
   const auto leave = [game = Engine::Ref<IGameService>(&game)] { ConfirmedQuitGameplay(*game); };
   if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge &&
       IEventScreens::Get().ShowDontLeave(leave))
