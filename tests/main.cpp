@@ -29,7 +29,7 @@ int main(int argc, char** argv) {
   // heap: once in hundreds of runs on a busy machine. Without threads of its own it can't.
   setenv("LP_NUM_THREADS", "0", /*overwrite=*/false);
   // The same language and time of day on every machine.
-  for (const char* name : {"LANG", "LANGUAGE"}) unsetenv(name);
+  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG", "LANGUAGE"}) unsetenv(name);
   setenv("TZ", "UTC", /*overwrite=*/true);
   std::signal(SIGPIPE, SIG_IGN);  // a test's server may answer a client that has gone
   testing::InitGoogleTest(&argc, argv);

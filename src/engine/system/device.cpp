@@ -61,6 +61,23 @@ std::string Variable(const std::string& name) {
   const char* value = std::getenv(name.c_str());
   return value ? value : "";
 }
+
+/// "C" and "POSIX" name none.
+bool NamesLanguage(const std::string& locale) {
+  const std::size_t letters = locale.substr(0, locale.find('_')).size();
+  return letters == 2 || letters == 3;
+}
+
+/// By the rules of the other programs there: SDL takes LANG before LANGUAGE, and nothing else.
+std::string DesktopLocale() {
+  std::string locale;
+  for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    if (locale.empty()) locale = Variable(name);
+  locale = locale.substr(0, locale.find_first_of(".@"));
+  const std::string languages = Variable("LANGUAGE");
+  return NamesLanguage(locale) && !languages.empty() ? languages.substr(0, languages.find_first_of(":.@"))
+                                                     : locale;
+}
 }  // namespace
 
 std::string Device::System() {
@@ -76,14 +93,13 @@ std::string Device::Model() {
 }
 
 std::string Device::Locale() {
-  const std::unique_ptr<SDL_Locale, decltype(&SDL_free)> preferred(SDL_GetPreferredLocales(), &SDL_free);
-  // "C" and "POSIX" name no language
-  if (!preferred || !preferred->language || std::string_view(preferred->language).size() > 3 ||
-      preferred->language[0] == 'C')
-    return "en";
-  std::string locale = preferred->language;
-  if (preferred->country) locale += std::string("_") + preferred->country;
-  return locale;
+  std::string locale = DesktopLocale();
+  if (locale.empty()) {
+    const std::unique_ptr<SDL_Locale, decltype(&SDL_free)> preferred(SDL_GetPreferredLocales(), &SDL_free);
+    if (preferred && preferred->language) locale = preferred->language;
+    if (preferred && preferred->country) locale += std::string("_") + preferred->country;
+  }
+  return NamesLanguage(locale) ? locale : "en";
 }
 
 std::string Device::Language() {
