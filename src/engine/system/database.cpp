@@ -99,6 +99,11 @@ Database::Database(const std::string& path, std::initializer_list<Sql> schema)
 
 Database::~Database() = default;
 
+void Database::PutAside(const std::string& path) {
+  for (const char* ending : {"-wal", "-shm"}) ::unlink((path + ending).c_str());
+  std::rename(path.c_str(), (path + ".broken").c_str());
+}
+
 void Database::Check() {
   const std::string fault = Text("PRAGMA integrity_check(1)").value_or("");
   if (fault != "ok") throw DatabaseDamaged("database: " + fault);

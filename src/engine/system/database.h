@@ -77,6 +77,8 @@ class Database {
   /// seen are run, and a file of a later version is refused. Never change a script that has been shipped.
   Database(const std::string& path, std::initializer_list<Sql> schema);
   ~Database();
+  /// Keeps a damaged file as ".broken", so that a new one can be made. For a caller who has its FileTurn.
+  static void PutAside(const std::string& path);
 
   /// Reads the whole file. Throws DatabaseDamaged unless all of it is sound.
   void Check();

@@ -9,6 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
 #include "engine/system/crypto.h"
+#include "engine/system/file_turn.h"
 #include "platform/content_line.h"
 #include "platform/service_settings.h"
 #include "platform/time_server.h"
@@ -127,6 +128,23 @@ std::string EmbeddedLevelServer::TuningFile() const {
   return R"({"version":")" + options.tuning.version + R"(","hopper":[)" + entries + "]}";
 }
 
+void EmbeddedLevelServer::Open() {
+  const std::string& path = options.databasePath;
+  const auto open = [&] {
+    std::unique_ptr<Engine::Database> opened(new Engine::Database(path, {reportsSchema}));
+    opened->Check();
+    database = std::move(opened);
+  };
+  const Engine::FileTurn turn(path + ".lock");
+  try {
+    open();
+  } catch (const Engine::DatabaseDamaged& fault) {  // reports alone: all begins anew
+    Engine::Log::Warning(fault.what());
+    Engine::Database::PutAside(path);
+    open();
+  }
+}
+
 void EmbeddedLevelServer::StoreReport(const Query& query) {
   const bool isDev = query.Find("dev").has_value();
   const std::int64_t level = query.Number("level"), seed = query.Number("seed"),
@@ -149,7 +167,7 @@ void EmbeddedLevelServer::StoreReport(const Query& query) {
   if (options.checksTimeOfReports && std::abs(time - now) > reportTimeTolerance)
     throw BadQuery("the time is far off");
 
-  if (!database) database.reset(new Engine::Database(options.databasePath, {reportsSchema}));
+  if (!database) Open();
   Engine::Database::Transaction transaction(*database);
   if (database->Run("INSERT OR IGNORE INTO reports VALUES (NULL, ?, ?, ?, ?, ?, ?, ?, ?)", user, time, level,
                     seed, won, version, continues, std::int64_t{isDev}) == 0)

@@ -37,6 +37,7 @@ class EmbeddedLevelServer {
   class Query;
   std::string Seeds(const Query& query) const;
   std::string TuningFile() const;
+  void Open();
   void StoreReport(const Query& query);
 
   const Options options;

@@ -23,12 +23,7 @@ std::uint64_t NumberFrom(std::string_view bytes) {
 }
 }  // namespace
 
-void SocialGraph::Forget() {
-  const std::string path = Engine::Files::SharedFolder() + "/social.db";
-  std::error_code none;
-  for (const char* ending : {"-wal", "-shm"}) std::filesystem::remove(path + ending, none);
-  std::filesystem::rename(path, path + ".broken", none);
-}
+void SocialGraph::Forget() { Engine::Database::PutAside(Engine::Files::SharedFolder() + "/social.db"); }
 
 SocialGraph::SocialGraph()
     : content(Engine::Load<SocialCharacters>("Configurations/Friends")),

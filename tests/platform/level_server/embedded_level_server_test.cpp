@@ -58,6 +58,13 @@ TEST_F(EmbeddedLevelServerTest, TakesAReportOnceAndOnlyWithItsDigest) {
   EXPECT_EQ(Get(Report("dev&", "dev", 1)), "1");
 }
 
+TEST_F(EmbeddedLevelServerTest, BeginsAnewWhenItsReportsAreDamaged) {
+  const std::string path = Engine::Files::SharedFolder() + "/level_server.db";
+  ASSERT_TRUE(Engine::Files::Write(path, std::string(5000, 'x')));
+  EXPECT_EQ(Get(Report("", "live")), "1");
+  EXPECT_TRUE(Engine::Files::Exists(path + ".broken"));
+}
+
 TEST_F(EmbeddedLevelServerTest, MutatedAddressesAreAnsweredOrRefused) {
   const std::string addresses[] = {Report("dev&", "dev"),
                                    "/qiv/levels/Levels.php?getSeeds&list=5,6,7&expert"};
