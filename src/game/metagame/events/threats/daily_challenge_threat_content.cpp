@@ -107,11 +107,13 @@ void DailyChallengeThreatContent::Destroyed() {
 
 // ---- The introduction
 
-void DailyChallengeThreatContent::PlayIntroductionAnimation() {
+bool DailyChallengeThreatContent::PlayIntroductionAnimation() {
   const auto theme = VisibleThemeConfig();
-  if (FlyIn(theme ? theme->IntroAnimationDuration() : 0,
-            Listen<&DailyChallengeThreatContent::IntroductionHandler>(this)))
-    PlayArrivalSound();
+  if (!FlyIn(theme ? theme->IntroAnimationDuration() : 0,
+             Listen<&DailyChallengeThreatContent::IntroductionHandler>(this)))
+    return false;
+  PlayArrivalSound();
+  return true;
 }
 
 void DailyChallengeThreatContent::IntroductionHandler(State state) {

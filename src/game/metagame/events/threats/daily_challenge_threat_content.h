@@ -21,9 +21,8 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   /// Each child of SpawnpointsRoot goes to the child of `places` that has its name, or is switched off.
   void MoveToPlaces(const Engine::SceneObject& places);
 
-  /// Nothing happens while the camera is away; the welcome chain asks again.
-  void PlayIntroductionAnimation();
-  /// False while the camera is away.
+  /// Both answer false, and nothing happens, while the camera is away; the welcome chain asks again.
+  bool PlayIntroductionAnimation();
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 

@@ -37,13 +37,21 @@ void DailyChallengeThreatController::Created() {
 
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
+  if (!IsIntroduced()) {
+    RemoveThreat();  // a cancelled introduction doesn't count: it arrives anew
+    if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
+    return;
+  }
+  Init();
+  SetWaiting(false);
+  SkipArrival();
+}
+
+/// A threat that has yet to leave is there when the island comes into view, too.
+bool DailyChallengeThreatController::IsIntroduced() const {
   const auto record = ThreatRecord();
-  const bool introduced = record && record->IsCurrentThemeIntroductionDone();
-  const DailyChallengeService& service = DailyChallengeService::Instance();
-  // A threat that has yet to leave is there when the island comes into view, too.
-  const bool metBefore = introduced || service.IsOutroDue();
-  if (metBefore || service.IsIntroDialogDone()) Init();
-  if (metBefore) SkipArrival();
+  return (record && record->IsCurrentThemeIntroductionDone()) ||
+         DailyChallengeService::Instance().IsOutroDue();
 }
 
 bool DailyChallengeThreatController::IsThreatened() const {
@@ -63,7 +71,9 @@ DailyChallengeThreatController::PetId DailyChallengeThreatController::Threatened
 
 void DailyChallengeThreatController::Init() {
   const bool standalone = !ServiceLocator::GetGameService();
-  if (!HasThreat() && (standalone || IsThreatened())) SpawnIslandThreat(ThreatThemeId());
+  if (HasThreat() || (!standalone && !IsThreatened())) return;
+  SpawnIslandThreat(ThreatThemeId());
+  SetWaiting(!IsIntroduced());
 }
 
 void DailyChallengeThreatController::SpawnIslandThreat(ThemeId themeId) {
@@ -101,6 +111,13 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
   for (auto* spawner : Spawners()) spawner->SpawnThreat(themeId, ignoreDependencies);
 }
 
+/// A new threat arrives when the camera flies to it, not behind the toaster that announces it. Until then its
+/// pet stays at home.
+void DailyChallengeThreatController::SetWaiting(bool waiting) {
+  for (auto* spawner : Spawners()) spawner->SetWaiting(waiting);
+  if (auto* marker = Object().GetBelow<DailyChallengeThreatedPetController>()) marker->SetEnabled(!waiting);
+}
+
 void DailyChallengeThreatController::SkipArrival() {
   for (auto* spawner : Spawners()) spawner->SkipArrival();
 }
@@ -112,11 +129,17 @@ void DailyChallengeThreatController::TriggerContent() {
   Init();
   const bool isOutro = DailyChallengeService::Instance().IsOutroDue();
   if (!threatContent) {  // nothing to fly to, and the welcome chain must not wait for it
-    if (!isOutro) return DailyChallengeThreatContent::FinishIntroduction();
-    RemoveThreat();
-    return DailyChallengeThreatContent::GoOnAfterOutro();
+    if (isOutro) {
+      RemoveThreat();
+      return DailyChallengeThreatContent::GoOnAfterOutro();
+    }
+    SetWaiting(false);
+    return DailyChallengeThreatContent::FinishIntroduction();
   }
-  if (!isOutro) return threatContent->PlayIntroductionAnimation();
+  if (!isOutro) {
+    if (threatContent->PlayIntroductionAnimation()) SetWaiting(false);
+    return;
+  }
   if (!threatContent->PlayOutroAnimation()) return;
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
   CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);

@@ -51,9 +51,11 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
  private:
   std::vector<DailyChallengeThreatSpawner*> Spawners(bool switchedOffToo = false) const;
   bool IsThreatened() const;
+  bool IsIntroduced() const;
   bool HasThreat() const { return spawnedThemeId != ThemeId::None; }
   void RemoveThreat();
   void RemoveOutdatedThreat();
+  void SetWaiting(bool waiting);
   void SkipArrival();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }

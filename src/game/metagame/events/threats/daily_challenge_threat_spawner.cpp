@@ -32,6 +32,10 @@ void DailyChallengeThreatSpawner::RemoveThreat() {
   for (std::size_t i = Object().Children().size(); i-- > 0;) Engine::Destroy(Object().Children()[i].get());
 }
 
+void DailyChallengeThreatSpawner::SetWaiting(bool waiting) {
+  for (const auto& threat : Object().Children()) threat->SetActive(!waiting);
+}
+
 void DailyChallengeThreatSpawner::SkipArrival() {
   if (auto* animator = Object().GetBelow<Engine::Animator>(/*inactiveToo=*/true)) animator->Play("Here");
 }

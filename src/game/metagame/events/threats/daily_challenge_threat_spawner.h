@@ -15,6 +15,8 @@ class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
 
   void SpawnThreat(DailyChallengeThemeId themeId, bool ignoreDependency);
   void RemoveThreat();
+  /// Until it may arrive, a threat is out of sight.
+  void SetWaiting(bool waiting);
   /// For a threat that the player has met before.
   void SkipArrival();
   void PlayOutroAnimation() { SetThreatVisibility(false); }

@@ -134,9 +134,13 @@ TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
   EXPECT_FALSE(Challenges().OldDailyChallenge());
   ASSERT_TRUE(CloseToaster()) << "of the completion";
   EXPECT_EQ(Theme(), "Siege");
+  Play(3);
+  EXPECT_EQ(ThreatsInSight(), 0) << "before anybody looks";
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
   ASSERT_TRUE(CloseToaster()) << "of the next theme";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
+  EXPECT_EQ(ThreatsInSight(), 4);
   EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
 
@@ -270,6 +274,45 @@ TEST_F(ThreatsTest, ACancelledIntroductionDoesNotCount) {
   Cameras().CancelFlight();
   EXPECT_FALSE(CameraIsTurned());
   EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
+
+  for (const bool toasterWasShown : {false, true}) {
+    Challenges().SetIsIntroDialogDone(toasterWasShown);
+    Island().Deactivate();
+    Step();
+    Island().Activate();
+    Play(3);
+    EXPECT_EQ(ThreatsInSight(), 0) << "it arrives anew";
+    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+  }
+}
+
+TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
+  Island().FeedPets();
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  Threats().TriggerContent();
+  Play(3);
+  EXPECT_EQ(ThreatsInSight(), 0);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+  Cameras().CancelFlight();
+  Threats().TriggerContent();
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  EXPECT_EQ(ThreatsInSight(), 4);
+}
+
+TEST_F(ThreatsTest, WaitForNobodyWhenAnotherDeviceHasIntroducedThem) {
+  Reach({.introduced = 0});
+  const auto beaten = Challenges().DailyChallenge();
+  Reach({.theme = 1, .introduced = 0});
+  Challenges().SetOldDailyChallenge(beaten);
+  Reach({.theme = 1, .introduced = 1});
+  Threats().TriggerContent();
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  ASSERT_TRUE(AwaitCamera(State::Idle));
+  ASSERT_TRUE(CloseToaster()) << "of the completion";
+  Play(3);
+  EXPECT_EQ(Theme(), "Siege");
+  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
 }
 
 TEST_F(ThreatsTest, OnAnotherIslandTheWelcomeChainGoesOnWithoutAFlight) {
