@@ -54,6 +54,7 @@ TEST(Barrier, StandsUntilItIsRemoved) {
 
   const int layer = level.Field(4, 3).CurrentBubble()->BubbleObject().Layer();
   for (int column = 0; column < 10; ++column) barrier(column)->RemoveBarrier();
+  EXPECT_EQ(level.Effects(SpecialPFX::WoodSplinters), 10);
   level.Service().Rack().EndTurnAfterSacrifice();
   level.Settle();
   EXPECT_EQ(level.Rack(), Rows(R"(

@@ -64,6 +64,7 @@ void BubbleComponentBarrier::BubbleDespawned() {
 void BubbleComponentBarrier::RemoveBarrier() {
   if (RackHexField* field = bubble->ParentHexField()) {
     if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(false);
+    ShowEffect(breakingPFX);
     field->TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
     // A whole row goes at once.
     if (currentPlacement == Placements::LeftHandBorder)

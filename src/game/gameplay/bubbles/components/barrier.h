@@ -55,7 +55,8 @@ class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData
   enum class Placements { LeftHandBorder = -1, InTheField = 0, RightHandBorder = 1 };
   static void Describe(Engine::Description<BubbleComponentBarrier>& d) {
     d.Base<BubbleComponent>()
-        .Fields<&BubbleComponentBarrier::leftExtension, &BubbleComponentBarrier::rightExtension>();
+        .Fields<&BubbleComponentBarrier::leftExtension, &BubbleComponentBarrier::rightExtension,
+                &BubbleComponentBarrier::breakingPFX>();
   }
 
   /// Takes the bubble off the rack for good, protected or not.
@@ -69,6 +70,7 @@ class BubbleComponentBarrier : public BubbleComponent<BubbleComponentBarrierData
   void BubbleDespawned();
 
   Engine::Ref<Engine::Collider> leftExtension, rightExtension;
+  SpecialPFX breakingPFX = SpecialPFX::None;
   States currentState = States::Uninitialized;
   Placements currentPlacement = Placements::InTheField;
   BubbleComponentIndestructibility* barrierIndestructibility = nullptr;
