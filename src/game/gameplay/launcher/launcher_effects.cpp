@@ -12,6 +12,8 @@ void LauncherBlast::Created() {
 void LauncherBlast::BubbleLaunched(BubbleInformation info) {
   launcherBlastEffect->SetColour(info.Color);
   launcherBlastEffect->Play();
+  constexpr float secondsToSpring = 0.45f;
+  if (bulb) Engine::Tween::ScaleFrom(*bulb, squeezed, secondsToSpring).Ease(Engine::Ease::Spring);
 }
 
 void LauncherEffectOnAim::Created() {

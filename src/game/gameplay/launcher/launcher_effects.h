@@ -9,11 +9,13 @@ namespace QIV::Gameplay {
 /// For content: effects name the launcher that they belong to.
 using ContainerForILauncher = Engine::Ref<ILauncher>;
 
-/// A burst in the colour of the launched bubble.
+/// A burst in the colour of the launched bubble; the bulb that has blown it out springs back.
 class LauncherBlast : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<LauncherBlast>& d) {
-    d.Base<Vexo::SceneBehaviour>().Fields<&LauncherBlast::launcher, &LauncherBlast::launcherBlastEffect>();
+    d.Base<Vexo::SceneBehaviour>()
+        .Fields<&LauncherBlast::launcher, &LauncherBlast::launcherBlastEffect, &LauncherBlast::bulb,
+                &LauncherBlast::squeezed>();
   }
   void Created() override;
 
@@ -21,6 +23,8 @@ class LauncherBlast : public Vexo::SceneBehaviour {
   void BubbleLaunched(BubbleInformation info);
   ContainerForILauncher launcher;
   Engine::Ref<Engine::ParticleSystem> launcherBlastEffect;
+  Engine::Ref<Engine::SceneObject> bulb;
+  Engine::Vec3 squeezed{1};  // its scale when the bubble leaves
 };
 
 /// Shown while the player aims.
