@@ -28,6 +28,7 @@ struct SoundEvent {
   float volume = 1;
   bool loop = false;
   float duckTo = 1, duckSeconds = 0;
+  float apart = 0.03f;  // ten bubbles that pop in one frame are one pop
   std::uint32_t tag = 0;
   double lastFired = -1;
   int line = 0;
@@ -91,9 +92,7 @@ class Player {
     if (found == events.end()) return;
     SoundEvent& event = found->second;
     for (auto& other : event.stop) Stop(other);
-    // Ten bubbles that pop in one frame are one pop.
-    constexpr double tooSoon = 0.03;
-    if (event.lastFired >= 0 && Frame::Time() - event.lastFired < tooSoon) return;
+    if (event.lastFired >= 0 && Frame::Time() - event.lastFired < double(event.apart)) return;
     event.lastFired = Frame::Time();
     if (!event.playlist.empty()) {
       if (list == &event) return;
@@ -164,6 +163,8 @@ class Player {
           ReadValue(event.loop, value, context);
         else if (key == "playlist")
           ReadValue(event.playlist, value, context);
+        else if (key == "apart")
+          ReadValue(event.apart, value, context);
         else if (key == "stop")
           ReadValue(event.stop, value, context);
         else if (key == "duck")

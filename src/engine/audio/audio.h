@@ -2,6 +2,7 @@
 //
 //   BubblePop3 bus=Action volume=0.8          its sound stands in the lines below
 //   GameWon bus=Action duck=0.3,2.5           lowers the music to 0.3 for 2.5 s
+//   Coin bus=UI apart=0.1                     is heard once in 0.1 s, however many arrive
 //   IslandMusic bus=Music playlist=[Music/Bay Music/Evening]
 //   StopIslandMusic stop=[IslandMusic]        "all" stops everything
 #pragma once

@@ -39,6 +39,7 @@ class AudioTest : public testing::Test {
     const auto packed = PackMusic(music);
     const std::string events =
         "Pop bus=Action\n  tone 440 0.2\n"
+        "Coin bus=UI apart=0.1\n  tone 440 0.2\n"
         "Won bus=UI duck=0.25,1\n  tone 440 0.2\n"
         "Theme bus=Music playlist=Music/Bay\n"
         "StopTheme stop=Theme\n"
@@ -46,7 +47,7 @@ class AudioTest : public testing::Test {
     BundleWriter writer;
     auto bytes = [](const auto& v) { return std::as_bytes(std::span(v)); };
     writer.Add("Audio/Effects", "content/game/Audio/Effects.sounds", AssetKind::Text, bytes(events));
-    writer.Add("Audio/Pop", "", AssetKind::Sound, bytes(pop));
+    for (const char* name : {"Audio/Pop", "Audio/Coin"}) writer.Add(name, "", AssetKind::Sound, bytes(pop));
     writer.Add("Audio/Won", "", AssetKind::Sound, bytes(pop));
     writer.Add("Music/Bay", "", AssetKind::Music, packed);
     Assets::Add("game", BundleFile::Open(writer.Pack()));
@@ -116,6 +117,10 @@ TEST_F(AudioTest, ManyPopsAtOnceAreOnePop) {
   EXPECT_EQ(Audio::Fired().size(), 11u);
   Play(0.2f);
   EXPECT_EQ(Loudest(Play(0.1f)), 0);
+  for (int coin = 0; coin < 2; ++coin) {
+    Audio::Fire("Coin");
+    EXPECT_LT(Loudest(Play(0.05f)), 8100) << "nor do those pile up that come in a row";
+  }
 }
 
 TEST_F(AudioTest, ASignalLowersTheMusicForAWhile) {

@@ -185,6 +185,7 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
     currentObjectiveValueToBeDisplayed =
         std::max<int>(currentObjectiveValueToBeDisplayed, goal.CurrentValue());
   DrawObjective();
+  Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
   if (winConditionCounterAnimator) winConditionCounterAnimator->Fire(TriggerForWinConditionCounterHighlight);
 }
 

@@ -1,5 +1,6 @@
 #include "game/gameplay/ui/level_objective_ui.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/input/i_event_input.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_tutorials_in_level.h"
@@ -47,6 +48,7 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
   timeTillAutoDisappearance.Restart();
   game.Input()->Pause(this, {.inputHandler = true});
   animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");
+  Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }
 
 /// The clip that takes it away ends with CloseWhenUncovered.
