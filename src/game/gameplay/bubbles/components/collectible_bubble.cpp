@@ -1,6 +1,7 @@
 #include "game/gameplay/bubbles/components/collectible_bubble.h"
 
 #include "engine/scene/template.h"
+#include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/i_gameplay_service_for_bubbles.h"
@@ -47,6 +48,7 @@ void BubbleComponentCollectibleBubble::LeftTheRack() {
       gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::CollectionHazardHit, GetTransform().Position());
   auto* found = effect ? effect->Get<FoundCollectible>() : nullptr;
   if (!found || !skin.Original()) return;
+  Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
   found->Show(*skin.Original());
   skin.Show(false);
 }

@@ -184,11 +184,11 @@ Engine::Routine CollectionEventMainUI::PlayDooberAnimation(int delta, float dela
   pausesUI = true;
   gameService->Input()->PauseUI();
   co_await Engine::Seconds(delay);
-  if (delta > 0) Audio::PlaySound(AudioActionNames::PlayDooberingCoinsSound);
   doobering->StartDoobering(std::clamp(delta, 0, mostDoobers), std::max(1, delta / mostDoobers));
 }
 
 void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
+  Audio::PlaySound(AudioActionNames::PlayDooberingCoinsSound);
   progressBar->UpdateBar(weight, /*showAnimation=*/true, /*add=*/true);
   DrawCounter(counted + weight);
   Engine::Tween::Stop(*counter, /*complete=*/true);
@@ -217,6 +217,7 @@ void CollectionEventMainUI::EndCounterAnimation() {
 }
 
 void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
+  Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
   for (std::size_t i = std::min(static_cast<std::size_t>(fullAreas), rewards.size()); i-- > 0;)
     rewardEntries[i]->Unlock(/*claimed=*/false);
 }

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/app/app.h"
+#include "engine/audio/audio.h"
 #include "engine/text/terms.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
 #include "game/metagame/events/collection/event_screens_game.h"
@@ -95,6 +96,8 @@ TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff
   }));
   EXPECT_EQ(counts, (std::set{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 40}));
   EXPECT_TRUE(countAtUnlock >= 16 && countAtUnlock < 28) << countAtUnlock;
+  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"), 15) << "one for each that arrives";
+  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1) << "for the reward";
 
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   game.Collect(10);
