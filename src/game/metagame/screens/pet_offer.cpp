@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "game/backend/backend_service.h"
-#include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/metagame/islands/island_service.h"
 #include "game/metagame/islands/metagame_service.h"
@@ -44,8 +43,6 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
 }
 
 void PetWasPurchased(const PetOffer& offer) {
-  ServiceLocator::GetMetagameService()->WhenAtRest(
-      [] { Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound); });
   PetStatsUI::Present(offer.id);
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency =

@@ -54,6 +54,7 @@ void PetStatsUI::Created() {
 
 void PetStatsUI::Present(PetId newPet) {
   const auto show = [newPet] {
+    Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
     PetListUI::OnPurchasedNewPet().CallListeners(newPet);
     ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(newPet, /*justUnlocked=*/true,
                                                                       PetListUI::firstSection);

@@ -213,6 +213,7 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
           ->ClaimButtonClicked();
       ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
       EXPECT_TRUE(game.User().InventoryContainsPet(game.Event().GetEventPetId()));
+      EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "BuyPet"), 1);
       EXPECT_TRUE(game.Until([&] { return game.Island().Pets().size() == 1; }, 10));
     }
     EXPECT_TRUE(game.ReturnsToIslandScreen());
