@@ -1,5 +1,6 @@
 #include "game/metagame/shop/purchase_status_ui.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/service_locator.h"
 #include "game/ui/ui_service.h"
 #include "game/ui/widgets/grouped_digits.h"
@@ -38,6 +39,7 @@ void PurchaseStatusUI::Show(ItemType item, bool success, std::function<void()> o
                              : Offers::PurchaseFailedHeader());
   lowerText->Set(success ? Offers::PurchaseSuccessfullBody() : Offers::PurchaseFailedBody());
   Show();
+  if (success) Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
   animator->Set("PurchaseComplete", success);
   animator->Set("PurchaseFailed", !success);
 }
