@@ -1,5 +1,6 @@
 #include "game/gameplay/launcher/hopper.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/ids/item_type.h"
 #include "game/gameplay/contracts/i_bubble.h"
 #include "game/gameplay/contracts/i_bubble_component.h"
@@ -237,6 +238,7 @@ void Hopper::SpawnAdditionalBubbles() {
 void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*) {
   ++arrived;
   IncreaseHopperSize(1);
+  Audio::PlaySound(Audio::AudioActionNames::PlayDooberingBoostersSound);
   if (arrived >= toBeAdded) {
     ShowAdding(false);
     toBeAdded = spawned = arrived = pendingAdditionalHopperBubbles = 0;
