@@ -296,12 +296,7 @@ void PromotionUI::OnPurchaseFailed() {
 
 /// The pet must not arrive behind the purchase status.
 void PromotionUI::ChestOpened() {
-  if (!InitializedOrOpen() || stage != Stage::Bought) return;
-  UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
-  if (top == this || !top->InitializedOrOpen())
-    Close();
-  else
-    top->OnClosed.RegisterOnce(Listen<&PromotionUI::OnCoveringPopupClosed>(this));
+  if (stage == Stage::Bought) CloseWhenUncovered();
 }
 
 void PromotionUI::Track(std::string_view action) const {

@@ -69,7 +69,6 @@ class PromotionUI : public UI::UIContainer {
   void OnPurchaseSuccessful();
   void OnPurchaseConfirmed();
   void OnPurchaseFailed();
-  void OnCoveringPopupClosed(UIContainer*) { ChestOpened(); }
   void Track(std::string_view action) const;
 
   /// Everywhere where one thing of the offer stands.

@@ -825,7 +825,10 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   ASSERT_TRUE(OnTop<PromotionUI>());
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   TapTwice("PromotionUI/Buy");
+  ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());
+  Play(1);
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  EXPECT_EQ(Screens().PopupCount(), 0) << "it goes together with the thanks";
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(ComesToRest());
   ExpectBalances(coins + 1500, gems + 60);
