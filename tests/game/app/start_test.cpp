@@ -13,6 +13,7 @@
 #include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "engine/text/terms.h"
+#include "engine/ui/image.h"
 #include "engine/ui/ui_events.h"
 #include "game/app/app.h"
 #include "game/app/start_screen_ui.h"
@@ -67,6 +68,29 @@ TEST(Start, ClosesTheCurtainToFingersAcrossAWideWindow) {
     std::vector<Engine::UIHit> hits;
     Engine::UIEvents::HitsAt({x, 60}, hits);
     EXPECT_FALSE(hits.empty()) << "at " << x;
+  }
+}
+
+/// With each purchase the game waits, mostly for a frame or two.
+TEST(Start, DarkensTheScreenOnlyForALongerWait) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  world.Place("Clocks +TimeManager");
+  Engine::Template<Vexo::LoadingScreen>::Load("start/Curtain").Instantiate();
+  const auto shade = [] {
+    return Engine::World::Current().FindByName("Shade")->Get<Engine::Image>()->GetColour().a;
+  };
+  for (int purchase = 0; purchase < 2; ++purchase) {
+    Vexo::LoadingScreen::ShowSpinner();
+    world.Play(0.1);
+    EXPECT_EQ(shade(), 0);
+    std::vector<Engine::UIHit> hits;
+    Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
+    EXPECT_FALSE(hits.empty());
+    world.Play(0.5);
+    EXPECT_GT(shade(), 0.5f);
+    Vexo::LoadingScreen::HideSpinner();
+    world.Play(0.1);
   }
 }
 
