@@ -70,6 +70,62 @@ TEST_F(ScreensTest, ClosesEvenBeforeAnybodySawIt) {
   EXPECT_EQ(shop.CurrentState(), State::Open);
 }
 
+/// Of what lies below the popups: 0 without any, 1 when one stands.
+float Darkness(const Engine::SceneObject& screens) {
+  float light = 1;
+  screens.Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
+    const auto* group = object.Get<Engine::CanvasGroup>();
+    if (group && object.Parent()->Get<UIOverlay>()) light *= 1 - group->Alpha();
+    return true;
+  });
+  return 1 - light;
+}
+
+TEST_F(ScreensTest, TheScreenBelowStaysDarkWhenOnePopupFollowsAnother) {
+  OpenIsland();
+  auto& first = service.GetUIContainer<Notice>();
+  first.OnClosed.RegisterListener([&](UIContainer*) { service.GetUIContainer<Shop>().Show(); });
+  first.Show();
+  world.Play(0.5);
+  first.Close();
+  float least = Darkness(service.Object());
+  EXPECT_EQ(least, 1);
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step();
+    least = std::min(least, Darkness(service.Object()));
+  }
+  EXPECT_GT(least, 0.5);
+  EXPECT_EQ(Darkness(service.Object()), 1);
+}
+
+TEST_F(ScreensTest, TheScreenBelowTakesHitsAsSoonAsThePopupHasGone) {
+  OpenIsland();
+  const auto overlayIsHit = [] {
+    std::vector<Engine::UIHit> hits;
+    Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
+    return std::ranges::any_of(
+        hits, [](const Engine::UIHit& hit) { return hit.object->GetAbove<UIOverlay>() != nullptr; });
+  };
+  for (int opening = 0; opening < 2; ++opening) {  // the overlay comes back from its pool
+    auto& popup = service.GetUIContainer<Notice>();
+    popup.Show();
+    world.Play(0.1);
+    EXPECT_TRUE(overlayIsHit());
+    world.Play(0.4);
+    popup.Close();
+    bool closed = false;
+    popup.OnClosed.RegisterListener([&](UIContainer*) { closed = true; });
+    while (!closed) {
+      EXPECT_TRUE(overlayIsHit());
+      world.Step();
+    }
+    world.Step();
+    EXPECT_FALSE(overlayIsHit());
+    EXPECT_EQ(OverlaysOut(), 1) << "still fades";
+    world.Play(0.3);
+  }
+}
+
 TEST_F(ScreensTest, OpensAfreshWhileItCloses) {
   OpenIsland();
   for (const bool kept : {true, false}) {
