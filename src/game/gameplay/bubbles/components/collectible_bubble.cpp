@@ -1,5 +1,7 @@
 #include "game/gameplay/bubbles/components/collectible_bubble.h"
 
+#include <algorithm>
+
 #include "engine/scene/template.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
@@ -54,6 +56,8 @@ void BubbleComponentCollectibleBubble::LeftTheRack() {
 }
 
 void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
+  const float x = GetTransform().Position().x;
+  words->GetTransform().SetLocalPosition({std::clamp(x, -wordsReach, wordsReach) - x, 0, 0});
   if (!skin.Wear(original, *graphicsParent)) return;
   auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
   layers.CollectAllBelow();

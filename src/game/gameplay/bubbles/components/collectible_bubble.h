@@ -40,12 +40,14 @@ class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
 class FoundCollectible : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<FoundCollectible>& d) {
-    d.Base<Vexo::SceneBehaviour>().Fields<&FoundCollectible::graphicsParent>();
+    using Self = FoundCollectible;
+    d.Base<Vexo::SceneBehaviour>().Fields<&Self::graphicsParent, &Self::words, &Self::wordsReach>();
   }
   void Show(const CollectibleBubbleSkin& original);
 
  private:
-  Engine::Ref<Engine::SceneObject> graphicsParent;
+  Engine::Ref<Engine::SceneObject> graphicsParent, words;
+  float wordsReach = 5;  // from the middle of the screen; further out its edge would cut them
   WornCollectibleSkin skin;
 };
 
