@@ -111,6 +111,14 @@ TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
   EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look has no light";
 }
 
+TEST_F(IslandPacker, SpeaksEnglishInALanguageThatItLacks) {
+  Write({{"game/Localization/terms.csv", "Key,English,French,German\nMisc/Ok,Fine,Bien,Gut\n"}});
+  ASSERT_EQ(Pack(), "");
+  const std::string terms = Text("game", "Localization/islands/Small");
+  EXPECT_TRUE(terms.starts_with("Key,English,French,German\n"));
+  EXPECT_NE(terms.find(R"(Description_3_minor1,"More","More","Mehr")"), terms.npos) << terms;
+}
+
 TEST_F(IslandPacker, LetsAnUpgradeHaveAnOrderAPictureAndATemplateOfItsOwn) {
   Write({{"game/islands/Pond.tree",
           "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=4\n"}});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/system/crypto.h"
+#include "engine/text/csv_rows.h"
 #include "pack/islands/island.h"
 #include "pack/islands/templates.h"
 
@@ -69,12 +70,27 @@ std::string Record(const Island& island, const Island* next, const Bundle& game)
   return text;
 }
 
-std::string TermRows(const Island& island) {
-  std::string text = "Key,English,German\n";
+/// Those of the game's own table, behind its column of keys.
+std::vector<std::string> Languages(const Bundle& game) {
+  std::vector<std::string> languages;
+  const auto terms = std::ranges::find(game.sources, "Localization/terms", &Source::path);
+  if (terms == game.sources.end() || !Engine::CsvRows(terms->bytes).Next(languages))
+    return {"English", "German"};
+  languages.erase(languages.begin());
+  return languages;
+}
+
+/// A language that islands lack reads English: without a text, a place on the screen would stay blank.
+std::string TermRows(const Island& island, const std::vector<std::string>& languages) {
+  std::string text = "Key";
+  for (const std::string& language : languages) text += ',' + language;
+  text += '\n';
   const auto add = [&](std::string_view category, const std::string& upgrade, const Line& line) {
     if (line.head.empty()) return;
-    text += std::string(category) + std::to_string(island.id) + '_' + upgrade + ",\"" + line.Text("en") +
-            "\",\"" + line.Text("de") + "\"\n";
+    text += std::string(category) + std::to_string(island.id) + '_' + upgrade;
+    for (const std::string& language : languages)
+      text += ",\"" + line.Text(language == "German" ? "de" : "en") + '"';
+    text += '\n';
   };
   add("FTUEStep/ContextualIslandUnlock_", "unlock", island.greets);
   for (const Upgrade& upgrade : island.upgrades) {
@@ -142,6 +158,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   const auto add = [&](const std::string& path, const std::string& file, const std::string& text) {
     game.sources.push_back({path, file, text, Engine::Crypto::Sha256(text)});
   };
+  const std::vector<std::string> languages = Islands::Languages(game);
   std::string all;
   for (std::size_t i = 0; i < islands.size(); ++i) {
     const Islands::Island& island = islands[i];
@@ -149,7 +166,8 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
     mistakes.Try([&] {
       add("islands/" + island.name, island.head.file + " (record).tree", Islands::Record(island, next, game));
     });
-    add("Localization/islands/" + island.name, island.head.file + " (terms).csv", Islands::TermRows(island));
+    add("Localization/islands/" + island.name, island.head.file + " (terms).csv",
+        Islands::TermRows(island, languages));
     all += " islands/" + island.name;
   }
   add("islands/All", "(all islands).tree", "+AllIslandData islands=[" + all.substr(1) + "]\n");
