@@ -170,19 +170,20 @@ static bool HasBoss(const LevelFile& file) {
   return LevelData::Read(file.text, file.path)->GameMode() == QIV::Gameplay::GameMode::BeatTheBoss;
 }
 
-/// Names the levels that don't last as they should. Wrong are those beyond the ones made for a clever shot.
+/// Names the levels that don't last as they should, when there are more than may be made for a clever shot.
 static int CheckLives(const std::map<int, LevelFile>& levels, const Table& table) {
   int measured = 0, brief = 0;
+  std::string lives;
   for (const auto& [level, figures] : table) {
     if (!levels.contains(level) || HasBoss(levels.at(level))) continue;
     ++measured;
     const std::string life = ShortLife(figures);
-    if (!life.empty()) std::fprintf(stderr, "level %d%s\n", level, life.c_str()), ++brief;
+    if (!life.empty()) lives += "level " + std::to_string(level) + life + '\n', ++brief;
   }
   const int allowed = measured / levelsForOneCleverShot;
   if (brief <= allowed) return 0;
-  std::fprintf(stderr, "%d levels are too short or end too slowly; %d may be made for a clever shot\n", brief,
-               allowed);
+  std::fprintf(stderr, "%s%d levels are too short or end too slowly; %d may be made for a clever shot\n",
+               lives.c_str(), brief, allowed);
   return brief - allowed;
 }
 
