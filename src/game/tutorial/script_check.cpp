@@ -68,6 +68,24 @@ void CheckElement(const FlowElement& element, bool contextual, const Tell& tell)
   if (contextual && !closes) refuse("it shows nothing that closes, so no contextual step would follow it");
 }
 
+/// Kinds of bubble that would be introduced by a step which the script lacks.
+void CheckTriggers(const std::set<FTUEStep>& steps, const Tell& tell) {
+  constexpr std::string_view word = " stepToTrigger=";
+  for (const auto& bundle : Engine::Assets::Bundles())
+    for (const Engine::BundleEntry& entry : bundle->File().Entries()) {
+      if (entry.kind != Engine::AssetKind::Text || entry.Extension() != "tree") continue;
+      const std::string_view text = entry.Text();
+      const std::size_t at = text.find(word);
+      if (at == text.npos) continue;
+      const std::string_view rest = text.substr(at + word.size()),
+                             name = rest.substr(0, rest.find_first_of(" \n"));
+      if (const auto step = Engine::NamesOf<FTUEStep>::Value(name); step && !steps.contains(*step))
+        tell(std::string(entry.source) + ':' +
+             std::to_string(1 + std::ranges::count(text.substr(0, at), '\n')) +
+             ": the tutorials' script has no " + std::string(name));
+    }
+}
+
 void CheckScript(Engine::SceneObject& root, const Tell& tell) {
   const auto* service = root.Get<FTUEService>();
   if (!service) return;
@@ -79,6 +97,7 @@ void CheckScript(Engine::SceneObject& root, const Tell& tell) {
       if (element->Step() != FTUEStep::None && !steps.insert(element->Step()).second)
         tell(element->Object().Where() + ": this step has an element already");
     }
+  CheckTriggers(steps, tell);
 }
 
 const Engine::ContentCheck scriptCheck(&CheckScript);

@@ -278,5 +278,18 @@ TEST(TutorialScript, ThePackRefusesWhatWouldLeaveAPlayerWaiting) {
   }
 }
 
+TEST(TutorialScript, ThePackMissesTheStepThatIntroducesABubble) {
+  Engine::TestWorld world;
+  std::string told;
+  Engine::ContentCheck::Run(
+      Engine::Assets::AddText(
+          {{"Script.tree",
+            "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
+            "  Flow\n    StartLevel1Step6 +FlowElement\n  Contextual"},
+           {"Wheel.tree", "Wheel\n  +ContextualBubbleFTUETrigger stepToTrigger=ContextualIntroToSpawner\n"}}),
+      [&](const std::string& mistake) { told += mistake + '\n'; });
+  EXPECT_EQ(told, "Wheel.tree:2: the tutorials' script has no ContextualIntroToSpawner\n");
+}
+
 }  // namespace
 }  // namespace Vexo::FTUE
