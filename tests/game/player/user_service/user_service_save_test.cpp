@@ -74,6 +74,18 @@ TEST_F(SavedRecord, EveryStoredValueComesBack) {
       "levelSeedsList");
   for (std::string key; onlyHere >> key;) EXPECT_EQ(file.erase(key), 1u) << key;
   for (const auto& [key, value] : file.items()) EXPECT_EQ(online.value(key, Engine::Json()), value) << key;
+
+  // Another account begins anew. Only what belongs to the device, the session or the title stays.
+  User().ForgetAccount();
+  User().SaveUserData();
+  const auto next = SavedJson();
+  std::string stays;
+  for (const auto& [key, value] : saved.items())
+    if (next.value(key, Engine::Json()) == value) stays += key + ' ';
+  EXPECT_EQ(stays,
+            "facebookToken sessionStart energySaverModeEnabled updateData playSFX playMusic "
+            "notificationStatusTracked softNotificationOptIn links convertCoinsGemsTable levelSeedsList "
+            "whatsNewVersionDisplayed ");
 }
 
 TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy) {
