@@ -562,7 +562,7 @@ TEST(TutorialRoad, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   };
   ASSERT_TRUE(game.PlayUntil(plays));
   ASSERT_TRUE(meet(puffballs, thorns));
-  QIV::FTUE::FireLevelEvent(QIV::FTUE::LevelEvent::LevelLostPostGameScreen, 6);
+  game.Level().OnLevelEnded().CallListeners(false);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
   EXPECT_FALSE(progress.HasFTUEStepStarted(thorns)) << "it waited behind the first";
