@@ -81,7 +81,7 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
     if (means(bundle)) return bundle.get();
   std::erase_if(All().closed, [](auto& bundle) { return bundle.expired(); });
   for (auto& bundle : All().closed)
-    if (means(bundle.lock())) return &Add(bundle.lock());
+    if (const auto kept = bundle.lock(); means(kept)) return &Add(kept);  // its last sound may end meanwhile
   return nullptr;
 }
 
