@@ -95,7 +95,6 @@ void PostGameBannerUI::SetUpAndShow() {
 
   gameService->Input()->OnTapInputReleased().RegisterListener(
       Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
-  Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
   UIContainer::Show();
 }
 
@@ -128,6 +127,7 @@ void PostGameBannerUI::Update() {
 void PostGameBannerUI::StartFlight() {
   dooberingStarted = true;
   animationDuration.Start();
+  Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
   MetagameUI& screen = *gameService->Metagame()->UI();
   screen.SpawnItemParticles(ItemType::Coins, coinParticleTransform->GetTransform().Position(),
                             totalCoinsToGrant);

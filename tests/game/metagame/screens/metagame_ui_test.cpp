@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "engine/audio/audio.h"
 #include "engine/render/graphics.h"
 #include "game/core/time/date_utilities.h"
 #include "game/metagame/dialogs/settings_ui.h"
@@ -24,12 +25,14 @@ testing::AssertionResult ComesBackWithCoins(ScreensGame& game) {
 }
 
 std::string CoinsShown() { return ScreensGame::TextOf("MetagameUI/Coins/Count"); }
+std::ptrdiff_t TimesCoinsRang() { return std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"); }
 
 TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   const int before = game.User().Coins;
   ASSERT_TRUE(ComesBackWithCoins(game));
+  EXPECT_EQ(TimesCoinsRang(), 0) << "behind the loading screen";
   const int after = game.User().Coins;
   ASSERT_GT(after, before);
   EXPECT_EQ(CoinsShown(), std::to_string(before));
@@ -39,6 +42,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
 
   game.Play(1.2);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before)) << "while they fly";
+  EXPECT_EQ(TimesCoinsRang(), 1);
   game.Play(0.5);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(CoinsShown(), std::to_string(after));
@@ -50,6 +54,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_FALSE(QIV::LevelPlay::CurrentPostGameReward().HasPostGameReward());
   EXPECT_EQ(CoinsShown(), std::to_string(after - 7));
   EXPECT_FALSE(QIV::ServiceLocator::GetGameService()->LevelFinishedEventNeedsFiring());
+  EXPECT_EQ(TimesCoinsRang(), 1);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
