@@ -6,6 +6,8 @@
 #include "game/core/time/date_utilities.h"
 #include "game/metagame/dialogs/settings_ui.h"
 #include "game/metagame/islands/i_island_service.h"
+#include "game/metagame/islands/i_island_threats.h"
+#include "game/metagame/islands/pet.h"
 #include "game/metagame/screens/island_selection_ui.h"
 #include "game/metagame/screens/metagame_ui.h"
 #include "game/metagame/screens/order_board_ui.h"
@@ -21,6 +23,16 @@
 #include "game/util/time_helper.h"
 
 namespace QIV::Metagame::UI {
+
+namespace {
+/// A threatened pet is never fed.
+bool HasPetToFeed(const IIslandService& island) {
+  const IIslandThreats* threats = IIslandThreats::Find();
+  return std::ranges::any_of(island.Pets(), [threats](const auto& pet) {
+    return !threats || pet->PetId() != threats->ThreatenedPet();
+  });
+}
+}  // namespace
 
 void MetagameUI::StartLevel() {
   PurchaseFlow::CheckForLives([self = Engine::Ref<MetagameUI>(this)](OutOfLivesUserActionEnum action) {
@@ -89,7 +101,7 @@ void MetagameUI::FeedPets() {
     return;
   }
   const IIslandService* island = gameService->Island();
-  if (island && !island->Pets().empty()) return Backend::DooberingService::Instance().CheckPetFeeding();
+  if (island && HasPetToFeed(*island)) return Backend::DooberingService::Instance().CheckPetFeeding();
 
   triggerPetFeeding = true;
   for (int index = Backend::UserService::Instance().CurrentIsland - 1; index >= 0; --index)

@@ -60,7 +60,7 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
-/// A pet in danger does not eat, and where it lives alone the button does nothing.
+/// A pet in danger does not eat, and where it lives alone the button leads to an earlier island.
 bool WouldPetsEat(const Metagame::IslandService& island) {
   const auto* threats = Metagame::IIslandThreats::Find();
   return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();

@@ -205,6 +205,25 @@ TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
   }
 }
 
+TEST_F(ThreatsTest, WhereTheThreatenedPetLivesAloneTheFeedButtonLeadsToAnEarlierIsland) {
+  SetOnline(true);
+  Upgrades().UnlockIsland(1);
+  Metagame().TravelTo(1);
+  ASSERT_TRUE(AwaitIsland());
+  MarkBuilt(1, 0);
+  const PetId alone = BuyPet();
+  ASSERT_TRUE(Reload());
+  Activate(/*activated=*/true);  // the backend's own calendar has come
+  Reach({.theme = 1, .introduced = 1, .island = 1, .pet = alone});
+  ASSERT_TRUE(ComesToRest());
+  ASSERT_EQ(Island().Pets().size(), 1u);
+  ASSERT_EQ(Threats().ThreatenedPet(), alone);
+
+  ASSERT_TRUE(Tap("MetagameUI/Feed"));
+  ASSERT_TRUE(Until([] { return Metagame().IslandLoaded() && Island().PetFeedingSpawnPoint(); }, 15));
+  EXPECT_EQ(User().CurrentIsland, 0);
+}
+
 TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUpgrade) {
   Reach({.introduced = 0});
   Threats().SetThreatVisibility(true);  // must not bring them back later
