@@ -13,6 +13,7 @@
 #include "game/metagame/shop/purchase_flow.h"
 #include "game/metagame/shop/reward_ui_container.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/close_with_popups_above.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -69,6 +70,8 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
 
 void CollectionEventMainUI::ShowWelcome() {
   CollectionEventService::Instance().SetCollectionEventIntroductionShown();
+  // A player who has found the event without the island's hint needs it no more.
+  FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::ContextualCollectionEventIntroduction);
   const auto goOn = [game = gameService](CollectionEventPopup&) {
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
   };

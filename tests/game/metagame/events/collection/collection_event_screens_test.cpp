@@ -7,6 +7,7 @@
 #include "engine/text/terms.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
 #include "game/metagame/events/collection/event_screens_game.h"
+#include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
 #include "platform/faults.h"
@@ -388,6 +389,48 @@ TEST(CollectionEventScreens, InviteAsSoonAsAPlayerHasConnectedAgain) {
     EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Invite friends");
   }
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+/// An event may begin while the player is on the island, or another welcome may come first.
+TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
+  using Steps = QIV::FTUE::DurationExtensions;
+  using enum QIV::FTUE::FTUEStep;
+  for (const bool introducedFirst : {true, false}) {
+    SCOPED_TRACE(introducedFirst ? "by the hint" : "by himself");
+    EventScreensGame game;
+    ASSERT_TRUE(game.Start());
+    game.User().ToNextLevel(40);
+    game.User().SaveUserData();
+    ASSERT_TRUE(game.EmptyQueue());
+    game.withTutorials = true;
+    game.LaunchWithEvent();
+    ASSERT_TRUE(game.Load());
+    game.User().CurrentLevel = 9;  // one too low
+    game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
+    ASSERT_TRUE(game.AwaitIsland());
+    ASSERT_TRUE(game.ReturnsToIslandScreen());
+    Steps::SetAsCompleted(FTUEEndFTUE);
+    ASSERT_FALSE(Steps::IsComplete(ContextualCollectionEventIntroduction));
+    game.User().CurrentLevel = 11;
+    ASSERT_TRUE(game.Until([&] { return game.Reaches("CollectionEvent/Button"); }, 5));
+    const auto welcome = [&] { game.Metagame().OnMetagameReadyForInteraction().CallListeners(); };
+
+    if (introducedFirst) {
+      welcome();
+      ASSERT_TRUE(game.Tap("Toaster/CoverButton"));
+      ASSERT_TRUE(game.Tap("WelcomeView/Play"));
+    } else {
+      ASSERT_TRUE(game.OpenMain());
+    }
+    ASSERT_TRUE(game.CounterRests());
+    ASSERT_TRUE(game.Tap("MainUI/Close"));
+    ASSERT_TRUE(game.Shows("MetagameUI"));
+    welcome();
+    game.Play(2);
+    EXPECT_FALSE(Steps::IsInProgress(ContextualCollectionEventIntroduction));
+    EXPECT_NE(game.Top(), "ImageToaster");
+    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+  }
 }
 
 TEST(CollectionEventScreens, TheOffersButtonShowsWhatTheThemeCollects) {
