@@ -19,12 +19,12 @@ void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementVi
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&T::Text, &T::FTUEPanelBorder, &T::TalkingHeadCharacter, &T::MarkStepAsCompleteOnClosingDialog,
               &T::dataCortexTrackingEvent>()
-      .Own<&T::canvas>()
+      .Own<&T::canvas, &T::hitTest, &T::animationHelper>()
       .Operations<&T::OnPlayerTap>();
 }
 
 void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE::FTUEStep step) {
-  SetActive(false);
+  Object().SetActive(false);
   ftueStep = step;
   onClosedCallback = std::move(onClosed);
   Text->Set(Vexo::EnumService::ToTranslation(step));
@@ -41,14 +41,23 @@ void AnimatedFTUEElementView::SetActive(bool active) {
     canvas->SetCamera(QIV::ServiceLocator::GetMainCamera());
     canvas->SetDistance(panelPlaneDistance);
     backKey.RegisterListener(tap);
+    animationHelper->AnimationEnded.RegisterListener(
+        Engine::Listen<&AnimatedFTUEElementView::OnUIAnimationEnded>(this));
+    Object().SetActive(true);
   } else {
     backKey.DeregisterListener(tap);
+    animationHelper->SetAnimationParameterValue(false);
   }
-  Object().SetActive(active);
+  hitTest->SetEnabled(active);
+  isShowing = active;
+}
+
+void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {
+  if (!open) Object().SetActive(false);
 }
 
 void AnimatedFTUEElementView::OnPlayerTap() {
-  if (!onClosedCallback || !Object().Active()) return;
+  if (!onClosedCallback || !IsShowing()) return;
   if (dataCortexTrackingEvent != QIV::FTUE::DataCortexFTUEEvent::None &&
       QIV::FTUE::DurationExtensions::IsInProgress(ftueStep))
     QIV::FTUE::DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);

@@ -4,9 +4,11 @@
 
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
+#include "engine/ui/ui_events.h"
 #include "game/core/ids/ftue_step.h"
 #include "game/core/ids/tutorial_ids.h"
 #include "game/core/scene_behaviour.h"
+#include "game/ui/animation/ui_animation_helper.h"
 
 namespace QIV::FTUE {
 /// The names of templates in Configurations/UITemplates.
@@ -24,12 +26,18 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
 
   /// Hidden, with the step's text.
   void Init(std::function<void(bool isStepCompleted)> onClosed, QIV::FTUE::FTUEStep step);
-  /// While it shows, the back key counts as a tap.
+  /// While it shows, the back key counts as a tap. It fades out, and takes no taps meanwhile.
   void SetActive(bool active);
+  /// Not while it fades out.
+  bool IsShowing() const { return isShowing && ActiveAndEnabled(); }
   void OnPlayerTap();
 
  private:
+  void OnUIAnimationEnded(bool open);
+
   Engine::Ref<Engine::Canvas> canvas;
+  Engine::Ref<Engine::HitTest> hitTest;
+  Engine::Ref<Vexo::UIAnimationHelper> animationHelper;
   Engine::Ref<Engine::Text> Text;
   Engine::Ref<Engine::SceneObject> FTUEPanelBorder;  // where the speaker stands
   QIV::FTUE::TalkingHeadTemplateNames TalkingHeadCharacter = QIV::FTUE::TalkingHeadTemplateNames::HeroBasic;
@@ -38,6 +46,7 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
 
   QIV::FTUE::FTUEStep ftueStep = QIV::FTUE::FTUEStep::None;
   std::function<void(bool)> onClosedCallback;
+  bool isShowing = false;
 };
 
 }  // namespace com::kvib::qiv::view::ftue

@@ -29,7 +29,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   std::string Term() const;
   /// The player can bring it to an end.
   bool Closes() const { return displayToaster || AnimatedFtueView || arrowToDisplay != ArrowID::None; }
-  bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->ActiveAndEnabled(); }
+  bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->IsShowing(); }
   /// On the screen, and not yet closing.
   bool IsShowing() const;
   /// What it leads to can't be reached at present.

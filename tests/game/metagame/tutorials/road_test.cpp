@@ -5,6 +5,7 @@
 #include "engine/app/app.h"
 #include "engine/input/input.h"
 #include "engine/system/settings.h"
+#include "engine/ui/image.h"
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/sight.h"
 #include "game/gameplay/ui/level_objective_ui.h"
@@ -158,6 +159,23 @@ TEST(TutorialRoad, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
       EXPECT_FALSE(game.Shows(step));
       EXPECT_FALSE(game.Tutorials().Progress().IsAnimatedStepInProgress);
     }
+}
+
+TEST(TutorialRoad, ItStaysDarkFromAFilmToTheTextThatFollows) {
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntilShown(Step::StartedLevel3Step2));
+  const Engine::SceneObject& film = *game.Tutorials().CurrentlyActiveFlowElement().Object().Child("View");
+  ASSERT_TRUE(game.Tap("View/Tap"));
+  ASSERT_FALSE(game.Shows(Step::StartedLevel3Step2));
+  while (!game.Shows(Step::StartedLevel3Step3)) {
+    ASSERT_TRUE(film.Active());
+    EXPECT_GT(film.Child("Dusk")->Get<Engine::Image>()->GetColour().a, 0.5f);
+    EXPECT_FALSE(game.Reaches("View/Tap"));
+    game.Step();
+  }
+  game.Play(0.5);
+  EXPECT_FALSE(film.Active());
 }
 
 TEST(TutorialRoad, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
