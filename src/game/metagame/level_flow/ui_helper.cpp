@@ -1,5 +1,6 @@
 #include "game/metagame/level_flow/ui_helper.h"
 
+#include "game/core/audio/audio_action_names.h"
 #include "game/core/i_game_service.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/i_event_screens.h"
@@ -49,7 +50,8 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
 
 void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
   if (!game.StartedGameplayFromCollectionUI()) return game.StartMetagame(levelWon);
-  if (IEventScreens::Get().ShowCollectionMain()) return;
+  if (IEventScreens::Get().ShowCollectionMain())  // with the music that it has on the island
+    return game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   using Loc::ScriptLocalization::Get;
   auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();
   dialog.Show(Get("CollectionEvent/EventOverHeader"), Get("CollectionEvent/EventOverText"), {}, {},

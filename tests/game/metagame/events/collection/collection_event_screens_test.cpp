@@ -30,6 +30,14 @@ std::string SpriteAt(std::string_view name) {
   return found ? found->Get<Engine::Image>()->Sprite()->Path() : "(not shown)";
 }
 
+/// The last event that has started or stopped any.
+std::string_view LastMusic() {
+  std::string_view last;
+  for (const std::string_view name : Engine::Audio::Fired())
+    if (name.ends_with("BackgroundMusic")) last = name;
+  return last;
+}
+
 /// All labels of the top screen that have a term have its text.
 void ExpectTermsOfTopScreen() {
   std::vector<Engine::Text*> labels;
@@ -195,6 +203,7 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandOnEveryRoad) {
     ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
     ASSERT_TRUE(game.CounterRests());
     ASSERT_FALSE(game.Metagame().Activated());
+    EXPECT_EQ(LastMusic(), "MetagameBackgroundMusic");
 
     if (road == Road::NextLevel) {
       ASSERT_TRUE(game.EnterEventLevel());
