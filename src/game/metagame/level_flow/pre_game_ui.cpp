@@ -235,13 +235,14 @@ void PreGameUI::StartGameplay(bool immediately) {
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
-  if (!gameService->IsMetagameActive())
-    gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
   waitsForLoading = true;
   gameService->StartGameplay([this] { OnStartGameplay(); },
                              [this] {
                                ClosePopupsAbove(this);  // a notice may have come before the curtain
                                if (Open()) InstantClose();
+                               // Not sooner, since it closes all popups at once.
+                               if (!gameService->IsMetagameActive())
+                                 gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
                              },
                              gameplayMode);
 }

@@ -115,7 +115,7 @@ void CollectionEventMainUI::Close() {
 void CollectionEventMainUI::Closed() {
   gameService->Input()->UnPause(this);
   UIContainer::Closed();
-  // For when all popups were closed at once. Later, since the next level does that just before it loads.
+  // For when all popups were closed at once. Later, since the caller may lead to the island itself.
   CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
 }
 

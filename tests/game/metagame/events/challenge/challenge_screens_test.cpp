@@ -106,6 +106,23 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+TEST(ChallengeOverview, StaysUntilTheCurtainHasClosedBeforeTheNextLevel) {
+  using Vexo::LoadingScreen;
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  ASSERT_TRUE(game.EndLevel(/*won=*/true));
+  ASSERT_TRUE(game.Tap("Overview/Continue"));
+  ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+  ASSERT_EQ(LoadingScreen::State(), LoadingScreen::States::Show);
+  for (; LoadingScreen::State() == LoadingScreen::States::Show; game.Step())
+    EXPECT_EQ(game.Screens().PopupCount(), 2);
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.Screens().PopupCount(), 0);
+  EXPECT_EQ(game.Level().Level()->LevelId(), 1007);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
 TEST(ChallengeOverview, CompletesOfflineByTheBackKeyAlone) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1, .themeIndex = 1, .nextStartsAt = std::nullopt}));
