@@ -1,8 +1,10 @@
 #include "game/ui/loading_screen.h"
 
 #include "engine/scene/world.h"
+#include "engine/ui/ui_events.h"
 #include "game/core/service_locator.h"
 #include "game/core/time/duration.h"
+#include "game/ui/animation/ui_animation_helper.h"
 
 namespace Vexo {
 
@@ -25,6 +27,7 @@ struct Curtain {
   Engine::Ref<Engine::SceneObject> spinner, cover;
   std::vector<std::weak_ptr<SpinnerWait>> waits;
   SpinnerToken shown;  // by ShowSpinner
+  bool spins = false;
 
   bool Waits(bool onlyCovered = false) const {
     return std::ranges::any_of(waits, [&](const auto& held) {
@@ -32,9 +35,14 @@ struct Curtain {
       return wait && !wait->timeout.Ended() && (wait->coversGame || !onlyCovered);
     });
   }
-  void DrawSpinner() const {
-    if (spinner) spinner->SetActive(Waits());
+  void DrawSpinner() {
     if (cover) cover->SetActive(Waits(/*onlyCovered=*/true));
+    if (!spinner || spins == Waits()) return;
+    spins = !spins;
+    auto* fade = spinner->Get<UIAnimationHelper>();
+    if (spins || !fade) spinner->SetActive(spins);
+    if (fade) fade->SetAnimationParameterValue(spins);
+    if (auto* hitTest = spinner->Get<Engine::HitTest>()) hitTest->SetEnabled(spins);
   }
 };
 Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
@@ -50,9 +58,12 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   CurtainState().state = States::Idle;
+  CurtainState().spins = false;
   CurtainState().spinner = spinner;
   CurtainState().cover = cover;
   CurtainState().animator = animator;
+  if (auto* fade = spinner ? spinner->Get<UIAnimationHelper>() : nullptr)
+    fade->AnimationEnded.RegisterListener(Engine::Listen<&LoadingScreen::OnSpinnerFaded>(this));
   ServiceLocator::SetLoadingScreen(&view);
 }
 
@@ -148,6 +159,8 @@ void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
 }
 
 void LoadingScreen::HideSpinner() { CurtainState().shown = {}; }
+
+void LoadingScreen::OnSpinnerFaded(bool spins) { spinner->SetActive(spins); }
 
 bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().Waits(); }
 

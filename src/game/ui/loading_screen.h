@@ -59,6 +59,7 @@ class LoadingScreen : public SceneBehaviour {
   void RunCallbacks();
   void OnShowDone();
   void OnHideDone();
+  void OnSpinnerFaded(bool spins);
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
   Engine::Ref<Engine::Animator> animator;

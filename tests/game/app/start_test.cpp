@@ -80,17 +80,24 @@ TEST(Start, DarkensTheScreenOnlyForALongerWait) {
   const auto shade = [] {
     return Engine::World::Current().FindByName("Shade")->Get<Engine::Image>()->GetColour().a;
   };
+  const auto takesHits = [] {
+    std::vector<Engine::UIHit> hits;
+    Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
+    return !hits.empty();
+  };
   for (int purchase = 0; purchase < 2; ++purchase) {
     Vexo::LoadingScreen::ShowSpinner();
     world.Play(0.1);
     EXPECT_EQ(shade(), 0);
-    std::vector<Engine::UIHit> hits;
-    Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
-    EXPECT_FALSE(hits.empty());
+    EXPECT_TRUE(takesHits());
     world.Play(0.5);
     EXPECT_GT(shade(), 0.5f);
     Vexo::LoadingScreen::HideSpinner();
-    world.Play(0.1);
+    world.Step();
+    EXPECT_GT(shade(), 0.5f) << "a popup that follows has yet to darken the screen";
+    EXPECT_FALSE(takesHits());
+    world.Play(0.4);
+    EXPECT_EQ(Engine::World::Current().FindByName("Shade"), nullptr);
   }
 }
 
