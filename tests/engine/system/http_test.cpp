@@ -120,7 +120,7 @@ TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
       {"out of the web", elsewhere.Address(), "Protocol \"file\"", "HTTP/1.1 302 Found", ""},
       {"wrong certificate", stranger.Address(), "certificate", "", ""},
       {"nobody there", "http://127.0.0.1:" + std::to_string(nobody), "connect", "", ""},
-      {"no such host", "http://nobody.invalid", "resolve", "", ""},
+      {"no such host", "http://" + std::string(64, 'x'), "resolve", "", ""},
       {"no address", "rack://1", "not supported", "", ""}};
   constexpr std::size_t count = std::size(cases);
   Asker askers[count];

@@ -14,7 +14,7 @@ TEST(Udp, AsksAServerAndGivesUpInTime) {
   EXPECT_EQ(UdpServer(server.Port(), {}).Port(), 0) << "taken";
 
   UdpSocket socket;
-  ASSERT_TRUE(socket.Connect("localhost", server.Port()));
+  ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
   socket.SetPatience(5);
   EXPECT_TRUE(socket.Send("hello"));
   EXPECT_EQ(socket.Receive(), "you said hello");
@@ -29,7 +29,7 @@ TEST(Udp, AsksAServerAndGivesUpInTime) {
   EXPECT_GE(Clock::RealSeconds() - start, 0.2);
   EXPECT_LT(Clock::RealSeconds() - start, 3);
 
-  EXPECT_FALSE(socket.Connect("nobody.invalid", 123));
+  EXPECT_FALSE(socket.Connect(std::string(64, 'x'), 123)) << "too long for a name, wherever one asks";
   EXPECT_FALSE(socket.Connected() || socket.Send("hello") || socket.Receive());
 }
 
