@@ -34,6 +34,8 @@ TEST(WindowInput, CountsInPixelsFromTheLowerLeft) {
     Input::Step();
   };
   auto button = [](SDL_Event& e) { e.button.button = SDL_BUTTON_LEFT, e.button.x = 135, e.button.y = 48; };
+  frame();         // Newer SDLs give a new window the focus,
+  SDL_Delay(100);  // and a click just after that would count as the one that woke it.
   send(SDL_MOUSEBUTTONDOWN, button);
   send(SDL_KEYDOWN, [](SDL_Event& e) { e.key.keysym.sym = SDLK_ESCAPE; });
   frame();
