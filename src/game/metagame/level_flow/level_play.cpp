@@ -117,7 +117,8 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
 void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   DataCortexSendEventService::Instance().SetEventSendingPaused(true);
   ReturnLifeAtStake();
-  if (start.mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives()) {
+  tookLife = start.mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives();
+  if (tookLife) {
     LivesService::Instance().ConsumeLives(1);
     Engine::Settings::SetInt(LifeAtStakeKey(), 1);
   }

@@ -51,6 +51,8 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   /// A popup or a tutorial holds the level, and hides what happens in it. Hints that let the player shoot
   /// don't.
   bool IsCovered() const;
+  /// The level that is played took a life when it began: none in an event, nor with unlimited lives.
+  bool TookLife() const { return tookLife; }
   /// The life of a level whose first turn isn't over, if there is one: the level is left, or was closed.
   void ReturnLifeAtStake();
 
@@ -84,6 +86,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Engine::Ref<IEventLevels> eventLevels;
   Gameplay::PreGameBoostService preGameBoosts;
   Gameplay::DesperateBuyOffer continueOffer;
+  bool tookLife = false;
 };
 
 }  // namespace QIV

@@ -19,15 +19,14 @@ namespace QIV::UI {
 void UIHelper::QuitGameplay(IGameService& game) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
   if (game.Gameplay()->CurrentTurn() < 1) return ConfirmedQuitGameplay(game);
-  const bool costsALife = game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::Standard &&
-                          !Backend::UserService::Instance().HasUnlimitedLivesAvailable();
   const auto leave = [game = Engine::Ref<IGameService>(&game)] { ConfirmedQuitGameplay(*game); };
   if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge &&
       IEventScreens::Get().ShowDontLeave(leave))
     return;
   game.UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
       Text::QuitHeadline(), Loc::ScriptLocalization::Settings::KeepPlaying(), Text::GiveUp(),
-      costsALife ? Text::QuitText() : Text::QuitTextEvent(), [](ConfirmUI& dialog) { dialog.Close(); },
+      LevelPlay::Current().TookLife() ? Text::QuitText() : Text::QuitTextEvent(),
+      [](ConfirmUI& dialog) { dialog.Close(); },
       [leave](ConfirmUI& dialog) {
         dialog.Close();
         leave();

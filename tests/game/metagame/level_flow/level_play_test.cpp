@@ -254,20 +254,24 @@ TEST(LevelPlay, KeepsTheLifeOfALevelInWhichABubbleWasOnlyGivenToTheChargeBar) {
 }
 
 TEST(LevelPlay, WarnsNobodyWithUnlimitedLivesOfALostOne) {
-  AccountGame game;
-  ASSERT_TRUE(game.Start());
-  game.User().CurrentLevel = 17;
-  game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
-  ASSERT_TRUE(game.EnterLevel());
-  ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
-  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
-  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  const Vexo::UIContainer* dialog = ServiceLocator::GetUIService()->GetTopUIContainer();
-  EXPECT_EQ(dialog->Object().Find("Panel/Body")->Get<Engine::Text>()->Value(),
-            Engine::Terms::Get("Gameplay/QuitTextEvent"));
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
-  ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
-  EXPECT_EQ(game.Lives(), 5);
+  for (const double secondsAway : {0., 4000.}) {
+    SCOPED_TRACE(secondsAway > 0 ? "they end during the level" : "they last");
+    AccountGame game;
+    ASSERT_TRUE(game.Start());
+    game.User().CurrentLevel = 17;
+    game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
+    ASSERT_TRUE(game.EnterLevel());
+    ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
+    ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
+    if (secondsAway > 0) Engine::App::Away(secondsAway);
+    UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+    const Vexo::UIContainer* dialog = ServiceLocator::GetUIService()->GetTopUIContainer();
+    EXPECT_EQ(dialog->Object().Find("Panel/Body")->Get<Engine::Text>()->Value(),
+              Engine::Terms::Get("Gameplay/QuitTextEvent"));
+    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
+    ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
+    EXPECT_EQ(game.Lives(), 5);
+  }
 }
 
 TEST(LevelPlay, APauseWhileTheBackendAnswersMakesNoLifeLate) {
