@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <regex>
-#include <set>
+#include <vector>
 
 namespace {
 
@@ -114,37 +114,34 @@ std::string WithoutComments(const fs::path& file) {
   return text;
 }
 
-/// Of "Red = 1, Blue" as of "Colour::Red, Colour::Blue".
-std::set<std::string> ValuesIn(const std::string& list) {
+/// Of "Red = 1, Blue".
+std::vector<std::string> ValuesIn(const std::string& list) {
   static const std::regex value(R"((\w+)\s*(=[^,]*)?(,|$))");
-  std::set<std::string> values;
+  std::vector<std::string> values;
   for (std::sregex_iterator found(list.begin(), list.end(), value), end; found != end; ++found)
-    values.insert((*found)[1]);
+    values.push_back((*found)[1]);
   return values;
 }
 
-/// A value that its list of names lacks has no name in content and JSON.
-TEST(House, ListsOfNamesHaveAllValuesOfTheirEnumeration) {
-  static const std::regex names(R"(>\s*Names\((\w+::)*(\w+)\))");
-  int lists = 0;
+/// A value beyond the two that Engine::Enum is given has no name in content and JSON.
+TEST(House, NamesReachFromTheFirstValueOfAnEnumerationToItsLast) {
+  static const std::regex names(R"(Enum<(\w+::)*(\w+),\s*(\w+::)*(\w+)>\s*Names\(\s*(\w+::)*(\w+)\))");
+  int enumerations = 0;
   for (const auto& entry : fs::recursive_directory_iterator("src")) {
     if (entry.path().extension() != ".h") continue;
-    const std::string text = WithoutComments(entry.path()), begin = "Enum<";
-    for (auto at = text.find(begin); at != text.npos; at = text.find(begin, at + 1)) {
-      const auto end = text.find('>', at);
-      std::smatch of, head;
-      if (!std::regex_search(text.begin() + end, text.end(), of, names,
-                             std::regex_constants::match_continuous) ||
-          !std::regex_search(text, head, std::regex("enum class " + of.str(2) + "\\b[^{;]*\\{")))
-        continue;
-      const std::string values = head.suffix(),
-                        list = text.substr(at + begin.size(), end - at - begin.size());
-      EXPECT_EQ(ValuesIn(list), ValuesIn(values.substr(0, values.find('}'))))
-          << of[2] << " in " << entry.path();
-      ++lists;
+    const std::string text = WithoutComments(entry.path());
+    for (std::sregex_iterator found(text.begin(), text.end(), names), end; found != end; ++found) {
+      const std::string first = (*found)[2], last = (*found)[4], enumeration = (*found)[6];
+      std::smatch head;
+      ASSERT_TRUE(std::regex_search(text, head, std::regex("enum class " + enumeration + "\\b[^{;]*\\{")));
+      const std::string rest = head.suffix();
+      const std::vector<std::string> values = ValuesIn(rest.substr(0, rest.find('}')));
+      EXPECT_EQ(first, values.front()) << enumeration << " in " << entry.path();
+      EXPECT_EQ(last, values.back()) << enumeration << " in " << entry.path();
+      ++enumerations;
     }
   }
-  EXPECT_GT(lists, 50);
+  EXPECT_GT(enumerations, 50);
 }
 
 }  // namespace

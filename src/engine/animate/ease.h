@@ -20,22 +20,15 @@ enum class Ease {
   InElastic, OutElastic, InOutElastic,
   InBounce, OutBounce, InOutBounce,
 };
+// clang-format on
 
 /// The progress of a movement after this part of its time, both from 0 to 1.
 float Eased(Ease ease, float part);
 
-struct EaseNames : Enum<
-    Ease::Linear, Ease::Smooth, Ease::Out, Ease::In, Ease::Spring,
-    Ease::InSine, Ease::OutSine, Ease::InOutSine, Ease::InQuad, Ease::OutQuad, Ease::InOutQuad,
-    Ease::InCubic, Ease::OutCubic, Ease::InOutCubic, Ease::InQuart, Ease::OutQuart, Ease::InOutQuart,
-    Ease::InQuint, Ease::OutQuint, Ease::InOutQuint, Ease::InExpo, Ease::OutExpo, Ease::InOutExpo,
-    Ease::InCirc, Ease::OutCirc, Ease::InOutCirc, Ease::InBack, Ease::OutBack, Ease::InOutBack,
-    Ease::InElastic, Ease::OutElastic, Ease::InOutElastic, Ease::InBounce, Ease::OutBounce,
-    Ease::InOutBounce> {
+struct EaseNames : Enum<Ease::Linear, Ease::InOutBounce> {
   /// Content may write them small: ease=out, ease=inBack.
   static std::optional<Ease> Value(std::string_view name);
 };
-// clang-format on
 EaseNames Names(Ease);
 
 }  // namespace Engine

@@ -6,6 +6,7 @@
 #include <span>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 
 namespace Engine {
 
@@ -19,14 +20,20 @@ constexpr std::string_view LastName(std::string_view s) {
   const auto colon = s.rfind("::");
   return colon == s.npos ? s : s.substr(colon + 2);
 }
-// From the end and without a search, since the compiler itself runs this for each value of each enumeration.
-// (The return type stands there as auto, or g++ would explain it behind the name.)
+// "… M = QIV::Currency::None]" gives "None", and "… M = (QIV::Currency)7]" nothing. From the end and without
+// a search, since the compiler itself runs this for each number of each enumeration. (The return type stands
+// there as auto, or g++ would explain it behind the name.)
 template <auto M>
 constexpr auto NameOf() {
   const char* const end = __PRETTY_FUNCTION__ + sizeof __PRETTY_FUNCTION__ - 2;  // "]"
   const char* begin = end;
-  while (begin[-1] != ':') --begin;
-  return std::string_view(begin, end);
+  while (begin[-1] != ':' && begin[-1] != ')') --begin;
+  return begin[-1] == ':' ? std::string_view(begin, end) : std::string_view();
+}
+/// Of each number from the first on.
+template <class E, int first, int... i>
+constexpr std::array<std::string_view, sizeof...(i)> NamesFrom(std::integer_sequence<int, i...>) {
+  return {NameOf<static_cast<E>(first + i)>()...};
 }
 template <class T>
 constexpr std::string_view TypeName() {
@@ -40,13 +47,13 @@ constexpr std::string_view TypeName() {
   return Detail::LastName(Detail::TypeName<T>());
 }
 
-/// Lists the values of an enumeration once, and so gives their names. Stands beside the enumeration as
+/// The values of an enumeration and their names, found by the compiler between the least and the greatest
+/// one. Stands beside the enumeration as
 ///   Engine::Enum<Colour::Red, Colour::Blue> Names(Colour);      declared only; found through its argument
-template <auto First, auto... More>
+template <auto First, auto Last>
 class Enum {
  public:
   using Type = decltype(First);
-  using Number = std::make_unsigned_t<std::underlying_type_t<Type>>;
 
   /// Empty for a number that the enumeration does not list.
   static constexpr std::string_view Name(Type value) {
@@ -59,7 +66,7 @@ class Enum {
       if (e.name == name) return e.value;
     return {};
   }
-  /// All values in ascending unsigned order.
+  /// In ascending order, but the negative ones last.
   static constexpr std::span<const Type> Values() { return ordered; }
 
  private:
@@ -67,15 +74,28 @@ class Enum {
     Type value;
     std::string_view name;
   };
-  static constexpr std::size_t count = 1 + sizeof...(More);
-  static constexpr Entry entries[] = {{First, Detail::NameOf<First>()}, {More, Detail::NameOf<More>()}...};
-  static constexpr std::array<Type, count> ordered = [] {
-    std::array<Type, count> all{First, More...};
-    Type* const values = all.data();
-    for (std::size_t i = 1; i < count; ++i)  // they nearly are, and std::sort keeps the compiler busy
-      for (std::size_t k = i; k > 0 && Number(values[k]) < Number(values[k - 1]); --k)
-        std::swap(values[k], values[k - 1]);
+  static constexpr int first = static_cast<int>(First), last = static_cast<int>(Last);
+  static constexpr std::array<std::string_view, last - first + 1> names =
+      Detail::NamesFrom<Type, first>(std::make_integer_sequence<int, last - first + 1>());
+  static constexpr std::size_t count = [] {
+    std::size_t named = 0;
+    for (auto& name : names) named += !name.empty();
+    return named;
+  }();
+  static constexpr std::array<Entry, count> entries = [] {
+    std::array<Entry, count> all{};
+    Entry* next = all.data();
+    for (const bool negative : {false, true})
+      for (int number = first; number <= last; ++number)
+        if (auto& name = names[static_cast<std::size_t>(number - first)];
+            !name.empty() && (number < 0) == negative)
+          *next++ = {static_cast<Type>(number), name};
     return all;
+  }();
+  static constexpr std::array<Type, count> ordered = [] {
+    std::array<Type, count> values{};
+    for (std::size_t i = 0; i < count; ++i) values[i] = entries[i].value;
+    return values;
   }();
 };
 

@@ -41,10 +41,7 @@ enum class Key {
   F11,
   F12
 };
-Enum<Key::Other, Key::Escape, Key::Space, Key::Enter, Key::Ctrl, Key::Left, Key::Right, Key::Up, Key::Down,
-     Key::F1, Key::F2, Key::F3, Key::F4, Key::F5, Key::F6, Key::F7, Key::F8, Key::F9, Key::F10, Key::F11,
-     Key::F12>
-    Names(Key);
+Enum<Key::Other, Key::F12> Names(Key);
 
 /// What comes from the window or from a script.
 struct InputEvent {

@@ -75,6 +75,6 @@ class Camera : public Behaviour {
   Colour background{0, 0, 0, 1};
   Ref<RenderTarget> target;
 };
-Enum<Camera::Clear::ColourAndDepth, Camera::Clear::Depth, Camera::Clear::Nothing> Names(Camera::Clear);
+Enum<Camera::Clear::ColourAndDepth, Camera::Clear::Nothing> Names(Camera::Clear);
 
 }  // namespace Engine

@@ -73,6 +73,6 @@ class Material : public Resource {
   Properties values;
   std::vector<std::pair<int, TexturePart>> pictures;
 };
-Enum<Material::Sides::Both, Material::Sides::Front, Material::Sides::Back> Names(Material::Sides);
+Enum<Material::Sides::Both, Material::Sides::Back> Names(Material::Sides);
 
 }  // namespace Engine

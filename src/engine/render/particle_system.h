@@ -146,9 +146,7 @@ class ParticleSystem : public Renderer {
   Vec3 before{0};      // where the object was in the last step
   std::vector<Particle> particles;
 };
-Enum<ParticleLook::Shape::Fan, ParticleLook::Shape::Circle, ParticleLook::Shape::Cone,
-     ParticleLook::Shape::Sphere, ParticleLook::Shape::Box>
-    Names(ParticleLook::Shape);
+Enum<ParticleLook::Shape::Fan, ParticleLook::Shape::Box> Names(ParticleLook::Shape);
 Enum<ParticleSystem::Space::Local, ParticleSystem::Space::World> Names(ParticleSystem::Space);
 
 }  // namespace Engine

@@ -59,8 +59,7 @@ class Control : public PointerTarget {
   ControlColours colours;
   Ref<Graphic> targetGraphic;
 };
-Enum<Control::State::Normal, Control::State::Highlighted, Control::State::Pressed, Control::State::Disabled>
-    Names(Control::State);
+Enum<Control::State::Normal, Control::State::Disabled> Names(Control::State);
 Enum<Control::Transition::Colours, Control::Transition::None> Names(Control::Transition);
 
 class Button : public Control {

@@ -24,8 +24,6 @@ class EventTrigger : public PointerTarget {
   bool WantsDrag(Vec2) const override { return !OnDrag.Empty(); }
   void Dragged(const Pointer& p) override { OnDrag(p); }
 };
-Enum<EventTrigger::Kind::Down, EventTrigger::Kind::Up, EventTrigger::Kind::Click, EventTrigger::Kind::Enter,
-     EventTrigger::Kind::Exit, EventTrigger::Kind::Drag>
-    Names(EventTrigger::Kind);
+Enum<EventTrigger::Kind::Down, EventTrigger::Kind::Drag> Names(EventTrigger::Kind);
 
 }  // namespace Engine

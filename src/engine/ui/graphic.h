@@ -66,6 +66,6 @@ class Graphic : public Renderer {
   std::vector<Vertex> corners;
   std::vector<Part> parts;
 };
-Enum<Graphic::Mark::None, Graphic::Mark::CutOut, Graphic::Mark::Backdrop> Names(Graphic::Mark);
+Enum<Graphic::Mark::None, Graphic::Mark::Backdrop> Names(Graphic::Mark);
 
 }  // namespace Engine

@@ -40,7 +40,7 @@ class Image : public Graphic {
   float fill = 1;
   Way fillTo = Way::Right;
 };
-Enum<Image::Type::Sliced, Image::Type::Simple, Image::Type::Filled, Image::Type::Covering> Names(Image::Type);
+Enum<Image::Type::Sliced, Image::Type::Covering> Names(Image::Type);
 
 /// Any texture: what a camera has drawn, a photograph.
 class RawImage : public Graphic {

@@ -29,7 +29,7 @@ struct Spot {
 
 /// Where something grows to.
 enum class Way { Right, Left, Up, Down };
-Enum<Way::Right, Way::Left, Way::Up, Way::Down> Names(Way);
+Enum<Way::Right, Way::Down> Names(Way);
 constexpr int AxisOf(Way way) { return way >= Way::Up; }
 
 /// Anchors are points of the parent's rectangle, the pivot is one of its own: 0,0 the lower left, 1,1 the

@@ -43,6 +43,6 @@ class Volume : public Behaviour {
   /// From the middle to the middle of a round end.
   float Shaft() const { return shape == Shape::Capsule ? std::max(height / 2 - radius, 0.f) : 0; }
 };
-Enum<Volume::Shape::Sphere, Volume::Shape::Capsule, Volume::Shape::Box> Names(Volume::Shape);
+Enum<Volume::Shape::Sphere, Volume::Shape::Box> Names(Volume::Shape);
 
 }  // namespace Engine

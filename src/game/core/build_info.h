@@ -7,16 +7,14 @@
 namespace com::kvib::lib::enums {
 
 enum class Platform { None, iOS, Android };
-Engine::Enum<Platform::None, Platform::iOS, Platform::Android> Names(Platform);
+Engine::Enum<Platform::None, Platform::Android> Names(Platform);
 
 }  // namespace com::kvib::lib::enums
 
 namespace com::kvib::lib::buildsystem::enums {
 
 enum class BuildEnvironment { None, QA, Store, Staging, Editor, Development };
-Engine::Enum<BuildEnvironment::None, BuildEnvironment::QA, BuildEnvironment::Store, BuildEnvironment::Staging,
-             BuildEnvironment::Editor, BuildEnvironment::Development>
-    Names(BuildEnvironment);
+Engine::Enum<BuildEnvironment::None, BuildEnvironment::Development> Names(BuildEnvironment);
 
 enum class BuildVersionChange { None, NotChanged, Installed, Updated };
 

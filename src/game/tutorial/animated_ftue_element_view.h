@@ -13,9 +13,8 @@
 namespace QIV::FTUE {
 /// The names of templates in Configurations/UITemplates.
 enum class TalkingHeadTemplateNames : std::int32_t { None = -1, HeroBasic = 0, HeroBasicMirrored = 1 };
-Engine::Enum<TalkingHeadTemplateNames::None, TalkingHeadTemplateNames::HeroBasic,
-             TalkingHeadTemplateNames::HeroBasicMirrored>
-    Names(TalkingHeadTemplateNames);
+Engine::Enum<TalkingHeadTemplateNames::None, TalkingHeadTemplateNames::HeroBasicMirrored> Names(
+    TalkingHeadTemplateNames);
 }  // namespace QIV::FTUE
 
 namespace com::kvib::qiv::view::ftue {

@@ -34,7 +34,6 @@ class ContextualFTUEFlowElement : public UIFlowElementComponent {
   DurationGamePlay longestWaitForScreen{3};
 };
 Engine::Enum<ContextualFTUEFlowElement::CompletionOptions::CompleteAsSoonAsUICloses,
-             ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelEnd,
              ContextualFTUEFlowElement::CompletionOptions::CompleteOnLevelWon>
     Names(ContextualFTUEFlowElement::CompletionOptions);
 

@@ -24,11 +24,8 @@ enum class UIInstantiation { Standard, Cached, Pooled };
 /// The overlay behind a popup.
 enum class UIOverlayEffect { Unassigned = -1, None, BlackFade, Blur };
 Engine::Enum<UIType::Main, UIType::Popup> Names(UIType);
-Engine::Enum<UIInstantiation::Standard, UIInstantiation::Cached, UIInstantiation::Pooled> Names(
-    UIInstantiation);
-Engine::Enum<UIOverlayEffect::Unassigned, UIOverlayEffect::None, UIOverlayEffect::BlackFade,
-             UIOverlayEffect::Blur>
-    Names(UIOverlayEffect);
+Engine::Enum<UIInstantiation::Standard, UIInstantiation::Pooled> Names(UIInstantiation);
+Engine::Enum<UIOverlayEffect::Unassigned, UIOverlayEffect::Blur> Names(UIOverlayEffect);
 
 /// Opens and closes by itself; the screen service stacks it, sorts it and puts an overlay behind it.
 class UIContainer : public PoolSystem::ScenePoolItem {

@@ -36,7 +36,7 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<UIMask> uiMask;
   Engine::Ref<Engine::Camera> uiCamera;
 };
-Engine::Enum<UIMask::PerserveAspectRatioOverride::CopySettings, UIMask::PerserveAspectRatioOverride::Perserve,
+Engine::Enum<UIMask::PerserveAspectRatioOverride::CopySettings,
              UIMask::PerserveAspectRatioOverride::DoNotPerserve>
     Names(UIMask::PerserveAspectRatioOverride);
 

@@ -23,14 +23,10 @@ enum class Direction : int {
   Back,
   BackRight
 };
-Engine::Enum<Direction::Undefined, Direction::ForwardLeft, Direction::Forward, Direction::ForwardRight,
-             Direction::Left, Direction::Right, Direction::BackLeft, Direction::Back, Direction::BackRight>
-    Names(Direction);
+Engine::Enum<Direction::Undefined, Direction::BackRight> Names(Direction);
 /// The straight ones, with the same numbers.
 enum class MoveDirection : int { Undefined = -1, Forward = 1, Left = 3, Right = 4, Back = 6 };
-Engine::Enum<MoveDirection::Undefined, MoveDirection::Forward, MoveDirection::Left, MoveDirection::Right,
-             MoveDirection::Back>
-    Names(MoveDirection);
+Engine::Enum<MoveDirection::Undefined, MoveDirection::Back> Names(MoveDirection);
 /// Slash goes from back left to forward right.
 enum class Axis : int { Undefined = -1, Horizontal, Vertical, Slash, BackSlash };
 /// Degrees clockwise, seen from above.

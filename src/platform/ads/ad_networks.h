@@ -10,7 +10,7 @@
 namespace Platform {
 
 enum class AdOrientation { Portrait, Landscape, All };
-Engine::Enum<AdOrientation::Portrait, AdOrientation::Landscape, AdOrientation::All> Names(AdOrientation);
+Engine::Enum<AdOrientation::Portrait, AdOrientation::All> Names(AdOrientation);
 
 /// Loads an ad for a zone when it is asked to. It does not tell how an ad ended.
 class IZoneAdNetwork {

@@ -34,16 +34,7 @@ enum class ErrorCode {
   LimitExceeded = 9005,
   ActionAlreadyDone = 9006,
 };
-Engine::Enum<ErrorCode::InvalidParams, ErrorCode::AccountNotFound, ErrorCode::AccountAlreadyLinked,
-             ErrorCode::LinkedAccountAlreadyClaimed, ErrorCode::InvalidFacebookToken, ErrorCode::ItemNotFound,
-             ErrorCode::ItemNotOwned, ErrorCode::InvalidVirtualCurrency, ErrorCode::WrongVirtualCurrency,
-             ErrorCode::WrongPrice, ErrorCode::InsufficientFunds, ErrorCode::NoRemainingUses,
-             ErrorCode::NotAuthenticated, ErrorCode::NotAuthorized, ErrorCode::InvalidSessionTicket,
-             ErrorCode::LinkedDeviceAlreadyClaimed, ErrorCode::ServiceUnavailable,
-             ErrorCode::CloudScriptNotFound, ErrorCode::OperationNotFound, ErrorCode::BodyTooLarge,
-             ErrorCode::InvalidJson, ErrorCode::CatalogNotFound, ErrorCode::LimitExceeded,
-             ErrorCode::ActionAlreadyDone>
-    Names(ErrorCode);
+Engine::Enum<ErrorCode::InvalidParams, ErrorCode::ActionAlreadyDone> Names(ErrorCode);
 
 /// Thrown anywhere in a call: all that the call has changed is undone, and the client gets an error. The
 /// message repeats nothing that the client sent, which might be a token.

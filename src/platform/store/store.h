@@ -14,9 +14,7 @@ enum class ProductType { Consumable, NonConsumable };
 Engine::Enum<ProductType::Consumable, ProductType::NonConsumable> Names(ProductType);
 
 enum class PurchaseFailure { UserCancelled, PurchasingUnavailable, AlreadyOwned, PaymentDeclined };
-Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PurchasingUnavailable,
-             PurchaseFailure::AlreadyOwned, PurchaseFailure::PaymentDeclined>
-    Names(PurchaseFailure);
+Engine::Enum<PurchaseFailure::UserCancelled, PurchaseFailure::PaymentDeclined> Names(PurchaseFailure);
 
 /// What the game offers. A store that keeps its own prices needs only id and type.
 struct ProductDefinition {

@@ -10,7 +10,7 @@
 namespace Engine {
 
 enum class Coin : std::int8_t { Gold = 1, Silver = -1 };
-Enum<Coin::Gold, Coin::Silver> Names(Coin);
+Enum<Coin::Silver, Coin::Gold> Names(Coin);
 
 namespace {
 

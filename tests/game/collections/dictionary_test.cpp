@@ -12,7 +12,7 @@ namespace Vexo::GCFree {
 
 namespace Bag {
 enum class Item { Doober = -2, Feed = -1, Coins = 1, XP = 4, AimLine = 201 };
-Engine::Enum<Item::Doober, Item::Feed, Item::Coins, Item::XP, Item::AimLine> Names(Item);
+Engine::Enum<Item::Doober, Item::AimLine> Names(Item);
 struct Contents {
   static void Describe(Engine::Description<Contents>& d) { d.Fields<&Contents::amounts, &Contents::next>(); }
   Dictionary<Item, int> amounts;

@@ -8,7 +8,7 @@
 namespace Vexo::EnumService {
 
 enum class Rarity { None = -1, Common, Mythic = 3 };
-Engine::Enum<Rarity::None, Rarity::Common, Rarity::Mythic> Names(Rarity);
+Engine::Enum<Rarity::None, Rarity::Mythic> Names(Rarity);
 
 namespace {
 

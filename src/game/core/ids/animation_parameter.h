@@ -35,18 +35,7 @@ enum class AnimationParameter : std::int32_t {
   scared_med = 261,
   ufo_abduct = 271,
 };
-Engine::Enum<
-    AnimationParameter::none, AnimationParameter::breathe_lookAround, AnimationParameter::breathe_turnAround,
-    AnimationParameter::breathe_tapped_A, AnimationParameter::breathe_tapped_B,
-    AnimationParameter::onBack_enter, AnimationParameter::onBack_exit, AnimationParameter::walk_fwd,
-    AnimationParameter::breathe_Sway, AnimationParameter::jig_loop, AnimationParameter::welcomeBack_loop,
-    AnimationParameter::welcomeBack_wave, AnimationParameter::feeding_enter, AnimationParameter::feeding_exit,
-    AnimationParameter::shooter_goodHit, AnimationParameter::shooter_nose_boop,
-    AnimationParameter::shooter_look_up, AnimationParameter::shooter_jumpIn,
-    AnimationParameter::welcomeBack_wave_instant, AnimationParameter::force_tapped_A,
-    AnimationParameter::force_tapped_B, AnimationParameter::welcomeBack_instant, AnimationParameter::sleeping,
-    AnimationParameter::scared_sky, AnimationParameter::scared_med, AnimationParameter::ufo_abduct>
-    Names(AnimationParameter);
+Engine::Enum<AnimationParameter::none, AnimationParameter::ufo_abduct> Names(AnimationParameter);
 
 /// What weighted tables in content name; which parameter it means can depend on how the pet lies.
 enum class GenericAnimationParameter : std::int32_t {
@@ -68,14 +57,7 @@ enum class GenericAnimationParameter : std::int32_t {
   ForceTappedB = 150,
   Sleeping = 160,
 };
-Engine::Enum<GenericAnimationParameter::Idle, GenericAnimationParameter::LookAround,
-             GenericAnimationParameter::TurnAround, GenericAnimationParameter::TappedA,
-             GenericAnimationParameter::TappedB, GenericAnimationParameter::OnBackEnterExit,
-             GenericAnimationParameter::Walk, GenericAnimationParameter::Sway, GenericAnimationParameter::Jig,
-             GenericAnimationParameter::GoodHit, GenericAnimationParameter::NoseBoop,
-             GenericAnimationParameter::LookUp, GenericAnimationParameter::JumpIn,
-             GenericAnimationParameter::Wave, GenericAnimationParameter::ForceTappedA,
-             GenericAnimationParameter::ForceTappedB, GenericAnimationParameter::Sleeping>
-    Names(GenericAnimationParameter);
+Engine::Enum<GenericAnimationParameter::Idle, GenericAnimationParameter::Sleeping> Names(
+    GenericAnimationParameter);
 
 }  // namespace QIV::Metagame

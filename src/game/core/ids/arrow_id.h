@@ -34,17 +34,6 @@ enum class ArrowID : std::int32_t {
   DiamondShopFreeDailyDiamonds = 24,
   ChargebarActivated = 25,
 };
-Engine::Enum<
-    ArrowID::None, ArrowID::MetagameUIPetShopButton, ArrowID::PetShopFirstPurchaseButton,
-    ArrowID::MetagameUIPlayButton, ArrowID::GameplayUIAimLineTutorial, ArrowID::MetagameUIXPButton,
-    ArrowID::PetListUICloseButton, ArrowID::PregameBoosterExtendedAim, ArrowID::PregameBoosterExtraBubbles,
-    ArrowID::PregameBoosterAdditionalSlot, ArrowID::GameplayUIPowerUpFireBall,
-    ArrowID::GameplayUIPowerUpClusterBomb, ArrowID::GameplayUIPowerUpRainbowBlast,
-    ArrowID::GameplayUIHopperSwapButton, ArrowID::GameplayUIChargeBarButton, ArrowID::MetagameUIFeedButton,
-    ArrowID::OrderBoardFirstUpgrade, ArrowID::DailyChallengeButton, ArrowID::CollectionEventButton,
-    ArrowID::CustomColorDialog, ArrowID::CustomColorDialogApplyButton, ArrowID::PetShopSecondPurchaseButton,
-    ArrowID::MetagameGemsButton, ArrowID::DiamondShopCollectible, ArrowID::DiamondShopFreeDailyDiamonds,
-    ArrowID::ChargebarActivated>
-    Names(ArrowID);
+Engine::Enum<ArrowID::None, ArrowID::ChargebarActivated> Names(ArrowID);
 
 }  // namespace QIV::FTUE

@@ -31,17 +31,11 @@ enum class ItemType : std::int32_t {
   ValentinesBundle = 302,
   RefillLivesBundle = 500,
 };
-Engine::Enum<ItemType::DooberPet, ItemType::FeedPet, ItemType::Undefined, ItemType::Coins, ItemType::Lives,
-             ItemType::Diamonds, ItemType::XP, ItemType::CI, ItemType::PowerUpFireball,
-             ItemType::PowerUpClusterBomb, ItemType::PowerUpRainbowBlast, ItemType::AdditionalHopperBubbles,
-             ItemType::AimLineExtension, ItemType::AdditionalLauncherSlot, ItemType::AdditionalHopperBubbles1,
-             ItemType::AdditionalHopperBubbles2, ItemType::Pet, ItemType::PetShopReroll,
-             ItemType::ValentinesBundle, ItemType::RefillLivesBundle>
-    Names(ItemType);
+Engine::Enum<ItemType::DooberPet, ItemType::RefillLivesBundle> Names(ItemType);
 
 /// Gems are the hard one, coins the soft one.
 enum class Currency : std::int32_t { None, HardCurrency, SoftCurrency };
-Engine::Enum<Currency::None, Currency::HardCurrency, Currency::SoftCurrency> Names(Currency);
+Engine::Enum<Currency::None, Currency::SoftCurrency> Names(Currency);
 
 namespace ItemTypeStringExtension {
 

@@ -19,11 +19,7 @@ enum class LevelEvent : std::int32_t {
   LevelQuit = 8,
   PreGameScreenClosedWithoutStartingLevel = 9,
 };
-Engine::Enum<LevelEvent::PreGameScreenOpened, LevelEvent::LevelStarted, LevelEvent::LevelWinAboutToBeSaved,
-             LevelEvent::LevelWonPostGameScreen, LevelEvent::LevelWonPostGameBanner,
-             LevelEvent::LevelWonBackInMetagame, LevelEvent::LevelLostPostGameScreen,
-             LevelEvent::LevelRestartedToPreGameScreen, LevelEvent::LevelQuit,
-             LevelEvent::PreGameScreenClosedWithoutStartingLevel>
-    Names(LevelEvent);
+Engine::Enum<LevelEvent::PreGameScreenOpened, LevelEvent::PreGameScreenClosedWithoutStartingLevel> Names(
+    LevelEvent);
 
 }  // namespace Vexo::FTUE

@@ -8,7 +8,7 @@
 namespace QIV::Backend::Data::PetData {
 
 enum class PetRarity : std::int32_t { Common, Uncommon, Rare, Mythic };
-Engine::Enum<PetRarity::Common, PetRarity::Uncommon, PetRarity::Rare, PetRarity::Mythic> Names(PetRarity);
+Engine::Enum<PetRarity::Common, PetRarity::Mythic> Names(PetRarity);
 
 namespace PetRarityExtension {
 /// In the player's language; empty for a number that is no rarity.
@@ -20,8 +20,6 @@ const std::string& ToTranslation(PetRarity rarity);
 namespace QIV {
 
 enum class PetAnimalType : std::int32_t { None = -1, Cat, Dog, Bear, Goat, Sheep };
-Engine::Enum<PetAnimalType::None, PetAnimalType::Cat, PetAnimalType::Dog, PetAnimalType::Bear,
-             PetAnimalType::Goat, PetAnimalType::Sheep>
-    Names(PetAnimalType);
+Engine::Enum<PetAnimalType::None, PetAnimalType::Sheep> Names(PetAnimalType);
 
 }  // namespace QIV

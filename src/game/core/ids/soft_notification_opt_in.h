@@ -5,8 +5,7 @@
 namespace QIV {
 
 enum class SoftNotificationOptIn { unintialized, notYetAsked, softOptIn, softOptOut };
-Engine::Enum<SoftNotificationOptIn::unintialized, SoftNotificationOptIn::notYetAsked,
-             SoftNotificationOptIn::softOptIn, SoftNotificationOptIn::softOptOut>
-    Names(SoftNotificationOptIn);
+Engine::Enum<SoftNotificationOptIn::unintialized, SoftNotificationOptIn::softOptOut> Names(
+    SoftNotificationOptIn);
 
 }  // namespace QIV

@@ -20,12 +20,6 @@ enum class TalkingHeadCharacter : std::int32_t {
   ThirdCharacter = 9,
   HeroStatic = 10,
 };
-Engine::Enum<TalkingHeadCharacter::None, TalkingHeadCharacter::HeroCharacter,
-             TalkingHeadCharacter::PowerupFireBallBubble, TalkingHeadCharacter::PowerupClusterBombBubble,
-             TalkingHeadCharacter::PowerupRainbowBlastBubble, TalkingHeadCharacter::PreGameBoostExtendedAim,
-             TalkingHeadCharacter::PreGameBoostExtraBubble, TalkingHeadCharacter::PreGameBoostAdditionalSlot,
-             TalkingHeadCharacter::SpecialPowerFireBallBubble, TalkingHeadCharacter::SecondCharacter,
-             TalkingHeadCharacter::ThirdCharacter, TalkingHeadCharacter::HeroStatic>
-    Names(TalkingHeadCharacter);
+Engine::Enum<TalkingHeadCharacter::None, TalkingHeadCharacter::HeroStatic> Names(TalkingHeadCharacter);
 
 }  // namespace QIV::FTUE

@@ -50,26 +50,6 @@ enum class DataCortexFTUEEvent : std::int32_t {
   PostGameContinue5 = 52,
   PostGameContinue1 = 53,
 };
-Engine::Enum<
-    DataCortexFTUEEvent::None, DataCortexFTUEEvent::IntroDialogue1, DataCortexFTUEEvent::IntroDialogue2,
-    DataCortexFTUEEvent::PetshopPrompt, DataCortexFTUEEvent::PetPurchase1,
-    DataCortexFTUEEvent::PetUnlockMoment1, DataCortexFTUEEvent::CompletionDialogueAfterLevel1,
-    DataCortexFTUEEvent::RewardGrantedAfterLevel2, DataCortexFTUEEvent::PetshoPromptAfterLevel3,
-    DataCortexFTUEEvent::FTUECompleted, DataCortexFTUEEvent::StartScreenReached,
-    DataCortexFTUEEvent::LoadingScreenPassed, DataCortexFTUEEvent::PlayButton1,
-    DataCortexFTUEEvent::AnimatedFTUE1, DataCortexFTUEEvent::OrderBoardButton,
-    DataCortexFTUEEvent::OrderBoardUpgrade, DataCortexFTUEEvent::IslandUpgrade,
-    DataCortexFTUEEvent::DiamondMessage, DataCortexFTUEEvent::PlayButton2, DataCortexFTUEEvent::AnimatedFTUE2,
-    DataCortexFTUEEvent::PostGameContinue2, DataCortexFTUEEvent::ColorCustomization1,
-    DataCortexFTUEEvent::ColorCustomization2, DataCortexFTUEEvent::ColorCustomization3,
-    DataCortexFTUEEvent::ColorCustomization4, DataCortexFTUEEvent::ColorCustomization5,
-    DataCortexFTUEEvent::PlayButton3, DataCortexFTUEEvent::AnimatedFTUE3, DataCortexFTUEEvent::IngameFTUE3,
-    DataCortexFTUEEvent::PostGameContinue3, DataCortexFTUEEvent::PetPurchase2,
-    DataCortexFTUEEvent::PetUnlockMoment2, DataCortexFTUEEvent::PlayButton4,
-    DataCortexFTUEEvent::AnimatedFTUE4, DataCortexFTUEEvent::ChargeBarFull,
-    DataCortexFTUEEvent::PostGameContinue4, DataCortexFTUEEvent::PlayButton5,
-    DataCortexFTUEEvent::AnimatedFTUE5, DataCortexFTUEEvent::IngameFTUE5,
-    DataCortexFTUEEvent::PostGameContinue5, DataCortexFTUEEvent::PostGameContinue1>
-    Names(DataCortexFTUEEvent);
+Engine::Enum<DataCortexFTUEEvent::None, DataCortexFTUEEvent::PostGameContinue1> Names(DataCortexFTUEEvent);
 
 }  // namespace QIV::FTUE

@@ -21,10 +21,7 @@ enum class WebRequestErrorEnum {
   WebRequestError,
   ConnectionTimeOut
 };
-Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::NotEnoughDiskSpace,
-             WebRequestErrorEnum::DownloadedResultIsNull, WebRequestErrorEnum::WebRequestError,
-             WebRequestErrorEnum::ConnectionTimeOut>
-    Names(WebRequestErrorEnum);
+Engine::Enum<WebRequestErrorEnum::Unknown, WebRequestErrorEnum::ConnectionTimeOut> Names(WebRequestErrorEnum);
 
 /// Ends with either its result or one error, and then goes back to its pool: no caller may touch it after
 /// that. What is wrong from the start is told inside Download.

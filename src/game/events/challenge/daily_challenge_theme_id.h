@@ -24,13 +24,7 @@ enum class DailyChallengeThemeId : std::int32_t {
   TrashDogbeard,
   KrakenDogbeard,
 };
-Engine::Enum<DailyChallengeThemeId::None, DailyChallengeThemeId::UFO, DailyChallengeThemeId::Moles,
-             DailyChallengeThemeId::Gulls, DailyChallengeThemeId::Snails, DailyChallengeThemeId::Bees,
-             DailyChallengeThemeId::Trash, DailyChallengeThemeId::Kraken, DailyChallengeThemeId::UFODogbeard,
-             DailyChallengeThemeId::MolesDogbeard, DailyChallengeThemeId::GullsDogbeard,
-             DailyChallengeThemeId::SnailsDogbeard, DailyChallengeThemeId::BeesDogbeard,
-             DailyChallengeThemeId::TrashDogbeard, DailyChallengeThemeId::KrakenDogbeard>
-    Names(DailyChallengeThemeId);
+Engine::Enum<DailyChallengeThemeId::None, DailyChallengeThemeId::KrakenDogbeard> Names(DailyChallengeThemeId);
 
 using DailyChallengeThemeNames = Engine::NamesOf<DailyChallengeThemeId>;
 

@@ -34,9 +34,6 @@ class ThemedPart : public Vexo::SceneBehaviour {
 
   Part part = Part::Panel;
 };
-Engine::Enum<ThemedPart::Part::Panel, ThemedPart::Part::Ribbon, ThemedPart::Part::CloseButton,
-             ThemedPart::Part::Scenery, ThemedPart::Part::SignPost, ThemedPart::Part::Headline,
-             ThemedPart::Part::Decoration, ThemedPart::Part::Threat, ThemedPart::Part::OpenChest>
-    Names(ThemedPart::Part);
+Engine::Enum<ThemedPart::Part::Panel, ThemedPart::Part::OpenChest> Names(ThemedPart::Part);
 
 }  // namespace QIV::DailyChallenge

@@ -33,9 +33,8 @@ enum class DynamicUIElementId : std::int32_t {
   PCE_BackgroundDetails_v02,  // the vessel that fills
   PCE_BackgroundDetails_v03,  // what stands at the foot of a panel
 };
-Engine::Enum<DynamicUIElementId::None, DynamicUIElementId::PCE_BackgroundDetails_v01,
-             DynamicUIElementId::PCE_BackgroundDetails_v02, DynamicUIElementId::PCE_BackgroundDetails_v03>
-    Names(DynamicUIElementId);
+Engine::Enum<DynamicUIElementId::None, DynamicUIElementId::PCE_BackgroundDetails_v03> Names(
+    DynamicUIElementId);
 
 struct CollectionEventDynamicUIThemeConfig {
   using DynamicUIElementsMap = std::pair<DynamicUIElementId, Engine::Template<Engine::SceneObject>>;

@@ -6,9 +6,6 @@
 namespace QIV::Metagame {
 
 enum class CollectionEventThemeId : std::int32_t { None, Default, Donut, Halloween, Cloud, Picnic, Beach };
-Engine::Enum<CollectionEventThemeId::None, CollectionEventThemeId::Default, CollectionEventThemeId::Donut,
-             CollectionEventThemeId::Halloween, CollectionEventThemeId::Cloud, CollectionEventThemeId::Picnic,
-             CollectionEventThemeId::Beach>
-    Names(CollectionEventThemeId);
+Engine::Enum<CollectionEventThemeId::None, CollectionEventThemeId::Beach> Names(CollectionEventThemeId);
 
 }  // namespace QIV::Metagame

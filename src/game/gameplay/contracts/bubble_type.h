@@ -110,40 +110,7 @@ enum class BubbleType : std::int32_t {
   ClusterBombRackVariant2 = 307,
   ClusterBombRackVariant3 = 317,
 };
-Engine::Enum<
-    BubbleType::None, BubbleType::RandomColor, BubbleType::Color1, BubbleType::Color2, BubbleType::Color3,
-    BubbleType::Color4, BubbleType::Color5, BubbleType::Color6, BubbleType::EtherealRandom,
-    BubbleType::EtherealColor1, BubbleType::EtherealColor2, BubbleType::EtherealColor3,
-    BubbleType::EtherealColor4, BubbleType::EtherealColor5, BubbleType::EtherealColor6, BubbleType::FireBall,
-    BubbleType::SpecialPowerFireBall, BubbleType::PowerupFireBall, BubbleType::ThreeFireBalls,
-    BubbleType::GhostRandom, BubbleType::GhostColor1, BubbleType::GhostColor2, BubbleType::GhostColor3,
-    BubbleType::GhostColor4, BubbleType::GhostColor5, BubbleType::GhostColor6, BubbleType::BlockerBubble,
-    BubbleType::AnimalBubbleR1, BubbleType::AnimalBubbleR2, BubbleType::AnimalBubbleR3,
-    BubbleType::ClusterBomb, BubbleType::Spawner, BubbleType::ActiveBlockerRandom,
-    BubbleType::ActiveBlockerColor1, BubbleType::ActiveBlockerColor2, BubbleType::ActiveBlockerColor3,
-    BubbleType::ActiveBlockerColor4, BubbleType::ActiveBlockerColor5, BubbleType::ActiveBlockerColor6,
-    BubbleType::CoverBubbleR2Random, BubbleType::CoverBubbleR2Color1, BubbleType::CoverBubbleR2Color2,
-    BubbleType::CoverBubbleR2Color3, BubbleType::CoverBubbleR2Color4, BubbleType::CoverBubbleR2Color5,
-    BubbleType::CoverBubbleR2Color6, BubbleType::CoverBubbleR3Random, BubbleType::CoverBubbleR3Color1,
-    BubbleType::CoverBubbleR3Color2, BubbleType::CoverBubbleR3Color3, BubbleType::CoverBubbleR3Color4,
-    BubbleType::CoverBubbleR3Color5, BubbleType::CoverBubbleR3Color6, BubbleType::Wheel,
-    BubbleType::BossBubbleR1, BubbleType::BossBubbleR2, BubbleType::BossBubbleR3,
-    BubbleType::TriangleBubblePointyTop, BubbleType::TriangleBubbleFlatTop, BubbleType::RainbowBlastBubble,
-    BubbleType::SpikeBubble, BubbleType::BadBubble, BubbleType::WoodBubbleLevel1,
-    BubbleType::WoodBubbleLevel2, BubbleType::WoodBubbleLevel3, BubbleType::WoodBubbleLevel4,
-    BubbleType::LineBlast, BubbleType::ColorCopyRandom, BubbleType::ColorCopyColor1,
-    BubbleType::ColorCopyColor2, BubbleType::ColorCopyColor3, BubbleType::ColorCopyColor4,
-    BubbleType::ColorCopyColor5, BubbleType::ColorCopyColor6, BubbleType::ColoredAnchorRandom,
-    BubbleType::ColoredAnchorColor1, BubbleType::ColoredAnchorColor2, BubbleType::ColoredAnchorColor3,
-    BubbleType::ColoredAnchorColor4, BubbleType::ColoredAnchorColor5, BubbleType::ColoredAnchorColor6,
-    BubbleType::BossSpawnerBubbleR1, BubbleType::BossSpawnerBubbleR2, BubbleType::BossSpawnerBubbleR3,
-    BubbleType::BouncyBarrierBubble, BubbleType::DeadlyBarrierBubble, BubbleType::OilBubbleRandom,
-    BubbleType::OilBubbleColor1, BubbleType::OilBubbleColor2, BubbleType::OilBubbleColor3,
-    BubbleType::OilBubbleColor4, BubbleType::OilBubbleColor5, BubbleType::OilBubbleColor6,
-    BubbleType::BlowfishBubble, BubbleType::CollectibleBubble, BubbleType::FreezerBubble,
-    BubbleType::ClusterBombRackVariant1, BubbleType::ClusterBombRackVariant2,
-    BubbleType::ClusterBombRackVariant3>
-    Names(BubbleType);
+Engine::Enum<BubbleType::None, BubbleType::ClusterBombRackVariant3> Names(BubbleType);
 
 enum class BubbleColor : std::int32_t {
   None = -1,
@@ -155,9 +122,7 @@ enum class BubbleColor : std::int32_t {
   Purple = 5,
   Orange = 6
 };
-Engine::Enum<BubbleColor::None, BubbleColor::Random, BubbleColor::Red, BubbleColor::Blue, BubbleColor::Green,
-             BubbleColor::Yellow, BubbleColor::Purple, BubbleColor::Orange>
-    Names(BubbleColor);
+Engine::Enum<BubbleColor::None, BubbleColor::Orange> Names(BubbleColor);
 
 /// How a bubble stands on the rack just now. Clusters join bubbles of equal status only.
 enum class BubbleStatus : std::int32_t {
@@ -167,8 +132,6 @@ enum class BubbleStatus : std::int32_t {
   Blocker = 40,
   Frozen = 50
 };
-Engine::Enum<BubbleStatus::Default, BubbleStatus::FadedOut, BubbleStatus::Ghosting, BubbleStatus::Blocker,
-             BubbleStatus::Frozen>
-    Names(BubbleStatus);
+Engine::Enum<BubbleStatus::Default, BubbleStatus::Frozen> Names(BubbleStatus);
 
 }  // namespace QIV::Gameplay

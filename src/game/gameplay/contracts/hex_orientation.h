@@ -16,9 +16,7 @@ enum class Direction : std::int32_t {
   DownRight = 4,
   DownLeft = 5
 };
-Engine::Enum<Direction::Undefined, Direction::Left, Direction::UpLeft, Direction::UpRight, Direction::Right,
-             Direction::DownRight, Direction::DownLeft>
-    Names(Direction);
+Engine::Enum<Direction::Undefined, Direction::DownLeft> Names(Direction);
 
 /// Clockwise. Every walk over all neighbours takes this order.
 inline constexpr std::array AllDirections{Direction::Left,  Direction::UpLeft,    Direction::UpRight,

@@ -32,10 +32,7 @@ enum class BubbleState : std::int32_t {
   Dropping = 7,
   ResolvingBubbleComponents = 8,
 };
-Engine::Enum<BubbleState::Idle, BubbleState::ShotAtRack, BubbleState::LerpingToParentHexField,
-             BubbleState::AboutToBeMatched, BubbleState::WaitForMatching, BubbleState::Destroyed,
-             BubbleState::Despawned, BubbleState::Dropping, BubbleState::ResolvingBubbleComponents>
-    Names(BubbleState);
+Engine::Enum<BubbleState::Idle, BubbleState::ResolvingBubbleComponents> Names(BubbleState);
 
 /// The shape that a bubble covers: aim marks and pop effects follow it.
 enum class HexFieldHighlightTypes : std::int32_t {
@@ -45,13 +42,12 @@ enum class HexFieldHighlightTypes : std::int32_t {
   TrianglePointyTop = 3,
   TriangleFlatTop = 4
 };
-Engine::Enum<HexFieldHighlightTypes::R1, HexFieldHighlightTypes::R2, HexFieldHighlightTypes::R3,
-             HexFieldHighlightTypes::TrianglePointyTop, HexFieldHighlightTypes::TriangleFlatTop>
-    Names(HexFieldHighlightTypes);
+Engine::Enum<HexFieldHighlightTypes::R1, HexFieldHighlightTypes::TriangleFlatTop> Names(
+    HexFieldHighlightTypes);
 
 /// How an effect bubble hits.
 enum class ImpactType : std::int32_t { None = 0, RadialImpact = 1, LinearImpact = 2 };
-Engine::Enum<ImpactType::None, ImpactType::RadialImpact, ImpactType::LinearImpact> Names(ImpactType);
+Engine::Enum<ImpactType::None, ImpactType::LinearImpact> Names(ImpactType);
 
 /// Effect components tell the aim marks what their shot will reach.
 class IImpactInfoProvider {

@@ -29,13 +29,7 @@ enum class BubbleEvent : std::int32_t {
   OnWoodbubbleGetsDamaged = 10,
   OnHurtBossBee = 11,
 };
-Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHitByBubble, BubbleEvent::OnDestroy,
-             BubbleEvent::OnSpawnerSpawns, BubbleEvent::OnRotatorRotates, BubbleEvent::OnBossBeeSpawns,
-             BubbleEvent::OnDynamicBlockerChangedStateToColored,
-             BubbleEvent::OnDynamicBlockerChangedStateToBlocker, BubbleEvent::OnGhostMaterializes,
-             BubbleEvent::OnGhostDematerializes, BubbleEvent::OnWoodbubbleGetsDamaged,
-             BubbleEvent::OnHurtBossBee>
-    Names(BubbleEvent);
+Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHurtBossBee> Names(BubbleEvent);
 
 struct AnimationRequest {
   BubbleEvent event;

@@ -6,8 +6,7 @@
 namespace QIV::Gameplay {
 
 enum class ScoreReason : std::int32_t { None = 0, Match = 1, Destroy = 2, Drop = 3 };
-Engine::Enum<ScoreReason::None, ScoreReason::Match, ScoreReason::Destroy, ScoreReason::Drop> Names(
-    ScoreReason);
+Engine::Enum<ScoreReason::None, ScoreReason::Drop> Names(ScoreReason);
 
 struct UIScoreInformation {
   Engine::Vec3 position{0};

@@ -52,25 +52,6 @@ enum class SpecialPFX : std::int32_t {
   ThornPrick = 131,
   ChargeDrain = 132,
 };
-Engine::Enum<
-    SpecialPFX::None, SpecialPFX::SpecialPowerFireBall, SpecialPFX::SpecialPowerFireBallCharge,
-    SpecialPFX::SpecialPowerFireBallFadeIn, SpecialPFX::SpecialPowerFireBallIdle,
-    SpecialPFX::SpecialPowerFireBallTrail, SpecialPFX::SpecialPowerFireBallExplosionRadius1,
-    SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1, SpecialPFX::ClusterBomb,
-    SpecialPFX::ClusterBombCharge, SpecialPFX::ClusterBombFadeIn, SpecialPFX::ClusterBombIdle,
-    SpecialPFX::ClusterBombTrail, SpecialPFX::ClusterBombExplosionRadius1, SpecialPFX::ClusterBombSplinter,
-    SpecialPFX::ClusterBombSplinterExplosionRadius0, SpecialPFX::RainbowBubble,
-    SpecialPFX::RainbowBubbleCharge, SpecialPFX::RainbowBubbleFadeIn, SpecialPFX::RainbowBubbleIdle,
-    SpecialPFX::RainbowBubbleBeam, SpecialPFX::RainbowBubbleVictumExplosionRadius0, SpecialPFX::ChargerLink,
-    SpecialPFX::SpawnerOnBubbleSpawn, SpecialPFX::LineBlastBubble,
-    SpecialPFX::LineBlastBubbleExplosionRadius0, SpecialPFX::TopRowSparkles,
-    SpecialPFX::AnchorBubbleSplashAdding, SpecialPFX::AnchorBubbleSplashRemoval, SpecialPFX::PowerUpFireBall,
-    SpecialPFX::PowerUpFireBallCharge, SpecialPFX::PowerUpFireBallFadeIn, SpecialPFX::PowerUpFireBallIdle,
-    SpecialPFX::PowerUpFireBallTrail, SpecialPFX::PowerUpFireBallExplosionRadius9,
-    SpecialPFX::PowerUpFireBallExplosionInRackRadius9, SpecialPFX::OilBubbleSplash,
-    SpecialPFX::CollectionHazardSpawned, SpecialPFX::CollectionHazardHit, SpecialPFX::FreezerHazardShattering,
-    SpecialPFX::FreezerHazardFreezing, SpecialPFX::WoodSplinters, SpecialPFX::ThornPrick,
-    SpecialPFX::ChargeDrain>
-    Names(SpecialPFX);
+Engine::Enum<SpecialPFX::None, SpecialPFX::ChargeDrain> Names(SpecialPFX);
 
 }  // namespace QIV::Gameplay

@@ -19,10 +19,7 @@ enum class ExecutedTurnAction : std::int32_t {
   DropByWinningGame = 5,
   DropByMatch = 6,
 };
-Engine::Enum<ExecutedTurnAction::None, ExecutedTurnAction::Match, ExecutedTurnAction::Destroy,
-             ExecutedTurnAction::WonGame, ExecutedTurnAction::DropByDestruction,
-             ExecutedTurnAction::DropByWinningGame, ExecutedTurnAction::DropByMatch>
-    Names(ExecutedTurnAction);
+Engine::Enum<ExecutedTurnAction::None, ExecutedTurnAction::DropByMatch> Names(ExecutedTurnAction);
 
 /// Handed to listeners by value.
 struct TurnVariables {

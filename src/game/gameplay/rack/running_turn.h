@@ -24,11 +24,7 @@ enum class RackState {
   ResolvingBubbleComponents,
   RemainingBubblesAreDropping
 };
-Engine::Enum<RackState::Initializing, RackState::Idle, RackState::WaitingForBubblesToHitTheRack,
-             RackState::WaitingForNewBubbleToLerpIntoPosition, RackState::EffectsPending,
-             RackState::ResolvingTurn, RackState::ResolvingBubbleComponents,
-             RackState::RemainingBubblesAreDropping>
-    Names(RackState);
+Engine::Enum<RackState::Initializing, RackState::RemainingBubblesAreDropping> Names(RackState);
 
 /// Rack::Clear puts a new one in its place, so a field that is added here is reset with the others. Within a
 /// level, what is to start anew with each turn belongs into the variables.

@@ -23,10 +23,7 @@ enum class ParticleKind : std::int32_t {
   MetaBarStar = 7,
   CI = 8,  // shows the collectible of the running event
 };
-Engine::Enum<ParticleKind::Fireworks, ParticleKind::WaterSplash, ParticleKind::Dust, ParticleKind::XP,
-             ParticleKind::Coins, ParticleKind::MiniFireworks, ParticleKind::CollectionEventItem,
-             ParticleKind::MetaBarStar, ParticleKind::CI>
-    Names(ParticleKind);
+Engine::Enum<ParticleKind::Fireworks, ParticleKind::CI> Names(ParticleKind);
 
 /// content/game/islands/Pools.tree. Belongs to the MetagameService, so it outlives the islands.
 class MetaGameElementPools : public Vexo::SceneBehaviour {

@@ -142,10 +142,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   float updateUICooldown = 0;     // seconds
   Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
 };
-Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::Retry,
-             PreGameUI::PreGameUIState::DailyChallengeStandard,
-             PreGameUI::PreGameUIState::DailyChallengeRetry,
-             PreGameUI::PreGameUIState::CollectionEventStandard>
-    Names(PreGameUI::PreGameUIState);
+Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::CollectionEventStandard> Names(
+    PreGameUI::PreGameUIState);
 
 }  // namespace QIV::Gameplay::UI

@@ -11,8 +11,7 @@ namespace QIV::Metagame {
 
 /// Of an upgrade; it decides the price.
 enum class IslandRarity : std::int32_t { Common, Uncommon, Rare, Mythic };
-Engine::Enum<IslandRarity::Common, IslandRarity::Uncommon, IslandRarity::Rare, IslandRarity::Mythic> Names(
-    IslandRarity);
+Engine::Enum<IslandRarity::Common, IslandRarity::Mythic> Names(IslandRarity);
 
 }  // namespace QIV::Metagame
 

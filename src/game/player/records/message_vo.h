@@ -7,8 +7,7 @@
 
 namespace com::kvib::gen::message::enums {
 enum class MessageType : std::int32_t { SendLives, DailyChallenge, CollectionEvent };
-Engine::Enum<MessageType::SendLives, MessageType::DailyChallenge, MessageType::CollectionEvent> Names(
-    MessageType);
+Engine::Enum<MessageType::SendLives, MessageType::CollectionEvent> Names(MessageType);
 }  // namespace com::kvib::gen::message::enums
 
 namespace com::kvib::lib::message::vo {

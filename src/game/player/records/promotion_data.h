@@ -17,10 +17,7 @@ enum class Promotion : std::int32_t {
   DiamondShopOffer,
   LivesOffer,
 };
-Engine::Enum<Promotion::None, Promotion::ValentinesDay, Promotion::StarterPack, Promotion::ExclusivePetOffer,
-             Promotion::CurrencyOffer, Promotion::EventOffer, Promotion::PowerUpOffer,
-             Promotion::PreGameBoostOffer, Promotion::DiamondShopOffer, Promotion::LivesOffer>
-    Names(Promotion);
+Engine::Enum<Promotion::None, Promotion::LivesOffer> Names(Promotion);
 
 struct PromotionBundleData {
   static void Describe(Engine::Description<PromotionBundleData>& d);

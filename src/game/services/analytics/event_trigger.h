@@ -28,15 +28,7 @@ enum class EventTriggerEnum : std::int32_t {
   TermsOfServiceAccepted = 160,
   FreeGems = 170,
 };
-Engine::Enum<EventTriggerEnum::None, EventTriggerEnum::LevelFinished, EventTriggerEnum::IslandUnlocked,
-             EventTriggerEnum::TutorialFinished, EventTriggerEnum::LinkedToFacebook,
-             EventTriggerEnum::InAppPurchase, EventTriggerEnum::SocialShare, EventTriggerEnum::PetShare,
-             EventTriggerEnum::IslandShare, EventTriggerEnum::SpecialPurchase, EventTriggerEnum::AdWatch,
-             EventTriggerEnum::RateUsTapped, EventTriggerEnum::PlayerJoinedLevelExperimentA,
-             EventTriggerEnum::PlayerJoinedLevelExperimentB, EventTriggerEnum::PlayerJoinedHopperExperimentA,
-             EventTriggerEnum::PlayerJoinedHopperExperimentB, EventTriggerEnum::TermsOfServiceAccepted,
-             EventTriggerEnum::FreeGems>
-    Names(EventTriggerEnum);
+Engine::Enum<EventTriggerEnum::None, EventTriggerEnum::FreeGems> Names(EventTriggerEnum);
 
 enum class EventTriggerTarget : std::int32_t { None = 0, Adjust = 10 };
 Engine::Enum<EventTriggerTarget::None, EventTriggerTarget::Adjust> Names(EventTriggerTarget);

@@ -32,8 +32,7 @@ class UIAnimationHelper : public SceneBehaviour, public Engine::IWaitsForClips {
   std::string animationParameterName = "Open";
   State currentState = State::Idle;
 };
-Engine::Enum<UIAnimationHelper::State::Idle, UIAnimationHelper::State::SetBool,
-             UIAnimationHelper::State::SetTrigger>
-    Names(UIAnimationHelper::State);
+Engine::Enum<UIAnimationHelper::State::Idle, UIAnimationHelper::State::SetTrigger> Names(
+    UIAnimationHelper::State);
 
 }  // namespace Vexo

@@ -43,8 +43,7 @@ class MaterialPropertySetter : public SceneBehaviour {
   GCFree::Dictionary<PropertyType, std::string> propertiesByName;
   GCFree::Dictionary<PropertyType, int> propertyHashes;
 };
-Engine::Enum<MaterialPropertySetter::PropertyType::Int, MaterialPropertySetter::PropertyType::Float,
-             MaterialPropertySetter::PropertyType::Color>
-    Names(MaterialPropertySetter::PropertyType);
+Engine::Enum<MaterialPropertySetter::PropertyType::Int, MaterialPropertySetter::PropertyType::Color> Names(
+    MaterialPropertySetter::PropertyType);
 
 }  // namespace Vexo

@@ -30,8 +30,7 @@ class UIMarketingHider : public SceneBehaviour {
   HidingLevel levelAtWhichToHide = HidingLevel::HideClutter;
   Engine::Colour imageColor, textColor, textEdge;  // as they are when nothing is hidden
 };
-Engine::Enum<UIMarketingHider::HidingLevel::NoHiding, UIMarketingHider::HidingLevel::HideCheatButtons,
-             UIMarketingHider::HidingLevel::HideClutter>
-    Names(UIMarketingHider::HidingLevel);
+Engine::Enum<UIMarketingHider::HidingLevel::NoHiding, UIMarketingHider::HidingLevel::HideClutter> Names(
+    UIMarketingHider::HidingLevel);
 
 }  // namespace Vexo::UI

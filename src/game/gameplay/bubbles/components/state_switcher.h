@@ -8,7 +8,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 enum class Nature : std::int32_t { None = 0, Static = 1, Hazardous = 2 };
-Engine::Enum<Nature::None, Nature::Static, Nature::Hazardous> Names(Nature);
+Engine::Enum<Nature::None, Nature::Hazardous> Names(Nature);
 
 class BubbleComponentStateSwitcherData : public BubbleComponentData {
  public:
