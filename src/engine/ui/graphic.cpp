@@ -37,22 +37,17 @@ void Graphic::ChangeLength() {
   if (rect && !(rect->place.sized[0] && rect->place.sized[1])) ILayout::Change();
 }
 
-Vertex* Graphic::Quads(const Material* material, const Texture* page, int count) {
-  const std::size_t first = corners.size();
-  corners.resize(first + static_cast<std::size_t>(count) * 4);
+void Graphic::AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv,
+                      Rgba colour, float fatter) {
   if (parts.empty() || parts.back().material != material || parts.back().page.Get() != page)
     parts.push_back({material, const_cast<Texture*>(page), 0});
+  for (int i = 0; i < 4; ++i)  // lower left, lower right, upper left, upper right
+    corners.push_back({{i & 1 ? area.Right() : area.left, i & 2 ? area.Top() : area.bottom, 0},
+                       {i & 1 ? uv.Right() : uv.left, i & 2 ? uv.Top() : uv.bottom},
+                       colour,
+                       {fatter, 0},
+                       colour});
   parts.back().end = static_cast<std::uint32_t>(corners.size());
-  return corners.data() + first;
-}
-
-void Graphic::PutQuad(Vertex* v, const Box& area, const Box& uv, Rgba colour, float fatter) {
-  for (int i = 0; i < 4; ++i)
-    v[i] = {{i & 1 ? area.Right() : area.left, i & 2 ? area.Top() : area.bottom, 0},
-            {i & 1 ? uv.Right() : uv.left, i & 2 ? uv.Top() : uv.bottom},
-            colour,
-            {fatter, 0},
-            colour};
 }
 
 bool Graphic::SeenBy(const Camera* camera) const {

@@ -30,15 +30,14 @@ class Graphic : public Renderer {
   friend class Rect;
   void Attached() override;
 
-  /// Adds what it shows in its own coordinates, with Quads. Kept until the area, the colour or something of
+  /// Adds what it shows in its own coordinates, with AddQuad. Kept until the area, the colour or something of
   /// its own has changed.
   virtual void Build(const Box& area) = 0;
   void Change() { current = false; }
   /// Asked before every picture.
   virtual bool Outdated() const { return false; }
-  /// Lower left, lower right, upper left, upper right.
-  Vertex* Quads(const Material* material, const Texture* page, int count);
-  static void PutQuad(Vertex* corners, const Box& area, const Box& uv, Rgba colour, float fatter = 0);
+  void AddQuad(const Material* material, const Texture* page, const Box& area, const Box& uv, Rgba colour,
+               float fatter = 0);
   /// Its preferred length, when the Rect has no size.
   virtual float Wanted(int axis) = 0;
   void ChangeLength();

@@ -67,13 +67,13 @@ void Image::Build(const Box& given) {
     if (fillTo == Way::Up) to.y = part;
     if (fillTo == Way::Down) from.y = 1 - part;
   }
-  if (!shown) return PutQuad(Quads(GetMaterial().Get(), nullptr, 1), PartOf(area, from, to), {}, tone);
+  if (!shown) return AddQuad(GetMaterial().Get(), nullptr, PartOf(area, from, to), {}, tone);
   const Vec2 size = shown->Size();
   const Box& drawn = shown->Drawn();
   from = glm::max(from, Vec2(drawn.left, drawn.bottom) / size);
   to = glm::min(to, Vec2(drawn.Right(), drawn.Top()) / size);
   if (from.x >= to.x || from.y >= to.y) return;
-  PutQuad(Quads(GetMaterial().Get(), &shown->Page(), 1), PartOf(area, from, to),
+  AddQuad(GetMaterial().Get(), &shown->Page(), PartOf(area, from, to),
           shown->UvOf(PartOf({0, 0, size.x, size.y}, from, to)), tone);
 }
 
@@ -103,7 +103,7 @@ void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
       };
       const Box part = box(cuts);
       if (part.width > 0 && part.height > 0)
-        PutQuad(Quads(GetMaterial().Get(), &shown.Page(), 1), part, shown.UvOf(box(uvCuts)), tone);
+        AddQuad(GetMaterial().Get(), &shown.Page(), part, shown.UvOf(box(uvCuts)), tone);
     }
 }
 
@@ -112,7 +112,7 @@ float RawImage::Wanted(int axis) {
 }
 
 void RawImage::Build(const Box& area) {
-  PutQuad(Quads(GetMaterial().Get(), texture.Get(), 1), area, {0, 0, 1, 1}, Multiplied(GetColour(), Light()));
+  AddQuad(GetMaterial().Get(), texture.Get(), area, {0, 0, 1, 1}, Multiplied(GetColour(), Light()));
 }
 
 }  // namespace Engine

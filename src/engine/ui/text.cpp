@@ -160,7 +160,7 @@ void Text::PutLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
   const Vec2 texel(1.f / float(page.Width()), 1.f / float(page.Height()));
   const Colour colour = layer.only ? *layer.only : letter.colour.value_or(GetColour());
   const Material* material = GetMaterial() ? GetMaterial().Get() : State::Part<Look>().material.Get();
-  PutQuad(Quads(material, &page, 1),
+  AddQuad(material, &page,
           {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
            glyph.drawn.width * style.size, glyph.drawn.height * style.size},
           {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
@@ -174,8 +174,8 @@ void Text::PutPicture(const TextLetter& letter, const TextStyle& style, Vec2 pen
   const float height = Typesetter::pictureHeight * style.size, scale = height / sprite.Size().y;
   const float bottom = pen.y + (style.font->Header().capitalHeight * style.size - height) / 2;
   const Box& drawn = sprite.Drawn();
-  PutQuad(
-      Quads(nullptr, &sprite.Page(), 1),
+  AddQuad(
+      nullptr, &sprite.Page(),
       {pen.x + drawn.left * scale, bottom + drawn.bottom * scale, drawn.width * scale, drawn.height * scale},
       sprite.Uv(), Multiplied({1, 1, 1, GetColour().a}, Light()));
 }

@@ -16,7 +16,7 @@ struct Stamp : Graphic {
   void Build(const Box& area) override {
     const auto texture = MakeAsset<Texture>(Bitmap(2, 2));
     page = texture.Get();
-    PutQuad(Quads(GetMaterial().Get(), texture.Get(), 1), area, {0, 0, 1, 1}, {});
+    AddQuad(GetMaterial().Get(), texture.Get(), area, {0, 0, 1, 1}, {});
     ++built;
   }
   float Wanted(int) override { return 0; }
