@@ -267,7 +267,7 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
     LoadTouchedBubble();
   } else if (touchIsHurried && !touchHasMoved) {
     return UserInputCancel();
-  } else if (launcherState != LauncherState::Idle && inputHandler->TouchCount() <= 1) {
+  } else if (launcherState == LauncherState::PreviewShot && inputHandler->TouchCount() <= 1) {
     Launch(info);
     inputStartPositionState = lastInputState = InputPositionState::Invalid;
   }
