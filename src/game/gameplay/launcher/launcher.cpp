@@ -10,13 +10,8 @@
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3, Engine::Listen;
+using Answer = AimingTouch::Answer;
 ENGINE_REGISTER(Launcher);
-
-namespace {
-constexpr float shortestPull = 0.4f;       // units; a finger that only taps moves less
-constexpr double longestTap = 0.2;         // seconds, of a finger that comes too early
-constexpr float reachOfDoubleTap = 1.25f;  // units between the two
-}  // namespace
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
   using L = Launcher;
@@ -96,9 +91,9 @@ void Launcher::Clear() {
   bubbleHolder->Clear();
   Disabled();
   launcherState = LauncherState::Uninitalized;
+  touch.End();
   flying.clear();
   touchedBubble = wantedBubble = nullptr;
-  earlyFinger = {};
   timeoutForBubblesBeingTrapped.Reset(false);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->OnGameEnd();
@@ -108,6 +103,17 @@ void Launcher::Show(bool show) {
   bubbleHolder->ShowAllSlots(show);
   if (show) bubbleHolder->RefillSlots(0);
   Object().SetActive(show);
+}
+
+Launcher::LauncherState Launcher::CurrentState() const {
+  using State = AimingTouch::State;
+  if (launcherState != LauncherState::Idle || touch.CurrentState() == State::Idle) return launcherState;
+  return touch.CurrentState() == State::Aiming ? LauncherState::PreviewShot : LauncherState::ExchangeBubble;
+}
+
+void Launcher::DeactivateLauncherState() {
+  launcherState = LauncherState::Disabled;
+  touch.End();
 }
 
 bool Launcher::AllowInput() const {
@@ -121,7 +127,8 @@ Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 in
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
   // The swap button lies in the lower cone. A pull that has begun elsewhere goes on across it.
-  const bool pulling = inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touchBeganAt);
+  const bool pulling =
+      inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!pulling && IsOnSwapButton(input)) return InputPositionState::Invalid;
   if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
   if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
@@ -142,9 +149,8 @@ Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
       inputStartPositionState != InputPositionState::Invalid && position != inputStartPositionState;
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
 
-  touchHasMoved |= glm::distance(Vec2(inputPosition), Vec2(touchBeganAt)) > shortestPull;
   const bool valid = !otherSide && (position == InputPositionState::Top ||
-                                    (position == InputPositionState::Bottom && touchHasMoved));
+                                    (position == InputPositionState::Bottom && touch.HasMoved()));
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
   if (justStarted) onAimStarted.CallListeners(Vec2(direction));
   const bool turnAround = valid ? position == InputPositionState::Bottom : angle > 90;
@@ -184,10 +190,14 @@ bool Launcher::TutorialShows() const {
   return tutorials && tutorials->IsAnimatedPanelActive();
 }
 
-bool Launcher::IsOnSwapButton(const InputInfo& info) const {
-  return bubbleHolder->WaitingBubbleAt(info.SingleInputWorldPosition()) ||
-         (gameplayUI &&
-          gameplayUI->InputPositionMatchesSwappingButton(Vec2(info.SingleInputLastScreenPosition())));
+AimingTouch::Finger Launcher::FingerOf(const InputInfo& info) const {
+  const Vec3 at = info.SingleInputWorldPosition();
+  const Vec2 pixel(info.SingleInputLastScreenPosition());
+  return {.number = info.Finger(),
+          .at = at,
+          .onHud = info.IsUIInput(),
+          .onSwapButton = bubbleHolder->WaitingBubbleAt(at) ||
+                          (gameplayUI && gameplayUI->InputPositionMatchesSwappingButton(pixel))};
 }
 
 bool Launcher::IsOnSwapButton(Vec3 point) const {
@@ -196,22 +206,13 @@ bool Launcher::IsOnSwapButton(Vec3 point) const {
 }
 
 void Launcher::UserInputBegan(const InputInfo& info) {
-  aimingFinger = info.Finger();
-  touchBeganAt = info.SingleInputWorldPosition();
-  touchHasMoved = false;
-  touchIsHurried =
-      afterBanner.Running() || afterSpecialBubble.Running() ||
-      (afterScreen.Running() && glm::distance(Vec2(touchBeganAt), Vec2(screenTouchedAt)) < reachOfDoubleTap);
-  lostFocus = false;
+  if (inputHandler->TouchCount() > 1 && !info.IsUIInput()) return SecondFingerDown();
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  if (!AllowInput() || info.IsUIInput() || TutorialShows()) {
-    if (info.IsUIInput() && !IsOnSwapButton(info)) UserInputCancel();
-    return;
-  }
-  if (inputHandler->TouchCount() > 1) return SecondFingerDown();
+  const Answer answer = touch.Began(FingerOf(info), AllowInput() && !TutorialShows());
+  if (answer == Answer::Cancel) UserInputCancel();
+  if (answer != Answer::Aim) return;
   currentOpacity = 0;
   if (visualizer) visualizer->ClearTarget();
-  launcherState = IsOnSwapButton(info) ? LauncherState::ExchangeBubble : LauncherState::PreviewShot;
   const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
   if (!aim.valid) return;
   onAimStarted.CallListeners(Vec2(aim.direction));
@@ -227,51 +228,31 @@ void Launcher::SecondFingerDown() {
 }
 
 void Launcher::UserInputUpdated(const InputInfo& info) {
-  if (lostFocus || !AllowInput() || TutorialShows()) return;
-  // Another finger that stays longer than the one that aimed must not shoot.
-  if (info.Finger() != aimingFinger) return UserInputCancel();
-  if (info.IsUIInput()) {
-    if (launcherState != LauncherState::PreviewShot) return;
-  } else if (launcherState == LauncherState::ExchangeBubble) {
-    if (IsOnSwapButton(info))
-      ClearHighlights();
-    else
-      launcherState = LauncherState::PreviewShot;
-    return;
-  } else if (launcherState == LauncherState::Idle) {
-    launcherState = LauncherState::PreviewShot;
-    return;
-  }
+  if (!AllowInput() || TutorialShows()) return;
+  const Answer answer = touch.Moved(FingerOf(info));
+  if (answer == Answer::Cancel) UserInputCancel();
+  if (answer != Answer::Aim) return;
   if (const Aim aim = ValidateDirection(info.SingleInputWorldPosition()); aim.valid)
     DrawAimLine(aim.direction);
   else
     ClearHighlights();
 }
 
-void Launcher::UserInputLastingTapReleased(const InputInfo& info) {
-  if (!AllowInput() || std::exchange(lostFocus, false) || inputHandler->TouchCount() > 1) return;
-  if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    LoadTouchedBubble();
-  } else if (launcherState == LauncherState::PreviewShot) {
-    Launch(info);
-    inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  }
-  launcherState = LauncherState::Idle;
-}
+void Launcher::UserInputLastingTapReleased(const InputInfo& info) { InputReleased(info, /*isTap=*/false); }
 
 void Launcher::ExecuteTapReaction(const InputInfo& info) {
   const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
-  if (!AllowInput() || (tutorials && tutorials->IsAnimatedStepInProgress())) return;
-  if (std::exchange(lostFocus, false)) return;
-  if (launcherState == LauncherState::ExchangeBubble && IsOnSwapButton(info)) {
-    LoadTouchedBubble();
-  } else if (touchIsHurried && !touchHasMoved) {
-    return UserInputCancel();
-  } else if (launcherState == LauncherState::PreviewShot && inputHandler->TouchCount() <= 1) {
-    Launch(info);
-    inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  }
-  launcherState = LauncherState::Idle;
+  if (!tutorials || !tutorials->IsAnimatedStepInProgress()) InputReleased(info, /*isTap=*/true);
+}
+
+void Launcher::InputReleased(const InputInfo& info, bool isTap) {
+  if (!AllowInput() || inputHandler->TouchCount() > 1) return;
+  const Answer answer = touch.Lifted(FingerOf(info), isTap);
+  if (answer == Answer::Cancel) UserInputCancel();
+  if (answer == Answer::LoadBubble) LoadTouchedBubble();
+  if (answer != Answer::Shoot) return;
+  Launch(info);
+  inputStartPositionState = lastInputState = InputPositionState::Invalid;
 }
 
 void Launcher::LoadTouchedBubble() {
@@ -303,9 +284,8 @@ std::optional<Vec3> Launcher::TouchedPoint() const {
 }
 
 void Launcher::UserInputCancel() {
-  lostFocus = true;
+  touch.Cancel();
   ClearLine();
-  if (launcherState != LauncherState::Disabled && Initialized()) launcherState = LauncherState::Idle;
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
   onAimCancelled.CallListeners({0, 1});
 }
@@ -383,7 +363,7 @@ void Launcher::Launch(const InputInfo& info) {
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
                            visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
-  if (!aim.valid || hitsNothing || launcherState != LauncherState::PreviewShot) return;
+  if (!aim.valid || hitsNothing) return;
   onAim.CallListeners(Vec2(direction));
 
   flying.assign(1, ActiveBubble());
@@ -426,52 +406,33 @@ void Launcher::LaunchSides(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   WatchForTrappedBubbles();
-  if (IsBelowScreen()) {
-    const auto touched = TouchedPoint();
-    if (touched) screenTouchedAt = *touched;
-    // No second tap follows a screen that closes untouched.
-    if (touched || afterScreen.Running()) afterScreen.Restart();
-  }
+  if (IsBelowScreen()) touch.ScreenIsOpen(TouchedPoint());
   LoadWantedBubble();
   FollowFinger();
-  const bool aiming =
-      launcherState == LauncherState::PreviewShot || launcherState == LauncherState::ExchangeBubble;
-  const bool isLesson = aimingFinger < 0;  // whose finger is no touch
-  // The finger was lifted during a pause or while the bubbles moved, so nobody has told. The next one must
-  // not shoot in its place.
-  if (aiming && inputHandler->TouchCount() == 0 && (inputHandler->IsPaused() || !isLesson)) UserInputCancel();
+  // The next finger must not shoot in its place.
+  if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }
 
+/// Gestures are paused during a turn, but fingers come down all the same.
 void Launcher::FollowFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
   const Vec3 at = *TouchedPoint();
   if (touches[0].phase == Engine::Touch::Phase::Began) {
-    const bool onSwapButton = IsOnSwapButton(at);
-    const bool onGame = onSwapButton || !inputHandler->IsPointerOverUIObjectCheckedWithRayTrace();
     touchedBubble = bubbleHolder->WaitingBubbleAt(at);
-    earlyFinger = {!AllowInput() && onGame, onSwapButton, at, Vexo::Time::Now()};
+    if (!AllowInput())
+      touch.CameEarly({.at = at,
+                       .onHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace(),
+                       .onSwapButton = IsOnSwapButton(at)});
   }
   if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsBelowScreen() || TutorialShows())
-    earlyFinger.waits = false;
-  if (!earlyFinger.waits) return;
-  const bool moved = glm::distance(Vec2(at), Vec2(earlyFinger.cameDownAt)) > shortestPull;
-  if (touches[0].phase >= Engine::Touch::Phase::Ended) {
-    if (touchedBubble && !moved) wantedBubble = touchedBubble;
-    earlyFinger.waits = false;
-  } else if (!earlyFinger.onSwapButton && !inputHandler->IsPaused() && AllowInput() &&
-             (moved || Vexo::Time::Now() - earlyFinger.since > longestTap)) {
-    earlyFinger.waits = false;
-    inputHandler->TakeUpFinger();
-    // What counts is where it came down, not a swap button that it has reached since.
-    touchBeganAt = earlyFinger.cameDownAt;
-    if (launcherState == LauncherState::ExchangeBubble) launcherState = LauncherState::PreviewShot;
-  }
-}
-
-/// Who has tapped it away knows that it has gone.
-void Launcher::BannerHasGone() {
-  if (!afterScreen.Running()) afterBanner.Start();
+    return touch.ForgetEarly();
+  const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
+  const Answer answer = touch.FollowEarly(at, isLifted, !inputHandler->IsPaused() && AllowInput());
+  if (answer == Answer::LoadBubble && touchedBubble) wantedBubble = touchedBubble;
+  if (answer != Answer::Aim) return;
+  inputHandler->TakeUpFinger();
+  touch.EarlyHasBegun();
 }
 
 /// Between two shots the rack pauses the input itself.
@@ -511,8 +472,8 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
     // A finger that is already there was meant for another one, and so is a hurried tap that follows, unless
     // the player has just tapped the button of this one.
     UserInputCancel();
-    if (!options.isTapped) afterSpecialBubble.Restart();
-    earlyFinger.waits = false;
+    if (!options.isTapped) touch.SpecialBubbleHasCome();
+    touch.ForgetEarly();
     wantedBubble = nullptr;
     if (options.addSlot) {
       bubble->OnLaunchedBubble().RegisterOnce(
@@ -524,7 +485,7 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
     onLaunched.RegisterListener(resume);
     bubbleHolder->OnBubbleExchanged.RegisterListener(resume);
   } else {
-    launcherState = LauncherState::Disabled;
+    DeactivateLauncherState();
   }
   bubbleHolder->AllowSwapping = options.allowSwapping;
   if (options.showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();

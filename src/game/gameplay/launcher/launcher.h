@@ -9,6 +9,7 @@
 #include "game/gameplay/launcher/aim/launcher_preview_path_renderer.h"
 #include "game/gameplay/launcher/aim/shot_previsualizer.h"
 #include "game/gameplay/launcher/aim_smoothing.h"
+#include "game/gameplay/launcher/aiming_touch.h"
 #include "game/gameplay/launcher/launcher_bubble_holder.h"
 
 namespace QIV {
@@ -54,7 +55,7 @@ class Launcher : public Vexo::SceneBehaviour,
   EventList<BubbleInformation>& OnLaunchedWithInfo() override { return onLaunchedWithInfo; }
   EventList<>& OnSacrifice() override { return onSacrifice; }
   bool ReadyForUsage() const override {
-    return launcherState == LauncherState::Idle && bubbleHolder->AllowInput();
+    return CurrentState() == LauncherState::Idle && bubbleHolder->AllowInput();
   }
   BubbleColor ColorOfNextShot() const override;
   EventList<Engine::Vec2>& OnAimStarted() override { return onAimStarted; }
@@ -79,13 +80,13 @@ class Launcher : public Vexo::SceneBehaviour,
 
   // ---- ILauncherForUI
   void ToggleLauncher() override {
-    launcherState = launcherState == LauncherState::Disabled ? LauncherState::Idle : LauncherState::Disabled;
+    launcherState == LauncherState::Disabled ? ActivateLauncherState() : DeactivateLauncherState();
   }
   void Refresh() override { bubbleHolder->Refresh(); }
 
   void ActivateLauncherState() { launcherState = LauncherState::Idle; }
-  void DeactivateLauncherState() { launcherState = LauncherState::Disabled; }
-  LauncherState CurrentState() const { return launcherState; }
+  void DeactivateLauncherState();
+  LauncherState CurrentState() const;
   bool AllowInput() const override;
   bool Initialized() const { return launcherState != LauncherState::Uninitalized; }
   bool ShootThree() const { return bubbleHolder->FirstSlot().IsShotOfThree(); }
@@ -132,16 +133,17 @@ class Launcher : public Vexo::SceneBehaviour,
   void RegisterForGood();
   void ApplicationFocus(bool focused);
   void OnLevelEndedAndStartingCelebration(bool won);
-  void BannerHasGone();
+  void BannerHasGone() { touch.BannerHasGone(); }
   void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialShows() const;
   /// A screen, a popup or a tutorial's text has the input.
   bool IsBelowScreen() const;
+  AimingTouch::Finger FingerOf(const InputInfo& info) const;
   /// A tap on a waiting bubble beside the button swaps as well.
-  bool IsOnSwapButton(const InputInfo& info) const;
   bool IsOnSwapButton(Engine::Vec3 point) const;
+  void InputReleased(const InputInfo& info, bool isTap);
   /// The waiting bubble that was tapped, or with the arrows of the swap button the next one.
   void LoadTouchedBubble();
   void LoadWantedBubble();
@@ -171,30 +173,16 @@ class Launcher : public Vexo::SceneBehaviour,
   ITriggerPreGameBoostAction* pregameBoost = nullptr;
   IGameplayUIForLauncher* gameplayUI = nullptr;
 
-  LauncherState launcherState = LauncherState::Uninitalized;
+  LauncherState launcherState = LauncherState::Uninitalized;                 // Idle also during a touch
   InputPositionState inputStartPositionState = InputPositionState::Invalid;  // the side of this gesture
   InputPositionState lastInputState = InputPositionState::Invalid;
-  int aimingFinger = 0;
-  Engine::Vec3 touchBeganAt{0};  // in the world
-  bool touchHasMoved = false;
+  AimingTouch touch;
   const ILaunchableBubble *touchedBubble = nullptr, *wantedBubble = nullptr;  // waiting ones
-  // It came down while the launcher couldn't be used. It aims, or its tap loads a bubble, as soon as that
-  // can.
-  struct EarlyFinger {
-    bool waits = false, onSwapButton = false;
-    Engine::Vec3 cameDownAt{0};
-    double since = 0;
-  } earlyFinger;
-  // A short, still tap that begins while one of these runs shoots nothing: it was meant for what stood there
-  // before. After a screen only one near the last touch of it counts.
-  Vexo::Duration afterScreen{0.5f}, afterBanner{0.8f}, afterSpecialBubble{0.6f};
-  Engine::Vec3 screenTouchedAt{0};
-  bool touchIsHurried = false;
   AimSmoothing smoothing;
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;
   Engine::Colour currentLineColor;
-  bool registered = false, lostFocus = false;
+  bool registered = false;
   Vexo::Duration timeoutForBubblesBeingTrapped{5};
   std::vector<ILaunchableBubble*> flying;  // the middle one first
 
