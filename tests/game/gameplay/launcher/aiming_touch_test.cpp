@@ -1,0 +1,73 @@
+// Which touches count, without a level: gestures go in, answers come out.
+#include "game/gameplay/launcher/aiming_touch.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/app/test_world.h"
+
+namespace QIV::Gameplay {
+namespace {
+
+using Answer = AimingTouch::Answer;
+using Finger = AimingTouch::Finger;
+
+constexpr Finger onBubble{.at = {-2.2f, -1.5f, 0}, .onSwapButton = true}, onRack{.at = {0, 8, 0}},
+    onHud{.at = {-2.2f, -4, 0}, .onHud = true};
+
+TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
+  const struct {
+    const char* name;
+    Finger end;
+    Answer answer;
+  } cases[] = {{"it stays", onBubble, Answer::LoadBubble},
+               {"it slips onto the HUD", onHud, Answer::Nothing},
+               {"it leaves it", onRack, Answer::Shoot}};
+  for (const auto& c : cases)
+    for (const bool isTap : {true, false}) {
+      SCOPED_TRACE(c.name + std::string(isTap ? ", a tap" : ""));
+      AimingTouch touch;
+      touch.Began(onBubble, true);
+      touch.Moved(c.end);
+      EXPECT_EQ(touch.Lifted(c.end, isTap), c.answer);
+    }
+}
+
+TEST(AimingTouch, OneThatWasCancelledCountsForNothingUntilTheNextBegins) {
+  AimingTouch touch;
+  EXPECT_EQ(touch.Began(onRack, true), Answer::Aim);
+  touch.Cancel();
+  EXPECT_EQ(touch.Moved(onRack), Answer::Nothing);
+  EXPECT_EQ(touch.Moved(onRack), Answer::Nothing);
+  EXPECT_EQ(touch.Lifted(onRack, false), Answer::Nothing);
+  touch.Began(onRack, true);
+  EXPECT_EQ(touch.Lifted(onRack, false), Answer::Shoot);
+}
+
+TEST(AimingTouch, AnEarlyFingerAimsUnlessItTapsOrBeganOnTheSwapButton) {
+  Engine::TestWorld world;
+  Vexo::TimeManager::Instance();
+  const struct {
+    const char* name;
+    Finger down;
+    double seconds;
+    Finger end;
+    Answer ready, lifted;  // if the launcher is ready by then, and if the finger is lifted before that
+  } cases[] = {{"a tap", onRack, 0.1, onRack, Answer::Nothing, Answer::Nothing},
+               {"a finger that rests", onRack, 0.3, onRack, Answer::Aim, Answer::Nothing},
+               {"a quick aim", onRack, 0.1, onBubble, Answer::Aim, Answer::Nothing},
+               {"one on a waiting bubble", onBubble, 0.3, onBubble, Answer::Nothing, Answer::LoadBubble},
+               {"one that leaves it", onBubble, 0.3, onRack, Answer::Nothing, Answer::Nothing},
+               {"one on the HUD", onHud, 0.3, onRack, Answer::Nothing, Answer::Nothing}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    AimingTouch touch;
+    touch.CameEarly(c.down);
+    world.Play(c.seconds);
+    EXPECT_EQ(touch.FollowEarly(c.end.at, false, false), Answer::Nothing);
+    EXPECT_EQ(touch.FollowEarly(c.end.at, false, true), c.ready);
+    EXPECT_EQ(touch.FollowEarly(c.end.at, true, false), c.lifted);
+  }
+}
+
+}  // namespace
+}  // namespace QIV::Gameplay
