@@ -15,6 +15,7 @@ namespace Engine {
 namespace {
 constexpr double secondsOfAFrame = 0.004;
 constexpr std::size_t piece = 1 << 20;
+constexpr int stepsUntilSaving = 60;  // after the last new bundle: a loading bar opens many, one by one
 
 std::string FileOf(std::string_view address) {
   constexpr std::string_view scheme = "file://";
@@ -56,6 +57,9 @@ struct Cache {
     const std::string address = line.substr(line.find(' '));
     std::erase_if(sound, [&](const std::string& old) { return old.ends_with(address); });
     sound.push_back(std::move(line));
+    stepOfSaving = steps + stepsUntilSaving;
+  }
+  void Save() {
     std::string text;
     for (const std::string& one : sound) text += one + '\n';
     if (!Files::Write(List(), text)) Log::Warning("the list of known bundles can't be written");
@@ -63,7 +67,7 @@ struct Cache {
 
   std::vector<std::string> sound;  // "hash address"
   std::vector<std::shared_ptr<Job>> jobs;
-  int steps = 0;
+  int steps = 0, stepOfSaving = 0;
 };
 Cache& TheCache() { return State::Part<Cache>(); }
 
@@ -138,7 +142,7 @@ BundleOpening Bundle::Open(std::string_view address, std::string_view hash) {
 
 void BundleCache::Step() {
   auto& cache = TheCache();
-  ++cache.steps;
+  if (++cache.steps == cache.stepOfSaving) cache.Save();
   const double end = Clock::RealSeconds() + secondsOfAFrame;
   while (!cache.jobs.empty()) {
     if (cache.jobs.front().use_count() > 1) {  // else no caller waits for it any more

@@ -43,7 +43,8 @@ TEST_F(Island, IsCheckedOnceAndStaysWhileInUse) {
   ASSERT_TRUE(bundle);
   EXPECT_EQ(bundle->Name(), "island");
   EXPECT_TRUE(BundleCache::Holds(file, hash));
-  EXPECT_TRUE(Files::Read(Files::DataFolder() + "/known_bundles.txt")->starts_with(hash));
+  for (int frames = 0; frames < 60; ++frames) BundleCache::Step();
+  EXPECT_TRUE(Files::Read(Files::DataFolder() + "/known_bundles.txt").value_or("").starts_with(hash));
   Asset<Palm> palm = Load<Palm>("Palm");
   ASSERT_TRUE(palm);
   bundle->Close();
