@@ -13,7 +13,7 @@ namespace Engine {
 namespace {
 struct Running {
   Signal<bool> onPause, onFocus;
-  Signal<> onQuit;
+  Signal<> onAway, onQuit;
   bool paused = false, asked = false, quitting = false, debug = false;
   int frameRate = 60, exitCode = 0;
 };
@@ -21,6 +21,7 @@ Running& RunningState() { return State::Part<Running>(); }
 }  // namespace
 
 Signal<bool>& App::OnPause() { return RunningState().onPause; }
+Signal<>& App::OnAway() { return RunningState().onAway; }
 Signal<bool>& App::OnFocus() { return RunningState().onFocus; }
 Signal<>& App::OnQuit() { return RunningState().onQuit; }
 
@@ -46,7 +47,9 @@ void App::SetPaused(bool paused) {
   if (std::exchange(RunningState().paused, paused) == paused) return;
   Audio::SetPaused(paused);
   RunningState().onPause(paused);
-  if (paused) Settings::Save();  // a phone may never come back to us
+  if (!paused) return;
+  RunningState().onAway();
+  Settings::Save();  // a phone may never come back to us
 }
 
 void App::Away(double seconds) {

@@ -9,6 +9,8 @@ class App {
   /// True when it goes to the background, false when it is back. Meanwhile there are no frames, and game time
   /// stands still.
   static Signal<bool>& OnPause();
+  /// When all have heard of a pause that begins: the last moment to save what that has changed.
+  static Signal<>& OnAway();
   /// The window gains or loses the keyboard focus. That is no pause.
   static Signal<bool>& OnFocus();
   /// The last call before all scenes go; a pause comes before it.

@@ -73,6 +73,7 @@ EmbeddedNotifications* EmbeddedNotifications::Current() {
 
 EmbeddedNotifications::EmbeddedNotifications() {
   Engine::App::OnPause().Add(Engine::Listen<&EmbeddedNotifications::OnPause>(this));
+  Engine::App::OnAway().Add(Engine::Listen<&EmbeddedNotifications::OnAway>(this));
 }
 
 EmbeddedNotifications::~EmbeddedNotifications() = default;
@@ -120,26 +121,23 @@ bool EmbeddedNotifications::MoveDueToFired() {
   return true;
 }
 
-/// While frames run, the changes of one frame cost one write.
+/// The changes of one frame cost one write, and so do those of a pause.
 void EmbeddedNotifications::Changed() {
-  if (Engine::App::Paused()) {
+  if (Engine::App::Paused() || std::exchange(saveIsPosted, true)) return;
+  Later(this, 0, [this] {
+    saveIsPosted = false;
     lists.Save();
-    alarm.reset();
-    if (Engine::Device::CanNotify()) alarm = std::make_unique<NotificationAlarm>(lists->scheduled);
-  } else if (!std::exchange(saveIsPosted, true)) {
-    Later(this, 0, [this] {
-      saveIsPosted = false;
-      lists.Save();
-    });
-  }
+  });
 }
 
 void EmbeddedNotifications::OnPause(bool paused) {
-  alarm.reset();
-  if (paused) {
-    MoveDueToFired();
-    Changed();
-  }
+  if (!paused) alarm.reset();
+}
+
+void EmbeddedNotifications::OnAway() {
+  MoveDueToFired();
+  lists.Save();
+  if (Engine::Device::CanNotify()) alarm = std::make_unique<NotificationAlarm>(lists->scheduled);
 }
 
 }  // namespace Platform

@@ -36,6 +36,7 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
   bool MoveDueToFired();
   void Changed();
   void OnPause(bool paused);
+  void OnAway();
 
   StoredRecord<Lists> lists{"notifications.json"};
   std::unique_ptr<NotificationAlarm> alarm;  // while the game is away
