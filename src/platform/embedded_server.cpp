@@ -1,6 +1,7 @@
 #include "platform/embedded_server.h"
 
 #include "engine/base/log.h"
+#include "engine/system/files.h"
 #include "engine/system/post.h"
 
 namespace Platform {
@@ -46,10 +47,11 @@ void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const Ht
       Engine::PostAfter(seconds, [reply, respond] { respond(reply); });
     });
   };
-  if (thread == Thread::Worker)
-    worker.Run(std::move(job));
-  else
+  if (thread == Thread::Main) return job();
+  worker.Run([job = std::move(job), saved = Engine::Files::Saved()] {
+    saved.wait();  // whenever the power goes, the server knows nothing that the player's files don't
     job();
+  });
 }
 
 }  // namespace Platform

@@ -20,9 +20,12 @@ class StoredRecord {
   }
   Record* operator->() { return &record; }
   const Record* operator->() const { return &record; }
-  /// True when it is on the disk. It takes no part in a Files::Transaction, which may be undone: a store,
-  /// say, doesn't forget an order when the game forgets a change of account.
-  bool Save() { return Engine::Files::WriteAtOnce(path, Engine::ToJsonText(record)); }
+  /// It takes no part in a Files::Transaction, which may be undone: a store, say, doesn't forget an order
+  /// when the game forgets a change of account.
+  bool Save() {
+    const Engine::Files::PastTransaction past;
+    return Engine::Files::Write(path, Engine::ToJsonText(record));
+  }
 
  private:
   std::string path;

@@ -5,6 +5,7 @@
 #include "engine/render/debug_lines.h"
 #include "engine/scene/world.h"
 #include "engine/system/clock.h"
+#include "engine/system/files.h"
 #include "engine/system/settings.h"
 #include "engine/system/simulation.h"
 
@@ -49,7 +50,8 @@ void App::SetPaused(bool paused) {
   RunningState().onPause(paused);
   if (!paused) return;
   RunningState().onAway();
-  Settings::Save();  // a phone may never come back to us
+  Settings::Save();
+  Files::Saved().wait();  // a phone may never come back to us
 }
 
 void App::Away(double seconds) {
@@ -71,6 +73,7 @@ void App::End() {
       Destroy(world.Scenes()[i]->Roots()[k].get());
   world.Bury();
   Settings::Save();
+  Files::Saved().wait();
 }
 
 }  // namespace Engine

@@ -12,15 +12,19 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <memory>
+#include <set>
 #include <sstream>
 #include <utility>
 
 #include "engine/base/log.h"
 #include "engine/base/stack.h"
 #include "engine/base/state.h"
+#include "engine/system/crypto.h"
 #include "engine/system/log_file.h"
 #include "engine/system/simulation.h"
 #include "engine/system/temporary_folder.h"
+#include "engine/system/worker.h"
 
 namespace Engine::Files {
 
@@ -38,7 +42,7 @@ class File {
   bool Close() { return number < 0 || ::close(std::exchange(number, -1)) == 0; }
 
   bool Write(std::string_view bytes) {
-    if (Simulation::DiskIsFull()) {
+    if (Simulation::DiskIsFull() && !bytes.empty()) {  // a file without content still finds its place
       errno = ENOSPC;
       return false;
     }
@@ -80,11 +84,19 @@ constexpr const char* sharedName = ".services";  // no profile's name begins wit
 constexpr const char *transactionName = "/transaction", *stagedEnding = ".staged";
 std::atomic<bool> failedToSave = false;
 
+using Changes = std::map<std::string, std::optional<std::string>>;
+
 struct Folders {
-  ~Folders() { failedToSave = false; }
+  ~Folders() {
+    writer.Finish();
+    failedToSave = false;
+  }
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
+  Changes unfinished;  // what the writer may not have done yet, for Read and Exists
+  int writes = 0;
+  Worker writer;
 };
 
 Folders& ChosenFolders() {
@@ -97,7 +109,6 @@ Folders& ChosenFolders() {
   return folders;
 }
 
-using Changes = std::map<std::string, std::optional<std::string>>;
 thread_local Changes* waiting = nullptr;  // of the open Transaction
 
 /// Where a change of that file has to wait, or none.
@@ -105,10 +116,94 @@ Changes* WaitingFor(const std::string& path) {
   return waiting && path.starts_with(DataFolder() + '/') ? waiting : nullptr;
 }
 
+/// The folders of the main thread when the file lies in its data folder: then their writer changes it.
+Folders* WriterOf(const std::string& path) {
+  if (!State::Exists()) return nullptr;
+  auto& folders = State::Part<Folders>();
+  return !folders.data.empty() && path.substr(0, path.rfind('/')) == folders.data ? &folders : nullptr;
+}
+
 const std::optional<std::string>* FindWaiting(const std::string& path) {
-  if (!waiting) return nullptr;
-  const auto found = waiting->find(path);
-  return found == waiting->end() ? nullptr : &found->second;
+  if (waiting)
+    if (const auto found = waiting->find(path); found != waiting->end()) return &found->second;
+  if (!State::Exists()) return nullptr;
+  auto& folders = State::Part<Folders>();
+  if (folders.writer.Idle()) folders.unfinished.clear();
+  const auto found = folders.unfinished.find(path);
+  return found == folders.unfinished.end() ? nullptr : &found->second;
+}
+
+enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
+
+/// A fresh file lies in the data folder until the writer has put it in its place. Its name is "fresh.", a
+/// number that keeps the order, a digest of its content, the Change, and the name of its place.
+constexpr const char* freshBeginning = "fresh.";
+constexpr int firstNumber = 1'000'000'000;  // so that all have as many digits
+constexpr std::size_t digestAt = 16, digestLength = 16, changeAt = digestAt + digestLength;
+
+std::string ShortDigest(std::string_view bytes) {
+  return Crypto::Hex(Crypto::Sha256(bytes)).substr(0, digestLength);
+}
+
+bool FailToWrite(const std::string& path, const std::string& fresh) {
+  const int error = errno;
+  ::unlink(fresh.c_str());
+  // A full disk is no fault of ours, and passes.
+  (error == ENOSPC ? Log::Warning : Log::Error)("can't write " + path + ": " + std::strerror(error));
+  failedToSave = true;
+  return false;
+}
+
+/// Waits for the disk. Whatever interrupts it, it may be done again.
+bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
+  if (change == Change::Delete) {
+    ::unlink(path.c_str());
+    return ::unlink(fresh.c_str()) == 0;
+  }
+  if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
+  if (change == Change::WriteKeepingOlderCopy) {
+    const std::string older = OlderCopy(path);
+    std::error_code error;
+    fs::remove(older, error);  // also when no file takes its place: then it is of a state that was deleted
+    fs::create_hard_link(path, older, error);
+    if (error && fs::exists(path)) fs::copy_file(path, older, error);  // phones forbid links
+  }
+  return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
+}
+
+/// In the data folder a fresh file is enough: it outlives a kill, and the writer waits for the disk.
+bool Save(const std::string& path, std::string_view bytes, Change change) {
+  if (!Simulation::AllowsWrite()) return false;
+  Folders* const folders = WriterOf(path);
+  std::string fresh = path + ".new";
+  if (folders)
+    fresh = folders->data + '/' + freshBeginning + std::to_string(firstNumber + folders->writes++) +
+            ShortDigest(bytes) + static_cast<char>(change) + path.substr(folders->data.size() + 1);
+  File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
+  if (!file.Open() || !file.Write(bytes) || !file.Close()) return FailToWrite(path, fresh);
+  if (!folders) return PutInPlace(path, fresh, change);
+  if (change == Change::WriteKeepingOlderCopy) folders->unfinished[OlderCopy(path)] = Read(path);
+  folders->unfinished[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
+  folders->writer.Run([=] { PutInPlace(path, fresh, change); });
+  return true;
+}
+
+/// After a kill all fresh files are whole. After a power cut the last ones may not be, and what was written
+/// after the first of these doesn't count either.
+void FinishSaves(const std::string& folder) {
+  std::set<std::string> names;
+  std::error_code unreadable;
+  for (const auto& entry : fs::directory_iterator(folder, unreadable))
+    if (std::string name = entry.path().filename(); name.starts_with(freshBeginning)) names.insert(name);
+  const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
+    return name.size() <= changeAt + 1 ||
+           ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
+  });
+  // From the last one back, so that the damaged one still stands before them if this is interrupted.
+  for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
+  for (auto name = names.begin(); name != damaged; ++name)
+    PutInPlace(folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
+               static_cast<Change>((*name)[changeAt]));
 }
 
 /// The list of a committed Transaction: "+" or "-" and the name of a file in each line. What is done by this
@@ -173,7 +268,11 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   }
   folders.data = data;
   folders.shared = shared;
-  if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
+  folders.writer.Run([data] {
+    if (!FinishTransaction(data)) Log::Error("what was saved last in " + data + " can't be completed");
+    FinishSaves(data);
+  });
+  folders.writer.Finish();
   return ProfileResult::Opened;
 }
 
@@ -193,44 +292,16 @@ bool Write(const std::string& path, std::string_view bytes) {
     (*changes)[path] = std::string(bytes);
     return true;
   }
-  if (!Simulation::AllowsWrite()) return false;
-  const std::string fresh = path + ".new";
-  File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
-  if (file.Open() && file.Write(bytes) && file.Flush() && file.Close() &&
-      std::rename(fresh.c_str(), path.c_str()) == 0)
-    return true;
-  const int error = errno;
-  ::unlink(fresh.c_str());
-  // A full disk is no fault of ours, and passes.
-  (error == ENOSPC ? Log::Warning : Log::Error)("can't write " + path + ": " + std::strerror(error));
-  failedToSave = true;
-  return false;
+  return Save(path, bytes, Change::Write);
 }
 
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
-  if (Simulation::Killed()) return false;
-  const std::string older = OlderCopy(path), kept = older + ".new";
-  if (WaitingFor(path)) {
-    if (const auto last = Read(path))
-      Write(older, *last);
-    else
-      Delete(older);
-    return Write(path, bytes);
-  }
-  std::error_code error;
-  fs::remove(kept, error);
-  fs::create_hard_link(path, kept, error);
-  if (error && Exists(path)) fs::copy_file(path, kept, error);  // phones forbid links
-  if (!Write(path, bytes)) {
-    fs::remove(kept, error);
-    return false;
-  }
-  // Only now, when the new file is safe. Without a last one, an older copy is of a state that was deleted.
-  if (Exists(kept))
-    fs::rename(kept, older, error);
+  if (!WaitingFor(path)) return Save(path, bytes, Change::WriteKeepingOlderCopy);
+  if (const auto last = Read(path))
+    Write(OlderCopy(path), *last);
   else
-    fs::remove(older, error);
-  return true;
+    Delete(OlderCopy(path));
+  return Write(path, bytes);
 }
 
 bool WriteNew(const std::string& path, std::string_view bytes) {
@@ -251,6 +322,7 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
+  if (State::Exists()) State::Part<Folders>().writer.Finish();
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -266,15 +338,18 @@ bool Delete(const std::string& path) {
     (*changes)[path].reset();
     return existed;
   }
+  if (WriterOf(path)) return Exists(path) && Save(path, "", Change::Delete);
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
 
-bool WriteAtOnce(const std::string& path, std::string_view content) {
-  Changes* const open = std::exchange(waiting, nullptr);
-  const bool written = Write(path, content);
-  waiting = open;
-  return written;
+std::shared_future<void> Saved() {
+  const auto done = std::make_shared<std::promise<void>>();
+  State::Part<Folders>().writer.Run([done] { done->set_value(); });
+  return done->get_future();
 }
+
+PastTransaction::PastTransaction() : open(std::exchange(waiting, nullptr)) {}
+PastTransaction::~PastTransaction() { waiting = open; }
 
 Transaction::Transaction() {
   Require(!waiting, "one Transaction at a time");
@@ -285,22 +360,24 @@ Transaction::~Transaction() {
   if (waiting == &changes) waiting = nullptr;
 }
 
+/// By the writer, after all that was written before.
 bool Transaction::Commit() {
   if (waiting != &changes) return true;
-  waiting = nullptr;
-  const std::string& folder = DataFolder();
-  std::string list;
-  const bool staged = std::ranges::all_of(changes, [&](const auto& change) {
-    const auto& [path, content] = change;
-    list += (content ? '+' : '-') + path.substr(folder.size() + 1) + '\n';
-    return !content || Write(path + stagedEnding, *content);
+  bool done = false;
+  auto& folders = ChosenFolders();
+  folders.writer.Run([&] {
+    std::string list;
+    for (const auto& [path, content] : changes) {
+      list += (content ? '+' : '-') + path.substr(folders.data.size() + 1) + '\n';
+      if (content && !Write(path + stagedEnding, *content)) return;
+    }
+    done = Write(folders.data + transactionName, list) && FinishTransaction(folders.data);
   });
-  if (staged && Write(folder + transactionName, list) && FinishTransaction(folder)) {
-    changes.clear();
-    return true;
-  }
-  waiting = &changes;
-  return false;
+  folders.writer.Finish();
+  if (!done) return false;
+  waiting = nullptr;
+  changes.clear();
+  return true;
 }
 
 }  // namespace Engine::Files

@@ -1,5 +1,10 @@
 // Whole files, replaced in one step.
+//
+// No frame waits for the disk. What the main thread changes in the data folder outlives the program from the
+// moment in which the call returns, and a worker brings it to the disk, in the same order. So a power cut may
+// cost the last changes, but never an earlier one alone.
 #pragma once
+#include <future>
 #include <map>
 #include <optional>
 #include <string>
@@ -37,8 +42,10 @@ bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes);
 inline std::string OlderCopy(const std::string& path) { return path + ".before"; }
 /// For the player's own folders: false where that name is taken, and no failure to save the game.
 bool WriteNew(const std::string& path, std::string_view bytes);
-/// A Write has failed, or there was no folder for the profile.
+/// A Write has failed, also one that has failed later, on the disk, or there was no folder for the profile.
 bool HasFailedToSave();
+/// Done when the disk has all that the main thread has changed so far. Any thread may wait for it.
+std::shared_future<void> Saved();
 /// In one step, in place of what is there.
 bool Rename(const std::string& from, const std::string& to);
 bool Exists(const std::string& path);
@@ -55,13 +62,22 @@ class Transaction {
   ~Transaction();
   Transaction(const Transaction&) = delete;
   Transaction& operator=(const Transaction&) = delete;
-  /// False when the disk doesn't take it: all goes on waiting, for another try.
+  /// Waits for the disk. False when that doesn't take it: all goes on waiting, for another try.
   bool Commit();
 
  private:
   std::map<std::string, std::optional<std::string>> changes;  // by path; no content for a file that goes
 };
-/// Write, past the open Transaction.
-bool WriteAtOnce(const std::string& path, std::string_view content);
+/// What the main thread changes while it lives takes no part in the open Transaction.
+class PastTransaction {
+ public:
+  PastTransaction();
+  ~PastTransaction();
+  PastTransaction(const PastTransaction&) = delete;
+  PastTransaction& operator=(const PastTransaction&) = delete;
+
+ private:
+  std::map<std::string, std::optional<std::string>>* open;
+};
 
 }  // namespace Engine::Files

@@ -83,6 +83,7 @@ struct HttpRequest::Exchange {
   bool done = false;
 
   std::string package;  // empty unless the network's thread has the exchange
+  std::shared_future<void> saved;
   std::atomic<float> progress = 0;
   std::atomic<bool> givenUp = false, returned = false;
 
@@ -149,6 +150,8 @@ class HttpThread {
         ReadFromPackage(*exchange);
         Return(std::move(exchange));
       } else {
+        exchange->saved
+            .wait();  // whenever the power goes, a server knows nothing that the player's files don't
         transfers.push_back({Open(*exchange), exchange});
         curl_multi_add_handle(all, transfers.back().transfer);
       }
@@ -326,6 +329,7 @@ void HttpRequest::AskRoute(HttpRoute& route) {
 
 void HttpRequest::AskThread() {
   exchange->package = Files::Package();
+  exchange->saved = Files::Saved();
   State::Part<HttpThread>().Take(exchange);
   if (Simulation::Running()) exchange->returned.wait(false);
 }

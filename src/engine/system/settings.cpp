@@ -1,13 +1,12 @@
 #include "engine/system/settings.h"
 
 #include <algorithm>
-#include <atomic>
+#include <chrono>
 #include <nlohmann/json.hpp>
 
 #include "engine/base/log.h"
 #include "engine/base/state.h"
 #include "engine/system/files.h"
-#include "engine/system/worker.h"
 
 namespace Engine {
 
@@ -16,8 +15,6 @@ using Value = nlohmann::json;
 
 class Stored {
  public:
-  Stored() { Files::Package(); }  // now the folders go after this, which may still be writing
-
   void Load() {
     if (!path.empty()) return;
     path = Files::DataFolder() + "/settings.json";
@@ -26,25 +23,21 @@ class Stored {
     Log::Error(path + " can't be read as settings; it is kept as " + path + ".broken" +
                (older ? ", and the copy before it is used" : ""));
     Files::Rename(path, path + ".broken");
-    if (older) Write(Text());
+    if (older) Files::WriteKeepingOlderCopy(path, Text());
   }
 
   bool Save() {
-    writer.Finish();
     if (!changed && !failed) return true;
-    // On the writer as well: a Files::Transaction of this thread would put an older text in place of a newer.
-    writer.Run([this, text = Text()] { Write(text); });
-    writer.Finish();
+    const Files::PastTransaction past;
+    changed = false;
+    failed = !Files::WriteKeepingOlderCopy(path, Text());
+    saved = Files::Saved();
     return !failed;
   }
-  /// A disk may take longer than a frame. What changes while it writes waits and goes out together.
-  void SaveBeside() {
-    if (!changed || writing) return;
-    writing = true;
-    writer.Run([this, text = Text()] {
-      Write(text);
-      writing = false;
-    });
+  /// The disk may take longer than a frame. What changes meanwhile goes out together.
+  void SaveInTurn() {
+    if (changed && (!saved.valid() || saved.wait_for(std::chrono::seconds(0)) == std::future_status::ready))
+      Save();
   }
 
   Value values = Value::object();
@@ -58,15 +51,11 @@ class Stored {
     values = std::move(read);
     return true;
   }
-  std::string Text() {
-    changed = false;
-    return values.dump(2, ' ', false, Value::error_handler_t::replace);
-  }
-  void Write(const std::string& text) { failed = !Files::WriteKeepingOlderCopy(path, text); }
+  std::string Text() const { return values.dump(2, ' ', false, Value::error_handler_t::replace); }
 
   std::string path;
-  std::atomic<bool> writing = false, failed = false;
-  Worker writer;
+  bool failed = false;
+  std::shared_future<void> saved;
 };
 
 Stored& Kept() {
@@ -119,6 +108,6 @@ void Settings::Delete(std::string_view key) {
 }
 
 bool Settings::Save() { return State::Part<Stored>().Save(); }
-void Settings::EndFrame() { State::Part<Stored>().SaveBeside(); }
+void Settings::EndFrame() { State::Part<Stored>().SaveInTurn(); }
 
 }  // namespace Engine

@@ -30,6 +30,11 @@ void Worker::Finish() {
   changed.wait(lock, [this] { return jobs.empty(); });
 }
 
+bool Worker::Idle() {
+  std::lock_guard lock(guard);
+  return jobs.empty();
+}
+
 void Worker::Work() {
   std::unique_lock lock(guard);
   for (;;) {

@@ -21,6 +21,8 @@ class Worker {
   void Run(std::function<void()> job);
   /// Waits until no job is left.
   void Finish();
+  /// No job is left.
+  bool Idle();
 
  private:
   void Work();

@@ -62,7 +62,9 @@ class IStore {
   virtual void InitiatePurchase(const std::string& productId) = 0;
   /// The store's own window is open: the player is deciding, however long that takes.
   virtual bool IsAskingPlayer() const = 0;
-  /// The player has got what he paid for.
+  /// The player has got what he paid for. A store outside this machine must not hear it before
+  /// Files::Saved() is done: else a power cut could take the purchase, and the store would not bring it
+  /// again.
   virtual void ConfirmPurchase(const std::string& orderId) = 0;
 
   /// EmbeddedStore

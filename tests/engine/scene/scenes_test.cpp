@@ -152,7 +152,7 @@ TEST_F(Scenes, LeaveNothingBehind) {
   ASSERT_TRUE(writer.Write(file));
   const std::string hash = Crypto::Hex(Crypto::Sha256(*Files::Read(file))).substr(0, 32);
   std::size_t level = 0;
-  for (int i = 0; i < 50; ++i) {
+  for (int i = 0; i < 70; ++i) {
     const BundleOpening bundle = Bundle::Open(file, hash);
     Frame();
     ASSERT_TRUE(bundle.Get());
@@ -165,7 +165,9 @@ TEST_F(Scenes, LeaveNothingBehind) {
     Frame(), Frame();
     EXPECT_FALSE(bundle.Get());
     heard.clear();
-    if (i == 4) level = Memory::HeapInUse();
+    if (i != 24) continue;
+    Files::Saved().wait();  // the list of known bundles
+    level = Memory::HeapInUse();
   }
   EXPECT_LE(Memory::HeapInUse(), level + 1024);
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/ioctl.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -61,6 +62,56 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
   }
   close(done[0]), close(done[1]);
   std::filesystem::remove_all(folder);
+}
+
+// A game changes four files over and over, faster than the disk takes them, until it is killed. In every
+// second round the power goes with it: then one of the files that had not reached the disk is damaged.
+TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
+  const TemporaryFolder home;
+  const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
+  const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+  const auto number = [&](const std::string& file) { return std::stoi(Files::Read(file).value_or("0")); };
+  auto& done = *static_cast<std::atomic<int>*>(
+      mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  std::mt19937 chance(1);
+  int unfinished = 0;
+  for (int round = 0; round < 16; ++round) {
+    SCOPED_TRACE(round);
+    const int before = done;
+    const pid_t child = fork();
+    if (child == 0) {
+      const State game;
+      open();
+      for (int n = before + 1;; done = n++) {
+        Files::Write(path("task"), std::to_string(n));
+        Files::Write(path("first"), std::to_string(n));
+        Files::Delete(path("task"));
+        Files::WriteKeepingOlderCopy(path("second"), std::to_string(n));
+      }
+    }
+    while (done == before) usleep(100);
+    usleep(chance() % 1000);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+
+    const bool losesPower = round % 2 == 1;
+    std::vector<std::filesystem::path> fresh;
+    for (const auto& entry : std::filesystem::directory_iterator(home.Path() + "/player"))
+      if (entry.path().filename().string().starts_with("fresh.") && entry.file_size() > 0)
+        fresh.push_back(entry);
+    unfinished += !fresh.empty();
+    if (losesPower && !fresh.empty()) std::filesystem::resize_file(fresh[chance() % fresh.size()], 0);
+
+    const State next;
+    open();
+    const int first = number(path("first")), second = number(path("second"));
+    if (!losesPower) EXPECT_GE(second, done);
+    EXPECT_TRUE(first == second || first == second + 1) << first << ' ' << second;
+    if (Files::Exists(path("task"))) EXPECT_EQ(number(path("task")), second + 1);
+    if (second > 0) EXPECT_EQ(number(Files::OlderCopy(path("second"))), second - 1);
+    done = second;
+  }
+  EXPECT_GT(unfinished, 0) << "the disk was never behind";
 }
 
 TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
@@ -196,6 +247,7 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
       Settings::EndFrame();
     }
     EXPECT_TRUE(Settings::Save());
+    Files::Saved().wait();
     Settings::SetInt("late", 1);
     Settings::EndFrame();
     Settings::SetInt("too late", 1);

@@ -10,6 +10,7 @@
 
 #include "engine/base/log.h"
 #include "engine/system/files.h"
+#include "engine/system/temporary_folder.h"
 #include "game/core/build_info.h"
 #include "game/util/json_digest.h"
 #include "platform/crash_reports_for_tests.h"
@@ -101,16 +102,21 @@ TEST_F(SaveFiles, FallBackOnTheSaveBeforeADamagedOne) {
 
 TEST_F(SaveFiles, SurviveAKillAtAnyMoment) {
   const std::string padding(20'000, '.');
+  const Engine::TemporaryFolder home;
+  const std::string path = home.Path() + "/player/save.dat";
   int known = 0;
   for (int kill = 0; kill < 30; ++kill) {
     int said[2];
     ASSERT_EQ(pipe(said), 0);
     const pid_t child = fork();
-    if (child == 0)
+    if (child == 0) {
+      const Engine::State game;
+      Engine::Files::UseFolder(home.Path());
       for (int n = known + 1;; ++n)
         if (!WriteSaltedBase64JsonFile(std::to_string(n) + padding, salt, path) ||
             write(said[1], &n, sizeof n) != sizeof n)
           _exit(1);
+    }
     close(said[1]);
     ASSERT_EQ(read(said[0], &known, sizeof known), static_cast<ssize_t>(sizeof known));
     usleep(static_cast<useconds_t>(kill * 37 % 1000));
@@ -118,14 +124,17 @@ TEST_F(SaveFiles, SurviveAKillAtAnyMoment) {
     while (read(said[0], &known, sizeof known) > 0) {}
     close(said[0]);
     waitpid(child, nullptr, 0);
+    const Engine::State next;
+    CrashReportsForTests reports;
+    ASSERT_EQ(Engine::Files::UseFolder(home.Path()), Engine::Files::ProfileResult::Opened);
     const auto found = ReadSaltedBase64JsonFile(path, salt);
     ASSERT_TRUE(found);
     const int last = std::stoi(*found);
     ASSERT_TRUE(last == known || last == known + 1) << last << " after " << known;
     ASSERT_EQ(found->size(), std::to_string(last).size() + padding.size());
     known = last;
+    ASSERT_THAT(reports.Take(), IsEmpty());
   }
-  EXPECT_THAT(reports.Take(), IsEmpty());
 }
 
 TEST_F(SaveFiles, MayBePlainText) {

@@ -91,15 +91,15 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
 
 TEST(ActionService, WritesItsFileOnceTheDiskAllowsItAgain) {
   ScriptedBackend backend;
-  std::filesystem::create_directory(backend.QueueFile() + ".new");  // stands in the way of the write
   Engine::Log::Quiet(true);
+  Engine::Simulation::FillDisk(true);
   backend.Queue().ExecuteImmediate(AddCoins(5));
   backend.world.Play(1);
   Engine::Log::Quiet(false);
   EXPECT_EQ(backend.crashes.Take().size(), 1u);
   ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 
-  std::filesystem::remove(backend.QueueFile() + ".new");
+  Engine::Simulation::FillDisk(false);
   backend.world.Play(10);
   EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
 }
